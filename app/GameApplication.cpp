@@ -23,6 +23,7 @@
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "records/core/notices.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "scene/cropscene/cityCalls.h"
 #include "view/hud/UIComponent.h"
@@ -95,7 +96,7 @@ bool GameApplication::applicationDidFinishLaunching() {
 
 void GameApplication::applicationDidEnterBackground() {
     printDebugKeyInfo("AppInWork", false);
-    postNotification("applicationDidEnterBackground");
+    postNotification(notice::gameInBackground);
     Director::getInstance()->pause();
     AudioEngine::getInstance().pauseBackgroundMusic();
     AudioEngine::getInstance().pauseAllEffects();
@@ -118,7 +119,7 @@ void GameApplication::applicationWillEnterForeground() {
     net().enterForeGround();
     if (data.getWorldTime() - data.backgroundEnterTime <= kShortAbsence) data.resumedWithinMinute = true;
     postNotification("event_come_to_foreground");
-    postNotification("applicationWillEnterForeground");
+    postNotification(notice::gameInForeground);
     resetContentView();
 }
 

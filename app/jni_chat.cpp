@@ -20,6 +20,7 @@
 #include "engine/host/files.h"
 #include "engine/host/settings.h"
 #include "records/data.h"
+#include "records/mail/notices.h"
 #include "view/chat/chat.h"
 
 #define TEXT(name) hostText(env, name, __func__)
@@ -75,7 +76,7 @@ HOST_FUNCTION(void, postChatLatestInfo, jstring json) {
 }
 HOST_FUNCTION(void, postNotifyMailPopup) {
     onGameThread([] {
-        if (!Module::isChatShowing) postNotification("mailListAdd", Integer::create(20));
+        if (!Module::isChatShowing) postNotification(notice::mailsAdded, Integer::create(20));
     });
 }
 HOST_FUNCTION(void, postCurChannel, jint channel) {

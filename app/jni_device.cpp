@@ -3,6 +3,8 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "app/jni_natives.h"
 #include "engine/host/settings.h"
+#include "records/core/notices.h"
+#include "records/social/notices.h"
 
 JAVA_FUNCTION(void, org_ostrel_VQ_VQ_onGetBranchLinkData, jstring data) {
     onGameThread([text = fromJavaText(env, data)] {
@@ -14,17 +16,17 @@ JAVA_FUNCTION(void, org_ostrel_VQ_VQ_onGetBranchLinkData, jstring data) {
     });
 }
 JAVA_FUNCTION(void, org_ostrel_VQ_VQ_nativeNetworkAvailable) {
-    onGameThread([] { postNotification("NetworkAvailable"); });
+    onGameThread([] { postNotification(notice::networkThere); });
 }
 JAVA_FUNCTION(void, org_orlix_ext_CppCallJava_onBranchLinkUrlCreated, jstring link) {
     onGameThread([text = fromJavaText(env, link)] {
         g_theBranchLinkUrl = text;
-        postNotification("BranchLinkUrl");
+        postNotification(notice::inviteLinkCame);
     });
 }
 JAVA_FUNCTION(void, org_orlix_lib_OrlixRenderer_FBLikeResult, jint result) {
     onGameThread([result] {
         g_nFBLikeResult = result;
-        postNotification("FBLikeResult");
+        postNotification(notice::networkLiked);
     });
 }

@@ -4,6 +4,7 @@
 #include "app/jni_natives.h"
 #include "engine/host/locks.h"
 #include "records/GlobalData.h"
+#include "records/core/notices.h"
 
 JAVA_FUNCTION(void, org_orlix_lib_OrlixRenderer_nativeLockMainThread) { GlobalLock::lockMainThread(); }
 JAVA_FUNCTION(void, org_orlix_lib_OrlixRenderer_nativeUnlockMainThread) { GlobalLock::unlockMainThread(); }
@@ -14,7 +15,7 @@ JAVA_FUNCTION(jboolean, org_orlix_lib_OrlixRenderer_nativeIsLoadingScene) { retu
 JAVA_FUNCTION(jboolean, org_orlix_lib_OrlixRenderer_nativeIsInDataParsing) { return g_isInDataParsing; }
 
 JAVA_FUNCTION(void, org_orlix_lib_OrlixRenderer_nativeOnPauseInApp) {
-    onGameThread([] { postNotification("msg_native_on_pause_in_app"); });
+    onGameThread([] { postNotification(notice::javaPaused); });
 }
 JAVA_FUNCTION(void, org_orlix_lib_OrlixRenderer_nativeOnResumeInApp) {
     onGameThread([] { postNotification("msg_native_on_resume_in_app"); });

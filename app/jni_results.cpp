@@ -1,6 +1,7 @@
 // Functions by which the app's Java part hands over what it found out: about the device, the start, the social networks. Most keep a text
 // and tell whoever waits for it.
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/notices.h"
 #include "app/jni_natives.h"
 #include "commands/core/smallCommands.h"
 #include "controller/core/GameController.h"
@@ -10,6 +11,7 @@
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/account/AccountStore.h"
+#include "records/account/notices.h"
 #include "records/data.h"
 
 static void remember(std::initializer_list<std::pair<const char*, std::string>> values, const char* notification = nullptr,
@@ -72,7 +74,7 @@ JAVA_FUNCTION(void, org_orlix_ext_Native_nativeSetEmulatorType) {
 }
 JAVA_FUNCTION(void, org_orlix_ext_Native_nativeSetPingResult, jstring result) {
     onGameThread([text = fromJavaText(env, result)] {
-        if (!text.empty()) postNotification("ping_result", String::create(text));
+        if (!text.empty()) postNotification(notice::pingResult, String::create(text));
     });
 }
 JAVA_FUNCTION(void, org_orlix_ext_Native_nativeShowWaitInterface) {
@@ -152,7 +154,7 @@ JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSetFeedDialogResult
     onGameThread([result] { FBUtilies::feedEnded(result); });
 }
 JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSendHeadImgUrl, jstring url) {
-    onGameThread([text = fromJavaText(env, url)] { postNotification("MSG_GetHeadImgUrl", String::create(text)); });
+    onGameThread([text = fromJavaText(env, url)] { postNotification(notice::portraitUrlCame, String::create(text)); });
 }
 JAVA_FUNCTION(jstring, org_ostrel_zarn_bastion_sns_FBUtil_nativeGetFBLikeUrl) {
     return static_cast<jstring>(toJavaText(env, data().fbLikeUrl));

@@ -2,6 +2,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/social/FriendsController.h"
 #include "measure.h"
+#include "records/social/notices.h"
 #include "server/social/friends.h"
 #include "tests/game.h"
 #include "tests/test.h"
@@ -13,7 +14,7 @@ TEST_CASE("social") {
     game.logInAgain();
     game.play("tap 9990018; until FriendsView 3; wait 1");
     const double list = framesOf(20, [&] {
-        postNotification(friendNotices::kLoaded);
+        postNotification(notice::friendsLoaded);
         game.wait(0.025);
     });
     fmt::print("the list of 100 friends, with the frame that shows it: {:.2f} frames (aim: 1)\n", list);

@@ -44,7 +44,7 @@ public:
     static std::string getPushRecordData();
     static void clearPushCache();
     static void updateVersion(const std::string& link, const std::string& extra = {});
-    static void createBranchLinkUrl(const std::string& parameters);  // posts "BranchLinkUrl" later
+    static void createBranchLinkUrl(const std::string& parameters);  // posts `notice::inviteLinkCame` later
     static std::string clipboardGetText();
     static void clipboardSetText(const std::string& text);
     static void sendMail(const std::string& a, const std::string& b, const std::string& c);
@@ -55,7 +55,7 @@ public:
     static void testNetworkAndSendToHelpshift(const std::string& deviceId, const std::string& server);
     static void sendTraceLogToHelpshift(const std::string& a, const std::string& b);
     static void doPlatformCollectUserInfo(const std::string& uid, const std::string& name, const std::string& level);
-    static void getPingResult(const std::string& host);  // posts "ping_result" later
+    static void getPingResult(const std::string& host);  // posts `notice::pingResult` later
     static void initAppsFlyer();
     static void clearApplicationData();
     static void finishGame();

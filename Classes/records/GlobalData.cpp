@@ -4,6 +4,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "engine/host/settings.h"
+#include "records/core/notices.h"
 #include <climits>
 
 GlobalData* GlobalData::m_sharedInstance = nullptr;
@@ -37,7 +38,7 @@ size_t GlobalData::newSlotIndex() {
 }
 
 void GlobalData::purgeData() {
-    postNotification("GlobalData.purge");
+    postNotification(notice::recordsCleared);
     if (GlobalData* old = std::exchange(m_sharedInstance, nullptr)) old->release();
 }
 

@@ -28,6 +28,7 @@
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/account/AccountStore.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "view/account/account.h"
 
@@ -52,18 +53,18 @@ void LoadingFlow::start() {
     note("init");
     using Handler = void (LoadingFlow::*)(Ref*);
     static constexpr std::pair<const char*, Handler> observed[] = {
-        {"GameStart", &LoadingFlow::doLogin},
+        {notice::startGame, &LoadingFlow::doLogin},
         {"InitFinish", &LoadingFlow::loginInitFinsh},
-        {"LoginInitError", &LoadingFlow::doLoginInitError},
-        {"LoginSucess", &LoadingFlow::doResourceUpdate},
-        {"NConnected", &LoadingFlow::checkNetStep2Ok},
-        {"NetworkAvailable", &LoadingFlow::onNetworkAvailable},
-        {"loading_reload", &LoadingFlow::loadContinue},
-        {"msg_loading_init_progress", &LoadingFlow::loadingInitProgress},
-        {"msg_onRelogin", &LoadingFlow::onRelogin},
-        {"msg_show_loadings_fqa", &LoadingFlow::showFAQ},
+        {notice::loginFailed, &LoadingFlow::doLoginInitError},
+        {notice::loggedIn, &LoadingFlow::doResourceUpdate},
+        {notice::connected, &LoadingFlow::checkNetStep2Ok},
+        {notice::networkThere, &LoadingFlow::onNetworkAvailable},
+        {notice::reloadGame, &LoadingFlow::loadContinue},
+        {notice::initProgress, &LoadingFlow::loadingInitProgress},
+        {notice::loggedInAgain, &LoadingFlow::onRelogin},
+        {notice::showLoadingHelp, &LoadingFlow::showFAQ},
         {"onResponsed3rdPlatformLoading", &LoadingFlow::loadingGPLoginCallback},
-        {"sfs_connect_error", &LoadingFlow::checkNetStep2Error},
+        {notice::connectError, &LoadingFlow::checkNetStep2Error},
     };
     for (auto& [name, handler] : observed) CCSafeNotificationCenter::getInstance()->addObserver(this, handler, name);
 
@@ -149,7 +150,7 @@ void LoadingFlow::selectLogin(float) {
     tracking().startTiming("System", "Loading", "LoadingTime");
     const Account account = AccountStore::load();
     if (account.uid.empty() && account.uuid.empty()) sendCmdGetServerList();
-    else postNotification("GameStart");
+    else postNotification(notice::startGame);
 }
 
 void LoadingFlow::onRelogin(Ref*) {
@@ -204,7 +205,7 @@ void LoadingFlow::checkNetStep2Ok(Ref*) {
 
 void LoadingFlow::checkNetStep2Error(Ref*) {
     CCCommonUtils::recordStepForLoading("6");
-    CCSafeNotificationCenter::getInstance()->removeObserver(this, "sfs_connect_error");
+    CCSafeNotificationCenter::getInstance()->removeObserver(this, notice::connectError);
     if (net().isConnected()) return;
     m_checks.socket = false;
     m_netCheckLog += "checkNetStep2 error;begin onLoginTimeout;";

@@ -5,6 +5,7 @@
 #include "engine/host/files.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "records/core/notices.h"
 
 constexpr float kSparksEnd = 535;  // where the bar is nearly full, they go out
 
@@ -35,7 +36,7 @@ bool LoadingScene::init() {
     printDebugKeyInfo("LoadingScene", true);
     ParticleController::initParticle();
     draw();
-    m_observers.on("screen_changed", [this] {
+    m_observers.on(notice::screenChanged, [this] {
         removeAllChildren();
         draw();
     });

@@ -6,6 +6,7 @@
 #include "engine/layout/layout.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "records/core/notices.h"
 #include "scene/cropscene/CitySky.h"
 #include "scene/cropscene/cityCalls.h"
 #include "scene/world/DynamicTiledMap.h"
@@ -41,7 +42,7 @@ void SceneTransition::abandon() {
 
 void SceneTransition::onEnter() {
     CCAniNode::onEnter();
-    CCSafeNotificationCenter::getInstance()->addObserver(this, &SceneTransition::handleFinishMsg, "msgSceneChangeFinish");
+    CCSafeNotificationCenter::getInstance()->addObserver(this, &SceneTransition::handleFinishMsg, notice::sceneOpened);
 }
 
 void SceneTransition::onExit() {
@@ -98,7 +99,7 @@ void SceneTransition::onTransitionMiddleFinish() {
 }
 
 void SceneTransition::handleFinishMsg(Ref*) {
-    CCSafeNotificationCenter::getInstance()->removeObserver(this, "msgSceneChangeFinish");
+    CCSafeNotificationCenter::getInstance()->removeObserver(this, notice::sceneOpened);
     if (GlobalData::shared()->sceneTransitionPending) moveHud(true);
     if (m_animated) runAction(callAfter(0.1f, [this] { playTransitionEnd(); }));
     else retainRemoveFromParent();

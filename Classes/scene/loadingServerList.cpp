@@ -17,6 +17,7 @@
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/account/AccountStore.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 
 static std::string listText(const std::string& key, const std::vector<std::string>& arguments = {}) { return langWith(key, arguments); }
@@ -115,7 +116,7 @@ bool LoadingFlow::useServer(const Value& reply) {
 
     net().setServer(account);
     net().setServerId(toInt(account.serverId));
-    postNotification("GameStart");
+    postNotification(notice::startGame);
     return true;
 }
 

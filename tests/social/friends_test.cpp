@@ -5,6 +5,7 @@
 #include "Ext/utils/textUtils.h"
 #include "controller/social/FriendsController.h"
 #include "records/data.h"
+#include "records/social/notices.h"
 #include "server/wire.h"
 #include "tests/mishaps.h"
 #include "tests/test.h"
@@ -89,7 +90,7 @@ TEST_CASE("groups fold and sort, and the next player sees none of it") {
     FriendInfo& gone = *friends().find(anna.uid);
     gone.online = 0;
     gone.offLineTime = (game.now() - 90000) * 1000;
-    postNotification(friendNotices::kLoaded);
+    postNotification(notice::friendsLoaded);
     game.wait(0.3);
     const std::string tree = game.play("tree");
     CHECK(tree.find("Zoe#1") < tree.find("Anna#1"));

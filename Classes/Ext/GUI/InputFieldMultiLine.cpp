@@ -3,6 +3,7 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/levels.h"
+#include "Ext/notices.h"
 #include "PopupViewController.h"
 #include "engine/base/utf8.h"
 #include "engine/scene/actions.h"
@@ -161,7 +162,7 @@ bool InputFieldMultiLine::insertCharacter(size_t place, std::string_view charact
     int length = int(m_countBytes ? m_text.size() : countUtf8(m_text));
     if (m_maxChars > 0 && length >= m_maxChars) return false;
     m_text.insert(place, character);
-    postNotification("msg_input_text_event", Integer::create(length));
+    postNotification(notice::textTyped, Integer::create(length));
     return true;
 }
 
@@ -180,7 +181,7 @@ bool InputFieldMultiLine::onTextFieldInsertText(TextFieldTTF*, const char* text,
 bool InputFieldMultiLine::onTextFieldDeleteBackward(TextFieldTTF*, const char*, size_t bytes) {
     const size_t end = m_field->caret(), begin = clampUtf8(m_text, end - std::min(bytes, end)).size();
     m_text.erase(begin, end - begin);
-    postNotification("msg_input_text_event", Integer::create(int(countUtf8(m_text))));
+    postNotification(notice::textTyped, Integer::create(int(countUtf8(m_text))));
     layOut();
     return true;
 }
@@ -218,7 +219,7 @@ bool InputFieldMultiLine::onTextFieldDetachWithIME(TextFieldTTF*) {
     if (!std::exchange(m_editing, false)) return false;
     layOut();
     if (Node* lifted = std::exchange(m_lifted, {}).get()) lifted->setPositionY(0);
-    if (std::exchange(m_liftedPopups, false) || isPopupOpen()) postNotification("InputFieldMultiLine.close");
+    if (std::exchange(m_liftedPopups, false) || isPopupOpen()) postNotification(notice::keyboardClosed);
     return false;
 }
 
@@ -245,7 +246,7 @@ void InputFieldMultiLine::lift(float by) {
     }
     if (!m_lifted) return;
     m_lifted->setPositionY(m_lifted->getPositionY() + by);
-    if (first && m_liftedPopups) postNotification("InputFieldMultiLine.open");
+    if (first && m_liftedPopups) postNotification(notice::keyboardOpened);
 }
 
 void InputFieldMultiLine::onEnter() {

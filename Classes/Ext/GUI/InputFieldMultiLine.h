@@ -2,8 +2,8 @@
 // What players type their messages in. It draws the text itself: lines wrap, the field grows by whole lines up to a limit, then the
 // latest stay in view. While the keyboard is open, the screen can move up to make room.
 //
-// Posts "msg_input_add_line" (Integer: what its height changed by), "msg_input_text_event" (Integer: a length) for each character,
-// "InputFieldMultiLine.open" when it lifts the popups, and "InputFieldMultiLine.close" whenever typing ends while one is open.
+// Posts "msg_input_add_line" (Integer: what its height changed by), `notice::textTyped` (Integer: a length) for each character,
+// `notice::keyboardOpened` when it lifts the popups, and `notice::keyboardClosed` whenever typing ends while one is open.
 #include "engine/base/weak.h"
 #include "engine/scene/nine_slice.h"
 #include "engine/scene/scene.h"

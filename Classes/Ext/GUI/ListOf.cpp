@@ -1,4 +1,5 @@
 #include "ListOf.h"
+#include "Ext/notices.h"
 #include "WindowKit.h"
 #include "engine/ui/control_button.h"
 
@@ -43,7 +44,7 @@ void ListBase::make(Node* area, Size cell, std::function<void(int)> tapped, List
 
     m_headings.reset();
     if (!m_options.openLengthOf) return;
-    m_headings.emplace(m_table).on("total.tmp.info.select", [this](TableViewCell* heading) {
+    m_headings.emplace(m_table).on(notice::headingTapped, [this](TableViewCell* heading) {
         const int index = heading->getIdx();
         if (shownCell(index) == heading) setOpenGroup(index == m_openGroup ? -1 : index);  // else another list's
     });

@@ -2,6 +2,7 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/DebugHelper.h"
+#include "Ext/notices.h"
 #include "Ext/shorthands.h"
 #include "PopupViewController.h"
 #include "engine/scene/actions.h"
@@ -20,7 +21,7 @@ PopupBaseView::PopupBaseView() = default;
 
 PopupBaseView::~PopupBaseView() {
     if (!getName().empty() && !uiHooks().isQuitting()) printDebugBaseViewKeyInfo(getName(), false);
-    if (!uiHooks().isQuitting()) postNotification("msg_popup_close_event", CCSafeObject<Integer>::adopt(new Integer(m_viewID)));
+    if (!uiHooks().isQuitting()) postNotification(notice::windowGone, CCSafeObject<Integer>::adopt(new Integer(m_viewID)));
 }
 
 bool PopupBaseView::init() {
@@ -45,8 +46,8 @@ void PopupBaseView::onEnter() {
 
 void PopupBaseView::onExit() {
     if (m_isDetectMailFromAndroid) {
-        postNotification("popup_view_out");
-        postNotification("scene_changed");
+        postNotification(notice::windowClosed);
+        postNotification(notice::viewChanged);
         m_isDetectMailFromAndroid = false;
     }
     CCAniNode::onExit();

@@ -2,6 +2,7 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/levels.h"
+#include "Ext/notices.h"
 #include "Ext/utils/deviceUtils.h"
 #include "engine/base/find.h"
 #include "engine/scene/actions.h"
@@ -59,7 +60,7 @@ int PopupViewController::addPopupView(PopupBaseView* view, bool useAnimation, bo
     if (view->hudRecord().mode) showBars();
     Vec2 from = useAnimation ? getTouchPoint() : Vec2(-1, -1);
     view->addToLayer(int(from.x), int(from.y));
-    postNotification("popup_view_in");
+    postNotification(notice::windowOpened);
     uiHooks().resetTalkPrompt();
     return id;
 }
@@ -85,7 +86,7 @@ int PopupViewController::addPopupInView(PopupBaseView* view, bool alignTop, bool
     view->setUseAnimation(false);
     levelNode(kPanelLevel)->addChild(view);
     view->addToLayer(-1, -1);
-    postNotification("popup_view_in");
+    postNotification(notice::windowOpened);
     uiHooks().resetTalkPrompt();
     uiHooks().showGameButtons();
     return id;
@@ -201,14 +202,14 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
         view->removeFromLayer(false, systemMail);
         findCurrent();
         showBars();
-        if (m_openViews.empty() && notifySceneChange && !systemMail) postNotification("scene_changed");
+        if (m_openViews.empty() && notifySceneChange && !systemMail) postNotification(notice::viewChanged);
     }
     if (std::erase_if(m_goBackViews, [view](auto& stacked) { return stacked.get() == view; })) view->removeFromLayer(false, false);
-    if (!systemMail) postNotification("popup_view_out");
+    if (!systemMail) postNotification(notice::windowClosed);
     if (m_openViews.empty() && !m_goBackViews.empty() && !systemMail) goBackPopupView();  // nobody waits with nothing shown
     if (m_openViews.empty() && m_goBackViews.empty()) {
-        postNotification("msg_main_scence_goback");
-        postNotification("msg_main_scence_remove_tmpbuild");
+        postNotification(notice::cityViewBack);
+        postNotification(notice::previewGone);
         backToScene();
     }
 }
@@ -233,8 +234,7 @@ void PopupViewController::closeAll(const std::function<void(PopupBaseView*)>& cl
 }
 
 static void tellAllClosed() {
-    for (const char* name : {"popup_view_out", "scene_changed", "msg_main_scence_remove_tmpbuild", "msg_main_scence_goback"})
-        postNotification(name);
+    for (const char* name : {notice::windowClosed, notice::viewChanged, notice::previewGone, notice::cityViewBack}) postNotification(name);
 }
 
 void PopupViewController::removeAllPopupView() {

@@ -2,6 +2,7 @@
 #include "CCBLoadFile.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/notices.h"
 #include "engine/scene/actions.h"
 #include "touchTests.h"
 
@@ -132,7 +133,7 @@ bool QJTotalTmpInfoCell::onTouchBegan(Touch* touch, Event*) { return isTouchInsi
 
 void QJTotalTmpInfoCell::onTouchEnded(Touch* touch, Event*) {
     Vec2 way = touch->getLocation() - touch->getStartLocation();
-    if (std::abs(way.x) <= 20 && std::abs(way.y) <= 20) postNotification("total.tmp.info.select", this);
+    if (std::abs(way.x) <= 20 && std::abs(way.y) <= 20) postNotification(notice::headingTapped, this);
 }
 
 // --- circle

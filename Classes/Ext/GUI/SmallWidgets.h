@@ -52,7 +52,7 @@ public:
     Size getPaperSize() const { return getContentSize(); }
 };
 
-// A tap tells "total.tmp.info.select", and the list opens or closes that part.
+// A tap tells `notice::headingTapped`, and the list opens or closes that part.
 class QJTotalTmpInfoCell : public CCTableViewTouchVQCell, public LayoutOwner {
 public:
     static QJTotalTmpInfoCell* create(bool loadLayout) { return createNode<QJTotalTmpInfoCell>(loadLayout); }

@@ -7,7 +7,7 @@
 //         bool init() override {
 //             if (!load("SuitView", {common(26), equipIcons()})) return false;  // sheets, layout, binding, size
 //             m_list.make(m_listNode, {640, 230}, [this](int i) { openPanel(SuitDetail::create(m_suits[i])); });
-//             m_observers.on("msg_queue_remove", [this] { onShown(); });
+//             m_observers.on(`notice::queueRemoved`, [this] { onShown(); });
 //             return true;
 //         }
 //         void onShown() override {  // each time it comes on screen

@@ -2,6 +2,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/QJCommonUtils.h"
+#include "Ext/notices.h"
 #include "Ext/utils/effectUtils.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
@@ -376,14 +377,14 @@ void YesNoDialog::onEnter() {
     setTouchEnabled(true);
     if (!getParent()->getChildByTag(5000) && !getParent()->getChildByTag(5001)) setTag(5001);
     checkNet();
-    if (m_question.netCheck) CCSafeNotificationCenter::getInstance()->addObserver(this, &YesNoDialog::onPingResult, "ping_result");
+    if (m_question.netCheck) CCSafeNotificationCenter::getInstance()->addObserver(this, &YesNoDialog::onPingResult, notice::pingResult);
 }
 
 void YesNoDialog::onExit() {
     unschedule(&YesNoDialog::tick);
     setTouchEnabled(false);
     m_question.yes = m_question.no = m_question.closed = m_question.ticked = nullptr;
-    CCSafeNotificationCenter::getInstance()->removeObserver(this, "ping_result");
+    CCSafeNotificationCenter::getInstance()->removeObserver(this, notice::pingResult);
     PopupBaseView::onExit();
 }
 

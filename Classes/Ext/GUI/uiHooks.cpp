@@ -1,5 +1,6 @@
 #include "uiHooks.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/notices.h"
 #include "engine/scene/director.h"
 #include "levels.h"
 #include "screenOwner.h"
@@ -17,4 +18,4 @@ bool isInNewGuide() { return uiHooks().isInNewGuide(); }
 bool isInTutorial() { return uiHooks().isInTutorial(); }
 bool needsTutorial() { return uiHooks().needsTutorial(); }
 
-void tellGuide(const std::string& what) { postNotification("guide_index_change", String::create(what)); }
+void tellGuide(const std::string& what) { postNotification(notice::guideHeard, String::create(what)); }

@@ -2,6 +2,7 @@
 // The flag that the player flies.
 #include "Ext/CCSafeNotificationCenter.h"
 #include "commands/CommandBase.h"
+#include "records/account/notices.h"
 #include "records/data.h"
 
 class SetCountryFlagCommand : public CommandBase {
@@ -12,7 +13,7 @@ public:
     }
     void onReply(const Dictionary&) override {
         player().countryFlag = m_country;
-        postNotification("ModifyNationalFlag");
+        postNotification(notice::flagChanged);
     }
 
 private:

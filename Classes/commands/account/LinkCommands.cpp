@@ -8,6 +8,7 @@
 #include "controller/account/signIn.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
+#include "records/account/notices.h"
 #include "records/data.h"
 
 UserBindCommand::UserBindCommand(const OutsideAccount& account, Type type) : CommandBase("user.bind"), m_account(account), m_type(type) {
@@ -40,7 +41,7 @@ UserBindCommand::UserBindCommand(const OutsideAccount& account, Type type) : Com
 static void cancelled(const std::string& name) {
     const auto kind = std::ranges::find(accountKinds, std::string_view(name), &AccountKind::name);
     if (kind != std::end(accountKinds)) signOut(*kind);
-    postNotification("UserBindCancel", String::create(name));
+    postNotification(notice::linkCancelled, String::create(name));
 }
 
 void UserBindCommand::undo() { cancelled(std::string(m_account.kind->name)); }
@@ -67,7 +68,7 @@ void UserBindCommand::onReply(const Dictionary& params) {
     rememberLink(*m_account.kind, m_account.id, m_account.name);
     player().bindFlag = true;
     toast("105290");
-    postNotification("UserBindOK");
+    postNotification(notice::accountLinked);
     if (m_account.kind->name == "fb") FBUtilies::getAppRequestList();
 }
 

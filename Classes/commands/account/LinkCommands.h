@@ -3,7 +3,7 @@
 #include "commands/CommandBase.h"
 #include "records/account/accountKinds.h"
 
-// "UserBindOK" says that it is done, "UserBindCancel" with the kind's name that it isn't.
+// `notice::accountLinked` says that it is done, `notice::linkCancelled` with the kind's name that it isn't.
 class UserBindCommand : public CommandBase {
 public:
     enum Type {

@@ -6,6 +6,7 @@
 #include "Ext/shorthands.h"
 #include "Ext/tell.h"
 #include "controller/account/accountSwitch.h"
+#include "records/account/notices.h"
 #include "records/data.h"
 
 static std::string enciphered(const std::string& password) { return AesEncryptor(player().uid).EncryptString(password); }
@@ -30,7 +31,7 @@ QJAcountLoginCommand::QJAcountLoginCommand(const std::string& address, const std
     m_spinner = true;
 }
 
-static void calledOff() { postNotification("UserBindCancel", String::create("qj")); }
+static void calledOff() { postNotification(notice::linkCancelled, String::create("qj")); }
 void QJAcountLoginCommand::undo() { calledOff(); }
 
 bool QJAcountLoginCommand::handleRecieve(Dictionary* reply) {

@@ -9,6 +9,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
+#include "records/alliance/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/mail/MailState.h"
@@ -61,7 +62,7 @@ void ApplyAllianceCommand::onReply(const Dictionary& params) {
     }
     alliances().allianceListDirty = true;
     if (!joinedAlliance(params.getDictionary("alliance"), params)) return;
-    postNotification(allianceNotices::kGuideBegins);
+    postNotification(notice::allianceGuideBegins);
     if (ownAlliance().leaderWorldPoint != -1) return;
     ownAlliance().leaderWorldPoint = -2;
     (new GetLeaderPointCommand)->sendAndRelease();
@@ -80,10 +81,10 @@ void AnswerApplicationCommand::onReply(const Dictionary&) {
     markMailAnswered(getData()->getString("mailId"));
     alliances().applicants.erase(applicant);
     alliances().lacksOwnEvents |= isAccepted;
-    postNotification(isAccepted ? "msg_alliance_accept_one_player" : "msg_alliance_data_change", String::create(applicant));
+    postNotification(isAccepted ? notice::applicantAccepted : notice::memberChanged, String::create(applicant));
     if (ownAlliance().getApplyCount() <= 0) return;
     --ownAlliance().applyCount;
-    postNotification("msg_alliance_apply_change");
+    postNotification(notice::applicationsChanged);
 }
 
 bool AcceptAllianceApplyCommand::handleRecieve(Dictionary* reply) {
@@ -106,7 +107,7 @@ void AllianceAcceptInviteCommand::onReply(const Dictionary& params) {
     const Dictionary* info = params.getDictionary("allianceInfo");
     if (!joinedAlliance(info ? info->getDictionary("alliance") : nullptr, params)) return;
     markMailAnswered(getData()->getString("mailId"));
-    postNotification(allianceNotices::kGuideBegins);
+    postNotification(notice::allianceGuideBegins);
 }
 
 void LeaveAllianceCommand::onReply(const Dictionary&) { leftAlliance(); }
@@ -116,19 +117,19 @@ void LeaveAllianceCommand::onReply(const Dictionary&) { leftAlliance(); }
 void AllianceKickMemberCommand::onReply(const Dictionary&) {
     ownAlliance().curMember = std::max(1, ownAlliance().curMember - 1);
     alliances().lacksOwnEvents = true;
-    postNotification("msg_alliance_data_change", String::create(getData()->getString("playerId")));
+    postNotification(notice::memberChanged, String::create(getData()->getString("playerId")));
 }
 
 void SetAllianceRankCommand::onReply(const Dictionary&) {
     const Dictionary& sent = *getData();
-    postTexts("msg_alliance_data_change",
+    postTexts(notice::memberChanged,
               {{"rank", sent.getString("rank")}, {"playerId", sent.getString("playerId")}, {"offical", sent.getString("offical")}});
     CCCommonUtils::flyHint("", "", lang("77000040"), 1, 2);
 }
 
 static void takeNewLeader(const Dictionary& params, const std::string& oldLeader, int hisRank) {
     if (const Dictionary* alliance = params.getDictionary("alliance")) ownAlliance().updateAllianceInfo(*alliance);
-    postTexts("msg_alliance_Leader_change", {{"rank", std::to_string(hisRank)}, {"playerId", oldLeader}});
+    postTexts(notice::leaderChanged, {{"rank", std::to_string(hisRank)}, {"playerId", oldLeader}});
 }
 
 void AllianceLeaderTransCommand::onReply(const Dictionary& params) {
@@ -147,7 +148,7 @@ void AllianceLeaderReplaceCommand::onReply(const Dictionary& params) {
 
 void AllianceProcessOfficalCommand::onReply(const Dictionary& params) {
     if (params.getInt("operateType") != kDismiss) return markMailAnswered(getData()->getString("uid"));
-    postTexts("msg_alliance_data_change",
+    postTexts(notice::memberChanged,
               {{"playerId", params.getString("playerId")},
                {"offical", params.getString("officalType")},
                {"operateType", params.getString("operateType")},
@@ -171,8 +172,8 @@ void ChangeAllianceAttributesCommand::onReply(const Dictionary& params) {
     alliance.territories = std::move(territories);
     alliance.name = sent.getString("name", alliance.name);
     if (sent.has("abbr")) alliance.abbrRename = 1;
-    if (sent.has("icon")) postNotification("msg_change_alliance_icon");
-    if (sent.has("announce")) postNotification("msg_change_alliance_announce");
+    if (sent.has("icon")) postNotification(notice::allianceFlagChanged);
+    if (sent.has("announce")) postNotification(notice::announcementChanged);
 }
 
 constexpr const char* rankNameKeys[] = {"rankOne", "rankTwo", "rankThree", "rankFour", "rankFive"};
@@ -230,7 +231,7 @@ void GetAllianceRankCommand::onReply(const Dictionary& params) { fillPlayers(all
 void AllianceApplylistCommand::onReply(const Dictionary& params) {
     fillPlayers(alliances().applicants, params);
     ownAlliance().setApplyCount(int(alliances().applicants.size()));
-    postNotification("msg_alliance_apply_change");
+    postNotification(notice::applicationsChanged);
 }
 
 void AllianceEventCommand::onReply(const Dictionary& params) {

@@ -5,6 +5,7 @@
 #include "controller/alliance/AllianceManager.h"
 #include "controller/events/GCMRewardController.h"
 #include "controller/items/ToolController.h"
+#include "records/alliance/notices.h"
 #include "records/allianceevents/AllianceExchangeInfo.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -56,8 +57,8 @@ void AllScienceDonateCommand::onReply(const Dictionary& params) {
         science->second.UpdatePushInfo(params);
         state.sumScienceEffects();
     }
-    postNotification("msg_al_science_point");
-    postNotification("msg_al_science_push", Integer::create(params.getInt("scienceId")));
+    postNotification(notice::allianceSciencePoints);
+    postNotification(notice::allianceScienceChanged, Integer::create(params.getInt("scienceId")));
 }
 
 void AllScienceDonateRefreshCommand::onReply(const Dictionary& params) {
@@ -80,7 +81,7 @@ static void takeChest(const Dictionary& params, int AllianceInfo::* waiting) {
         gcmRewards().flyReward(gcmRewards().retReward(*reward, true));
     }
     ownAlliance().*waiting = std::max(0, ownAlliance().*waiting - 1);
-    postNotification("msg_alliance_help_num_change");
+    postNotification(notice::allianceBadges);
 }
 
 void AllianceSignReceiveRewardCommand::onReply(const Dictionary& params) {

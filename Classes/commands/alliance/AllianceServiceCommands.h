@@ -1,6 +1,8 @@
 #pragma once
 // Requests of an alliance's services and wars: help, the store, research, rewards, rallies.
 #include "AllianceCommands.h"
+#include "records/alliance/notices.h"
+#include "records/allianceevents/notices.h"
 
 // --- help
 
@@ -22,7 +24,7 @@ struct AllianceShowHelpCommand : AllianceCommand {  // answers "helps"
 // --- the store. Each posts its own name; a purchase with the item's id.
 
 struct AllianceShopShowCommand : AllianceCommand {
-    AllianceShopShowCommand() : AllianceCommand("al.shop.show") { m_notification = "al.shop.show"; }
+    AllianceShopShowCommand() : AllianceCommand("al.shop.show") { m_notification = notice::allianceShopCame; }
     void onReply(const Dictionary& params) override;
 };
 struct AllianceShopLeaderBuyCommand : AllianceCommand {
@@ -34,7 +36,7 @@ struct AllianceShopUserBuyCommand : AllianceCommand {
     void onReply(const Dictionary& params) override;
 };
 
-// --- research. Donations take over all that the server answers, and post "msg_science_donate".
+// --- research. Donations take over all that the server answers, and post `notice::allianceScienceDonated`.
 
 struct AllScienceResearchCommand : AllianceCommand {
     explicit AllScienceResearchCommand(int science) : AllianceCommand("al.science.research") { with("scienceId", science); }
@@ -42,23 +44,23 @@ struct AllScienceResearchCommand : AllianceCommand {
 struct AllScienceDonateCommand : AllianceCommand {
     AllScienceDonateCommand(int science, int option) : AllianceCommand("al.science.donate") {
         with("scienceId", science)->with("option", option);
-        m_notification = "msg_science_donate";
+        m_notification = notice::allianceScienceDonated;
     }
     void onReply(const Dictionary& params) override;
 };
 struct AllScienceDonateRefreshCommand : AllianceCommand {
     explicit AllScienceDonateRefreshCommand(int science) : AllianceCommand("al.science.fresh") {
         with("scienceId", science);
-        m_notification = "msg_science_donate";
+        m_notification = notice::allianceScienceDonated;
     }
     void onReply(const Dictionary& params) override;
 };
 struct AllScienceDonateCDCommand : AllianceCommand {
-    AllScienceDonateCDCommand() : AllianceCommand("al.science.donate.cd") { m_notification = "msg_science_donate"; }
+    AllScienceDonateCDCommand() : AllianceCommand("al.science.donate.cd") { m_notification = notice::allianceScienceDonated; }
     void onReply(const Dictionary& params) override;
 };
 
-// --- the day's chests. Their rewards fly, and "msg_alliance_help_num_change" is posted.
+// --- the day's chests. Their rewards fly, and `notice::allianceBadges` is posted.
 
 struct AllianceDonateRewardCommand : AllianceCommand {
     AllianceDonateRewardCommand() : AllianceCommand("al.contribution") { silently(); }
@@ -77,7 +79,7 @@ struct DonationRankingCommand : AllianceCommand {  // "al.donate.rank.today", ".
 struct AllianceExchangeCommand : AllianceCommand {
     AllianceExchangeCommand() : AllianceCommand("al.group.purchase.info") {
         silently();
-        m_notification = "AllianceExchangeRefresh";
+        m_notification = notice::groupPurchaseChanged;
     }
     void onReply(const Dictionary& params) override;
 };

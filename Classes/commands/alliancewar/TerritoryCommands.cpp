@@ -4,19 +4,20 @@
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/alliancewar/notices.h"
 #include "records/fillRecord.h"
 
 static void postReply(const char* name, const Dictionary& params) { postNotification(name, const_cast<Dictionary*>(&params)); }
 
 void AllianceTerritoryShowCommand::onReply(const Dictionary& params) {
     territories().takeReply(params);
-    postReply(territoryNotices::kUpdated, params);
+    postReply(notice::territoryUpdated, params);
 }
 
 void AllianceTerritoryDetailCommand::onReply(const Dictionary& params) {
     auto* reply = autoreleased(new Dictionary(params));
     reply->set("point", getData()->getInt("point"));  // for the window that has asked
-    postReply(territoryNotices::kDetail, *reply);
+    postReply(notice::territoryDetail, *reply);
 }
 
 AllianceTerritoryContriCommand::AllianceTerritoryContriCommand(const std::string& towerId, int itemId, int count)
@@ -33,16 +34,16 @@ void AllianceTerritoryContriCommand::onReply(const Dictionary& params) {
         storeValue(ownAlliance().alliancePoint, params.objectForKey("alliancepoint"));
     }
     territories().takeReply(params);
-    postReply(territoryNotices::kContributed, params);
+    postReply(notice::territoryContributed, params);
 }
 
 void OccupiedMarchKickCommand::onReply(const Dictionary&) {
-    postNotification(territoryNotices::kKicked, String::create(getData()->getString("uuid")));
+    postNotification(notice::territoryKicked, String::create(getData()->getString("uuid")));
 }
 
 void ResLayerCmd::onReply(const Dictionary& params) {
     territories().initAddresInfo(params);
     territories().takeReply(params);
-    postReply(territoryNotices::kContributed, params);
-    postNotification(territoryNotices::kTilesTold);
+    postReply(notice::territoryContributed, params);
+    postNotification(notice::territoryTilesTold);
 }

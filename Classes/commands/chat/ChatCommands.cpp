@@ -13,6 +13,7 @@
 #include "controller/mail/MailController.h"
 #include "engine/base/convert.h"
 #include "records/chat/ChatMailInfo.h"
+#include "records/chat/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
@@ -140,7 +141,7 @@ void ChatLockCommand::onReply(const Dictionary& params) {
         chatShieldInfo().addToList(entry);
         hintOfBlock("105312", lang("105319", entry.getString("name")));
     });
-    postNotification("refreshShieldPanel");
+    postNotification(notice::shieldedChanged);
 }
 
 void ChatUnLockCommand::onReply(const Dictionary& params) {
@@ -148,13 +149,13 @@ void ChatUnLockCommand::onReply(const Dictionary& params) {
     if (!entry) return;
     hintOfBlock("105315", lang("105320", entry->name));
     chatShieldInfo().removeFromList(entry->uid);
-    postNotification("refreshShieldPanel");
+    postNotification(notice::shieldedChanged);
 }
 
 void ChatLockInfoCommand::onReply(const Dictionary& params) {
     if (const Array* blocked = params.getArray("chatShield")) chatShieldInfo().parse(*blocked);
     chatShieldInfo().loaded = true;
-    postNotification("refreshShieldPanel");
+    postNotification(notice::shieldedChanged);
 }
 
 // --- others

@@ -2,9 +2,10 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityDefence.h"
-#include "controller/city/cityNotices.h"
 #include "controller/items/ToolController.h"
 #include "records/GlobalData.h"
+#include "records/city/notices.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
@@ -18,15 +19,15 @@ void BuildingAddOutPutCommand::onReply(const Dictionary& params) {
     if (FunBuildInfo* record = buildings().getFunbuildById(m_buildId))
         storeValue(record->effectTime, params.objectForKey("effectTime"), worldSeconds);
     FunBuildController::setGold(params, "gold");
-    postNotification(cityNotices::kResources);
-    postNotification(cityNotices::kBoost, Integer::create(m_buildId));
+    postNotification(notice::resourcesChanged);
+    postNotification(notice::boostChanged, Integer::create(m_buildId));
 }
 
 void BuildingAddOutPutCommand::undo() {
     if (FunBuildInfo* record = buildings().getFunbuildById(m_buildId)) record->effectTime = 0;
     for (auto& [id, tool] : tools().getTools())
         if (!m_goodsUuid.empty() && tool.uuid == m_goodsUuid) tools().giveBack(id, 1);
-    postNotification(cityNotices::kBoost, Integer::create(m_buildId));
+    postNotification(notice::boostChanged, Integer::create(m_buildId));
     buildings().confirmLater(m_buildId);
 }
 
@@ -48,14 +49,14 @@ void AddDefenseCommand::onReply(const Dictionary& params) { storeDefence(params,
 
 BuyCityDefCommand::BuyCityDefCommand() : CommandBase("buy.citydef") {
     m_spinner = true;
-    m_notification = "msg_show_city_fire";
+    m_notification = notice::cityFireChanged;
 }
 
 void BuyCityDefCommand::onReply(const Dictionary& params) {
     storeDefence(params, "cityDef");
     data().cityFireTime = data().cityFireReceivedTime;
     FunBuildController::setGold(params, "remainGold");
-    postNotification(cityNotices::kResources);
+    postNotification(notice::resourcesChanged);
 }
 
 // --- land

@@ -10,10 +10,14 @@
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "records/data.h"
+#include "records/exploration/notices.h"
 #include "records/fillRecord.h"
+#include "records/heroes/notices.h"
 #include "records/lord/GeneralState.h"
 #include "records/lord/SkillCDInfo.h"
+#include "records/lord/notices.h"
 #include "records/troops/TroopState.h"
+#include "records/troops/notices.h"
 
 HeroCommand::HeroCommand(Type type, const std::string& heroId, const std::string& targetUid)
     : CommandBase("user.hero"), m_type(type), m_heroId(heroId) {
@@ -91,7 +95,7 @@ static void takeUsedSkill(const Dictionary& reply, const std::string& heroId, co
     if (gain->has("armyId") && gain->has("free"))
         if (const auto army = troopState().armyMap.find(gain->getString("armyId")); army != troopState().armyMap.end()) {
             army->second.free = gain->getInt("free");
-            postNotification("msg_troops_change");
+            postNotification(notice::troopsShownChanged);
         }
     if (const Dictionary* runs = gain->getDictionary("effective")) heroState().skillEffects[heroId][toInt(skill)].parse(*runs);
 }
@@ -102,7 +106,7 @@ static void takePlayedHero(const Dictionary& reply) {
         QJHeroController::refreshMap(generals.begin()->second.abilitySkills, heroes().getIsPlayedHeroInfo().abilityTrees);
     generals().resetGeneralSkillEffectValue();
     if (reply.has("equipPower")) player().equipPower = reply.getDouble("equipPower");
-    postNotification("change_hero");
+    postNotification(notice::buildingHeroChanged);
 }
 
 static void takeTree(const Dictionary& reply) {
@@ -156,14 +160,14 @@ constexpr HeroReplyRow heroReplies[] = {
     {HeroCommand::kPromote,
      [](const Dictionary& reply) {
          takeItems(reply);
-         postNotification(heroNotices::kChanged);
-         postNotification(heroNotices::kPromoted, String::create(reply.getString("heroId")));
+         postNotification(notice::heroesChanged);
+         postNotification(notice::heroPromoted, String::create(reply.getString("heroId")));
      }},
     {HeroCommand::kEvolve,
      [](const Dictionary& reply) {
          toast("192029");
          takeItems(reply);
-         postNotification(heroNotices::kChanged);
+         postNotification(notice::heroesChanged);
      }},
     {HeroCommand::kUseGift, takeItems},
 };
@@ -175,23 +179,23 @@ void HeroCommand::onReply(const Dictionary& params) {
     if (row == std::end(heroReplies)) row = rowOf(m_type);
     if (row != std::end(heroReplies)) row->apply(params);
     if (type == kUseSkill) takeUsedSkill(params, m_heroId, m_skill);
-    if (type == kSaveTree) postNotification("saveSkillSuccess", String::create(m_changed));
+    if (type == kSaveTree) postNotification(notice::skillsSaved, String::create(m_changed));
     if (ToolInfo& item = tools().getToolInfoById(itemIds::kFreshStart); type == kResetTree && !m_itemUuid.empty())
         item.setCNT(item.getCNT() - 1);
 
     Dictionary* done = Dictionary::create();
     done->set("m_heroId", m_heroId);
     postNotification("msg.recruit.hero.success", done);
-    postNotification(heroNotices::kTips);
+    postNotification(notice::heroTips);
 }
 
 void HeroCommand::undo() {
     if (m_type == kSaveTree) {
         keepLevel(m_heroId, m_ability, m_changed, m_before);
-        postNotification("fail_skill_save_for_multihero", String::create(fmt::format("{}|{}|{}", m_ability, m_changed, m_before)));
-        postNotification("saveSkillFAIL", String::create(m_changed));
+        postNotification(notice::heroSkillsRefused, String::create(fmt::format("{}|{}|{}", m_ability, m_changed, m_before)));
+        postNotification(notice::skillsRefused, String::create(m_changed));
     }
-    postNotification(heroNotices::kTips);
+    postNotification(notice::heroTips);
 }
 
 // --- a prisoner's name
@@ -210,7 +214,7 @@ void ChangeHeroName::onReply(const Dictionary& params) {
     FunBuildController::setGold(params, "gold");
     hero->name = params.getString("nickName");
     toast("105227");
-    postNotification("msg_change_convict_NAME");
+    postNotification(notice::captiveRenamed);
 }
 
 // --- posts

@@ -8,9 +8,14 @@
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/chat/notices.h"
 #include "records/core/EffectState.h"
+#include "records/core/notices.h"
 #include "records/data.h"
+#include "records/equipment/notices.h"
 #include "records/fillRecord.h"
+#include "records/heroes/notices.h"
+#include "records/items/notices.h"
 #include "records/lord/SkillCDInfo.h"
 
 static Dictionary* aboutItem(int itemId) {
@@ -19,7 +24,7 @@ static Dictionary* aboutItem(int itemId) {
     return check;
 }
 
-void ToolCommand::undo() { postNotification("msg_remove_tool_wait"); }
+void ToolCommand::undo() { postNotification(notice::toolRefused); }
 
 // --- using and buying
 
@@ -29,7 +34,7 @@ ToolUseCommand::ToolUseCommand(const std::string& uuid, int count, const std::st
     putParam("num", count);
     if (!heroId.empty()) putParam("heroId", toInt(heroId));
     if (!prtUid.empty()) putParam("prtUid", prtUid);
-    m_notification = "hero_add_node_tip";
+    m_notification = notice::heroTips;
 }
 void ToolUseCommand::onReply(const Dictionary& params) { tools().retUseTool(params); }
 
@@ -71,7 +76,7 @@ void ToolMergeBuyCommand::onReply(const Dictionary& params) { tools().retMergeTo
 void ToolMerchantGetCommand::onReply(const Dictionary& params) {
     tools().retMerchantItems(params);
     FunBuildController::setGold(params, "remainGold");
-    if (params.has("remainGold")) postNotification("city_resources_update");
+    if (params.has("remainGold")) postNotification(notice::resourcesChanged);
 }
 
 ToolMerchantBuyCommand::ToolMerchantBuyCommand(const std::string& itemId, int itemNum, int price, int priceType, int num, int row,
@@ -89,14 +94,14 @@ void ToolMerchantBuyCommand::onReply(const Dictionary& params) {
         CCCommonUtils::resourceChange(amounts);
         GlobalData::shared()->resourceInfo.setResourceData(amounts);
     }
-    postNotification("city_resources_update");
+    postNotification(notice::resourcesChanged);
     tools().retBuyMerchantTool(params, m_row, m_bought);
 }
 
 // --- making and fusing
 
 void ToolCreateCommand::onReply(const Dictionary& params) { tools().retMakeTool(params); }
-void ToolCreateCommand::undo() { postNotification("MATERIAL_CREATE_END"); }
+void ToolCreateCommand::undo() { postNotification(notice::materialMade); }
 
 ItemComposeCommand::ItemComposeCommand(int itemId, int pernum, int allneed, const std::string& targetId, int recipe)
     : ToolCommand("item.compose"), m_recipe(recipe) {
@@ -144,7 +149,7 @@ RedPacketsGetCommand::RedPacketsGetCommand(const std::string& uuid, const std::s
     m_errors = Errors::hint;
 }
 void RedPacketsGetCommand::onReply(const Dictionary& params) { tools().endGetRedPacket(params, m_key); }
-void RedPacketsGetCommand::undo() { postNotification("HongBaoGetView_get"); }
+void RedPacketsGetCommand::undo() { postNotification(notice::redPacketOpened); }
 
 void RedPacketUidsGetCommand::onReply(const Dictionary& params) {
     std::string known;
@@ -183,7 +188,7 @@ void UserBankCommand::onReply(const Dictionary& params) {
         *held = std::max(0, stakes ? *held - params.getInt("investVal") : *held + params.getInt("gainsVal"));
     data().resourceInfo.setResourceData(&params);
     FunBuildController::setGold(params, "gold");
-    postNotification("city_resources_update");
+    postNotification(notice::resourcesChanged);
 }
 
 // Its errors are texts, not keys.

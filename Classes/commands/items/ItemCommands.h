@@ -3,7 +3,7 @@
 #include "commands/CommandBase.h"
 #include <functional>
 
-// Whoever waits with a spinner hears "msg_remove_tool_wait" when it fails.
+// Whoever waits with a spinner hears `notice::toolRefused` when it fails.
 class ToolCommand : public CommandBase {
 public:
     using Callback = std::function<void()>;

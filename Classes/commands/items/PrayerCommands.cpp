@@ -3,6 +3,8 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/city/FunBuildController.h"
 #include "records/GlobalData.h"
+#include "records/city/notices.h"
+#include "records/core/notices.h"
 #include "records/items/SacrificeInfo.h"
 
 void SacrificeGetCommand::onReply(const Dictionary& params) { sacrificeInfo().parse(params); }
@@ -38,6 +40,6 @@ void SacrificeBuyCommand::onReply(const Dictionary& params) {
         luck->set("resource", params.getString("resource"));
         luck->set("num", params.getString("num"));
     }
-    postNotification("city_resources_update");
-    postNotification("user.pray", luck);
+    postNotification(notice::resourcesChanged);
+    postNotification(notice::prayed, luck);
 }

@@ -9,16 +9,19 @@
 #include "controller/items/ToolController.h"
 #include "controller/lord/GeneralManager.h"
 #include "controller/lord/TowerTalentController.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/items/notices.h"
 #include "records/lord/SkillCDInfo.h"
+#include "records/lord/notices.h"
 
 void takeResetPrice(const Dictionary& reply, bool usedItem) {
     if (reply.has("gold")) FunBuildController::setGold(reply, "gold");
     ToolInfo& item = tools().getToolInfoById(itemIds::kFreshStart);
     if (!usedItem || item.getCNT() <= 0) return;
     item.setCNT(item.getCNT() - 1);
-    postNotification("msg_refreash_tool_data", Integer::create(itemIds::kFreshStart));
+    postNotification(notice::toolAmountsChanged, Integer::create(itemIds::kFreshStart));
 }
 
 // --- the lord's trees
@@ -31,11 +34,11 @@ GeneralSkillSaveCommand::GeneralSkillSaveCommand(const std::string& uuid, const 
     putParam("abilityId", abilityId);
     putParam("skill", levels);
 }
-void GeneralSkillSaveCommand::onReply(const Dictionary&) { postNotification("saveSkillSuccess", String::create(m_skillId)); }
+void GeneralSkillSaveCommand::onReply(const Dictionary&) { postNotification(notice::skillsSaved, String::create(m_skillId)); }
 void GeneralSkillSaveCommand::undo() {
     if (!m_restores) return;
     generals().saveSkillFail(m_abilityId, m_skillId);
-    postNotification("saveSkillFAIL", String::create(m_skillId));
+    postNotification(notice::skillsRefused, String::create(m_skillId));
 }
 
 GeneralSkillResetCommand::GeneralSkillResetCommand(const std::string& uuid, const std::string& itemUuid)
@@ -47,7 +50,7 @@ GeneralSkillResetCommand::GeneralSkillResetCommand(const std::string& uuid, cons
 void GeneralSkillResetCommand::onReply(const Dictionary& params) {
     takeResetPrice(params, m_usesItem);
     if (GeneralInfo* general = lordGeneral()) {
-        postNotification("Skill_Reset_Effect");  // what is shown flies off before it is gone
+        postNotification(notice::skillsReset);  // what is shown flies off before it is gone
         for (const char* ability : abilityGroups::kOfLord)
             for (auto& [id, skill] : general->abilitySkills[ability]) skill->level = 0;
     }
@@ -78,10 +81,10 @@ void GeneralTowerTalentStudyCommand::onReply(const Dictionary&) {
     if (const GeneralInfo* general = lordGeneral())
         if (GeneralSkillInfo* skill = general->getSkill(m_abilityId, m_skillId); skill && !skill->isComplete())
             turretTalents().setLevel(m_skillId, skill->level + 1);
-    postNotification("saveTalentSuccess", String::create(m_skillId));
-    postNotification("updateTreeTipsCard");
+    postNotification(notice::towerTalentSaved, String::create(m_skillId));
+    postNotification(notice::towerTalentsChanged);
 }
-void GeneralTowerTalentStudyCommand::undo() { postNotification("saveTalentFail", String::create(m_skillId)); }
+void GeneralTowerTalentStudyCommand::undo() { postNotification(notice::towerTalentRefused, String::create(m_skillId)); }
 
 GeneralTowerTalentResetCommand::GeneralTowerTalentResetCommand(const std::string& uuid, const std::string& abilityId,
                                                                const std::string& itemUuid)
@@ -95,7 +98,7 @@ GeneralTowerTalentResetCommand::GeneralTowerTalentResetCommand(const std::string
 void GeneralTowerTalentResetCommand::onReply(const Dictionary& params) {
     takeResetPrice(params, m_usesItem);
     turretTalents().ClearTalentLevel(m_abilityId);
-    postNotification("updateTreeTipsCard");
+    postNotification(notice::towerTalentsChanged);
 }
 
 // --- skills used by hand
@@ -123,10 +126,10 @@ UserLevelRewardCommand::UserLevelRewardCommand(int level) : CommandBase("levelUp
 void UserLevelRewardCommand::onReply(const Dictionary& params) {
     data().levelUpReward = m_level;
     if (Array* rewards = params.getArray("reward")) rewarder().retReward(rewards, true, false);
-    postNotification("generalSkillUpdate");
+    postNotification(notice::lordSkillsChanged);
     constexpr int kLevelRecords = 100100;
     const Dictionary& record = *LocalController::shared()->getObjectByKey(std::to_string(kLevelRecords + m_level));
     if (const std::string lesson = record.getString("guide_id"); !lesson.empty()) cityHooks().startGuide(lesson);
     const bool hasMore = m_level < player().level;
-    if (hasMore && !record.getString("level_item").empty()) postNotification("levelUp.reward.delay");
+    if (hasMore && !record.getString("level_item").empty()) postNotification(notice::levelRewardWaits);
 }

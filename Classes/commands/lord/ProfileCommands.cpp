@@ -4,6 +4,7 @@
 #include "controller/city/FunBuildController.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/lord/notices.h"
 
 GetMultiUserInfoCommand::GetMultiUserInfoCommand(const std::vector<std::string>& uids) : CommandBase("get.user.info.multi") {
     Array* list = Array::create();
@@ -21,5 +22,5 @@ void ChangePicCommand::onReply(const Dictionary& params) {
     if (!storeValue(player().picVer, params.objectForKey("picVer")) && player().isUseCustomPic()) player().picVer += kOutOfUse;
     if (params.has("gold")) FunBuildController::setGold(params, "gold");
     ChatServiceNative::setPlayerInfo();
-    postNotification("msg_change_player_pic");
+    postNotification(notice::portraitChanged);
 }

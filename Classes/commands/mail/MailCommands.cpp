@@ -12,6 +12,7 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/mail/mailContents.h"
+#include "records/mail/notices.h"
 
 using Module = ChatServiceNative;
 using CCCommonUtils::splitString;
@@ -34,7 +35,7 @@ void MailReadCommand::apply(const Dictionary& params) {
     eachDictionary(params.getArray("result"), [](Dictionary& contents) {
         if (MailInfo* mail = mails().find(contents.getString("u"))) mails().change(*mail, [&] { mailContents::fill(*mail, contents); });
     });
-    postNotification("mailContentRead");
+    postNotification(notice::mailRead);
 }
 
 void MailReadBatchCommand::apply(const Dictionary& params) {
@@ -46,10 +47,10 @@ void MailReadBatchCommand::apply(const Dictionary& params) {
         if (group) group->addReport(entry, false);
         else if (!ofReports) mails().addMailToList(entry, true);
     });
-    postNotification("mailListAdd", Integer::create(page ? int(page->count()) : 0));
+    postNotification(notice::mailsAdded, Integer::create(page ? int(page->count()) : 0));
 }
 
-void MailReadBatchCommand::undo() { postNotification("mailListAdd", Integer::create(0)); }
+void MailReadBatchCommand::undo() { postNotification(notice::mailsAdded, Integer::create(0)); }
 
 void MailDialogReadBatchCommand::apply(const Dictionary& params) {
     MailInfo* mail = mails().find(m_mailUid);
@@ -64,7 +65,7 @@ void MailDialogReadBatchCommand::apply(const Dictionary& params) {
     if (count == 0) Module::postNoMoreMessage(Module::kRoom);
     else if (count < kMailPage) Module::postChannelNoMoreData(Module::kRoom, true);
     if (count > 0 && Module::enableNativeMail) mails().notifyMailMsgToAndroid(entries, mail->fromUid, "");
-    postNotification("mailListAdd", Integer::create(count));
+    postNotification(notice::mailsAdded, Integer::create(count));
 }
 
 void MailReadStatusBatchCommand::apply(const Dictionary&) {
@@ -134,7 +135,7 @@ MailSendCommand::MailSendCommand(const MailController::Letter& letter) : MailCom
     if (letter.getUnread) putParam("getUnread", 1);
     if (mailType::isModLine(letter.type)) putParam("type", int(mailType::modLine));
     m_errors = letter.showResult ? Errors::hint : Errors::none;
-    m_notification = "mail_send_success";
+    m_notification = notice::mailSent;
 }
 
 void MailSendCommand::apply(const Dictionary& params) {

@@ -12,10 +12,13 @@
 #include "controller/troops/TroopsController.h"
 #include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/heroes/HeroState.h"
+#include "records/items/notices.h"
 #include "records/troops/TroopState.h"
+#include "records/troops/notices.h"
 
 void readTroopsAtHome(const Dictionary& params) {
     if (HeroInfo* hero = ownHero(params.getString("heroId")); hero && params.has("leaderState"))
@@ -28,7 +31,7 @@ void readTroopsAtHome(const Dictionary& params) {
                 army->march = counts.getInt("march", army->march);
             }
         });
-    for (const char* notice : {"armyNumChange", "msg_troops_change", "msg_troops_back"}) postNotification(notice);
+    for (const char* notice : {notice::armyChanged, notice::troopsShownChanged, notice::troopsBack}) postNotification(notice);
     FunBuildController::setGold(params, "gold");
 }
 
@@ -52,7 +55,7 @@ WorldMarchCommand::WorldMarchCommand(const MarchOrder& order)
 
 static void changeFood(int amount) {
     data().resourceInfo.food += amount;
-    if (amount) postNotification("city_resources_update");
+    if (amount) postNotification(notice::resourcesChanged);
 }
 
 void WorldMarchCommand::send() {
@@ -102,7 +105,7 @@ static void countExpeditions(const Dictionary& params) {
 
 static void setItemCount(int id, int count) {
     tools().getToolInfoById(id).setCNT(count);
-    postNotification("msg_refreash_tool_data");
+    postNotification(notice::toolAmountsChanged);
 }
 
 static void readRemainingItem(const Dictionary& params) {

@@ -20,6 +20,7 @@
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/account/AccountStore.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include <ctime>
 
@@ -85,7 +86,7 @@ void LoginCommand::setAccountInfo() {
 static void loginAgain() {
     net().disconnect();
     // Only the loading scene listens. In the game the way to a new login leads through it.
-    if (g_isInLoadingScene) postNotification("msg_onRelogin");
+    if (g_isInLoadingScene) postNotification(notice::loggedInAgain);
     else LogoutCommand::reloadNow();
 }
 
@@ -176,7 +177,7 @@ void LoginCommand::accept(Dictionary& params) {
     callSuccess(NetResult::createWithSuccess(nullptr));
     net().setIsLogout(false);
     tracking().sendEvent("Login");
-    postNotification("LoginSucess");
+    postNotification(notice::loggedIn);
     settings().setIntegerForKey("login_time", settings().getIntegerForKey("login_time") + 1);
     settings().flush();
 }

@@ -18,6 +18,8 @@
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/account/AccountStore.h"
+#include "records/account/notices.h"
+#include "records/core/notices.h"
 
 static bool isLoading() { return sceneSwitch().currentSceneId == kLoadingScene; }
 
@@ -77,7 +79,7 @@ void LogoutCommand::doReload(float) {
     fresh.loadingGpLogin = old->loadingGpLogin;
     fresh.forceGpLogin = old->forceGpLogin;
     if (Node* panels = sceneSwitch().getLevelNode(2)) panels->setPositionY(0);
-    if (m_kind == 1) postNotification("loading_reload");
+    if (m_kind == 1) postNotification(notice::reloadGame);
 }
 
 // --- a new player
@@ -93,7 +95,7 @@ bool NewACCCommand::handleRecieve(Dictionary* reply) {
     if (params && params->has("errorCode")) {
         m_errors = Errors::none;
         if (params->has("limitmainlevel")) toast("171201", params->getString("limitmainlevel"));
-        else postNotification("msg_ret_waring_acc");
+        else postNotification(notice::accountWarningBack);
     }
     return CommandBase::handleRecieve(reply);
 }

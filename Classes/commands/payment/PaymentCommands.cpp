@@ -9,6 +9,7 @@
 #include "controller/payment/paymentResult.h"
 #include "records/data.h"
 #include "records/payment/StoreState.h"
+#include "records/payment/notices.h"
 
 static const Dictionary& paymentParams(const Dictionary* reply) { return *CCCommonUtils::castDict(reply->objectForKey("params")); }
 
@@ -22,8 +23,8 @@ void GoldExchangeInfoCommand::onReply(const Dictionary& params) {
     store.goldExchangeMap.clear();
     eachDictionary(params.getArray("exchange"), [&](Dictionary& entry) { store.keep(entry); });
     store.exchangeParseTime = data().getWorldTime();
-    postNotification("exchange.info");
-    postNotification("GoldExchange.Change");
+    postNotification(notice::packagesCame);
+    postNotification(notice::packagesChanged);
 }
 
 PayRecordCommand::PayRecordCommand(const std::string& packageId) : CommandBase("pay.action") {

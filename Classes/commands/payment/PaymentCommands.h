@@ -2,7 +2,7 @@
 // The gold store's requests.
 #include "commands/CommandBase.h"
 
-// The list of packages; posts "exchange.info" and "GoldExchange.Change".
+// The list of packages; posts "exchange.info" and `notice::packagesChanged`.
 class GoldExchangeInfoCommand : public CommandBase {
 public:
     GoldExchangeInfoCommand() : CommandBase("exchange.info") {}

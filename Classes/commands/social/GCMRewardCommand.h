@@ -2,6 +2,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "commands/CommandBase.h"
 #include "records/GlobalData.h"
+#include "records/core/notices.h"
 
 class GCMRewardCommand : public CommandBase {  // silver for a post in the social network
 public:
@@ -9,7 +10,7 @@ public:
     void onReply(const Dictionary& params) override {
         int& silver = GlobalData::shared()->resourceInfo.silver;
         const int before = std::exchange(silver, params.getInt("MONEY", silver));
-        postNotification("city_resources_update");
-        postNotification("msg_fly_text", String::create("+ " + std::to_string(silver - before)));
+        postNotification(notice::resourcesChanged);
+        postNotification(notice::flyingText, String::create("+ " + std::to_string(silver - before)));
     }
 };

@@ -2,6 +2,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/items/ToolController.h"
 #include "controller/social/SocialController.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
@@ -16,13 +17,13 @@ void FBMineDigCommand::onReply(const Dictionary& params) {
         tools().addTool(item->getInt("itemId"), item->getInt("count"), item->getString("uuid"));
     friendsMine().parseCollect(params);
     if (const Dictionary* mine = params.getDictionary("userMine")) friendsMine().parse(*mine);
-    postNotification("city_resources_update");
+    postNotification(notice::resourcesChanged);
 }
 
 void FBGetGlodMineCommand::onReply(const Dictionary& params) {
     storeValue(player().gold, params.objectForKey("gold"));
     storeValue(friendsMine().goldReward, params.objectForKey("goldReward"));
-    postNotification("city_resources_update");
+    postNotification(notice::resourcesChanged);
 }
 
 void FBSendWorkerCommand::onReply(const Dictionary& params) { friendsMine().parseCollect(params); }

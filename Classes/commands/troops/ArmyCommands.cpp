@@ -8,8 +8,11 @@
 #include "controller/queue/QueueController.h"
 #include "controller/troops/ArmyController.h"
 #include "engine/scene/scheduler.h"
+#include "records/city/notices.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/troops/RefitState.h"
+#include "records/troops/notices.h"
 
 // What was paid: the new amounts of the resources and of gold.
 static void readPayment(const Dictionary& params, const Dictionary* amounts) {
@@ -33,7 +36,7 @@ void BatchCommand::onReply(const Dictionary& params) {
     if (const Dictionary* queue = params.getDictionary("queue")) queues().addQueueInfo(*queue);
     readPayment(params, &params);
     postTroopsChanged();
-    postNotification("msg_update_army_data");
+    postNotification(notice::armyDataChanged);
 }
 
 CollectBatchCommand::CollectBatchCommand(const char* name, const std::string& id, const std::string& queueUuid)
@@ -57,7 +60,7 @@ void CollectBatchCommand::onReply(const Dictionary& params) {
         showTrapsBuilt(*unit);
     }
     postTroopsChanged();
-    for (const char* name : {"msg_update_army_data", "msg_quick_troops_harvest", "city_resources_update"}) postNotification(name);
+    for (const char* name : {notice::armyDataChanged, notice::troopsHarvested, notice::resourcesChanged}) postNotification(name);
 }
 
 void CollectBatchCommand::undo() { takeBackCollection(m_job); }
@@ -85,10 +88,10 @@ void ArmyUserCommand::onReply(const Dictionary& params) {
     const int type = params.getInt("type", m_type);
     if (type == costTables::kSpecialTotals) {
         armies().readSpecialTotals(params);
-        return postNotification("special_solder_update");
+        return postNotification(notice::specialTroopsChanged);
     }
     armies().updateArmyServerInfo(type, params);
-    postNotification("msg.army.user.refresh");
+    postNotification(notice::armyTypeChanged);
 }
 
 // --- the hospital
@@ -109,7 +112,7 @@ void TreatStartCommand::onReply(const Dictionary& params) {
     readPayment(params, &params);
     if (const Dictionary* queue = params.getDictionary("queue")) queues().addQueueInfo(*queue);
     postTroopsChanged();
-    postNotification("go.to.healthing");
+    postNotification(notice::healingBegun);
 }
 
 static void readHealed(const Dictionary& params) {
@@ -127,7 +130,7 @@ void TreatStartUseGoldCommand::onReply(const Dictionary& params) {
     for (auto& [id, wounded] : troopState().treatMap) wounded.toHeal = 0;
     readHealed(params);
     showHealed();
-    postNotification("go.to.healthing");
+    postNotification(notice::healingBegun);
 }
 
 void TreatEndCommand::onReply(const Dictionary& params) {
@@ -142,16 +145,15 @@ void TrainsfromSoldierCommand::onReply(const Dictionary& params) {
     const Dictionary* gift = params.getDictionary("giftItem");
     if (const Dictionary* item = gift ? gift : params.getDictionary("item"))
         tools().addTool(item->getInt("itemId"), item->getInt("count"), item->getString("uuid"));
-    if (gift) postNotification("msg_soldier_transfrom_firstlevelup");
-    postNotification("msg_soldier_transfrom_update");
+    if (gift) postNotification(notice::promotionGift);
+    postNotification(notice::promotionDone);
     if (params.getDouble("trooptranPower") > player().trooptranPower) {
         player().previousTotalPower = player().getTotalPower();
         player().trooptranPower = params.getDouble("trooptranPower");
         player().totalPower = player().getTotalPower();
-        postNotification("msg_collect_soldier_add_power");
+        postNotification(notice::powerGained);
     }
-    if (params.getBool("isUpgrade"))
-        postNotification("msg_soldier_transfrom_levelup", Integer::create(params.getInt("randomResultPointType")));
+    if (params.getBool("isUpgrade")) postNotification(notice::promotionUpgraded, Integer::create(params.getInt("randomResultPointType")));
 }
 
 // --- asking twice

@@ -6,15 +6,17 @@
 #include "controller/queue/QueueController.h"
 #include "controller/troops/ArmyController.h"
 #include "records/GlobalData.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/troops/HireArmyShop.h"
 #include "records/troops/TroopState.h"
+#include "records/troops/notices.h"
 
 static void readGold(const Dictionary& reply) {
     if (!reply.has("diamond")) return;
     CCCommonUtils::goldChange(reply.getInt("diamond"));
     player().gold = reply.getInt("diamond");
-    postNotification("city_resources_update");
+    postNotification(notice::resourcesChanged);
 }
 
 void readHireShop(const Dictionary& shop) {
@@ -57,7 +59,7 @@ void HireArmyCompleteCommand::onReply(const Dictionary& reply) {
         const auto army = troopState().armyMap.find(id);
         const bool isKnown = army != troopState().armyMap.end();
         const int gain = isKnown ? reply.getInt("free") - std::exchange(army->second.free, reply.getInt("free")) : 0;
-        for (const char* name : {"msg_update_army_data", "msg_quick_troops_harvest", "city_resources_update"}) postNotification(name);
+        for (const char* name : {notice::armyDataChanged, notice::troopsHarvested, notice::resourcesChanged}) postNotification(name);
         postTroopsChanged();
         if (isKnown) showSoldiersCame(id, gain);
     }

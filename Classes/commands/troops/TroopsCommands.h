@@ -6,11 +6,12 @@
 #include "Ext/utils/uiUtils.h"
 #include "commands/CommandBase.h"
 #include "controller/troops/TroopsController.h"
+#include "records/marches/notices.h"
 
 struct VQTroopFormatCmd : CommandBase {
     VQTroopFormatCmd(int index, const std::string& formation) : CommandBase("formation.save") {
         m_errors = Errors::hint;
-        m_notification = "msg.troops.format.update";
+        m_notification = notice::formationsChanged;
         putParam("index", index);
         putParam("formation", formation);
     }

@@ -1,5 +1,6 @@
 #include "PlaceCommands.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/notices.h"
 #include "Ext/shorthands.h"
 #include "Ext/tell.h"
 #include "Ext/utils/configUtils.h"
@@ -20,8 +21,10 @@
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
 #include "records/account/AccountStore.h"
+#include "records/alliance/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/world/notices.h"
 
 // --- within the kingdom
 
@@ -89,7 +92,7 @@ bool GetNearestPointCommand::handleRecieve(Dictionary* reply) {
     Dictionary* answer = Dictionary::create();
     answer->setObject(reply->objectForKey("params"), "params");
     answer->set("mailUid", m_mailUid);
-    postNotification("msg.get.nearest.point.end", answer);
+    postNotification(notice::nearestPlaceFound, answer);
     return CommandBase::handleRecieve(reply);
 }
 
@@ -136,7 +139,7 @@ void WorldCrossCityMoveCommand::onReply(const Dictionary& params) { logInAfterMo
 void logInAfterMove(const Dictionary& params) {
     const Account account = accountAfterMove(params);
     if (account.uid.empty() || !account.hasServer()) return;
-    postNotification("removeAllHint");
+    postNotification(notice::hideHints);
     AccountStore::savePrevious(AccountStore::load());
     forgetSocialLogin();
     AccountStore::save(account);
@@ -156,7 +159,7 @@ InviteTeleportCommand::InviteTeleportCommand(const std::string& targetUid, const
 
 void InviteTeleportCommand::onReply(const Dictionary&) {
     CCCommonUtils::flyHint("", "", lang("115288"), 1);
-    postNotification("msg.invite.teleport.send.success");
+    postNotification(notice::inviteToMoveSent);
 }
 
 // --- favourites
@@ -183,13 +186,13 @@ WorldAddFavoriteCommand::WorldAddFavoriteCommand(const std::string& name, int po
 void WorldAddFavoriteCommand::onReply(const Dictionary& params) {
     storeFavorite(*getData(), params.getDouble("createTime"), true);
     toast("108871");
-    postNotification(worldNotices::kFavoriteAdded);
-    postNotification(worldNotices::kFavoritesChanged);
+    postNotification(notice::favoriteAdded);
+    postNotification(notice::favoritesChanged);
 }
 
 void WorldDelFavoriteCommand::onReply(const Dictionary&) {
     world().favorites.erase(WorldController::getFavoriteKey(getData()->getInt("point"), getData()->getInt("server")));
-    postNotification(worldNotices::kFavoritesChanged);
+    postNotification(notice::favoritesChanged);
 }
 
 WorldGetFavoriteCommand::WorldGetFavoriteCommand() : CommandBase("world.favo.get") {
@@ -198,7 +201,7 @@ WorldGetFavoriteCommand::WorldGetFavoriteCommand() : CommandBase("world.favo.get
 
 void WorldGetFavoriteCommand::onReply(const Dictionary& params) {
     eachDictionary(params.getArray("favo"), [](const Dictionary& place) { storeFavorite(place, place.getDouble("createTime"), false); });
-    postNotification(worldNotices::kFavoritesChanged);
+    postNotification(notice::favoritesChanged);
 }
 
 // --- territory and kingdoms
@@ -221,5 +224,5 @@ void CrossWorldActivityGetCommand::onReply(const Dictionary& params) {
 
 void GetAllServerListCommand::onReply(const Dictionary& params) {
     world().parseServerList(params);
-    postNotification(worldNotices::kServerList, const_cast<Dictionary*>(&params));
+    postNotification(notice::serversCame, const_cast<Dictionary*>(&params));
 }

@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "engine/base/convert.h"
+#include "records/account/notices.h"
 #include "records/core/gameHooks.h"
 #include "records/fillRecord.h"
 
@@ -15,7 +16,7 @@ void TestFeedBackController::purge() { s_instance = nullptr; }
 
 TestFeedBackController::TestFeedBackController() {
     auto* bus = CCSafeNotificationCenter::getInstance();
-    bus->addObserver(this, &TestFeedBackController::dataChange, "TESTFEEDBACK_DATACHANGE");
+    bus->addObserver(this, &TestFeedBackController::dataChange, notice::feedbackChanged);
     bus->addObserver(this, &TestFeedBackController::parseTestData, "TESTFEEDBACK_CMDBACK");
 }
 
@@ -39,7 +40,7 @@ void TestFeedBackController::parseTestData(Ref* object) {
         m_entries->addObject(entry);
     });
     m_hasInit = true;
-    postNotification("TESTFEEDBACK_OPEN");
+    postNotification(notice::feedbackOpened);
 }
 
 void TestFeedBackController::dataChange(Ref* object) {

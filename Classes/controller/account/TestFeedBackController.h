@@ -1,6 +1,6 @@
 #pragma once
 // The topics on which the makers ask for the player's opinion, and what the player wrote about each. The window posts an edit as
-// "TESTFEEDBACK_DATACHANGE" with "index" and "suggestion"; "TESTFEEDBACK_OPEN" says that the topics have come.
+// `notice::feedbackChanged` with "index" and "suggestion"; `notice::feedbackOpened` says that the topics have come.
 #include "commands/CommandBase.h"
 
 class TestFeedBackController : public Ref {

@@ -9,7 +9,9 @@
 #include "controller/core/GameController.h"
 #include "engine/host/http.h"
 #include "engine/host/json.h"
+#include "records/account/notices.h"
 #include "records/data.h"
+#include "records/lord/notices.h"
 
 static CCSafeObject<UploadImageController> s_uploads;
 
@@ -26,13 +28,13 @@ bool UploadImageController::isInReview() {
 }
 
 void UploadImageController::onUploadImage(int source) {
-    CCSafeNotificationCenter::getInstance()->addObserver(this, &UploadImageController::getHeadImgBack, "MSG_GetHeadImgUrl");
+    CCSafeNotificationCenter::getInstance()->addObserver(this, &UploadImageController::getHeadImgBack, notice::portraitUrlCame);
     data().headImageUploaded = true;
     CCCommonUtils::onUploadPhoto(player().uid, source, 1);
 }
 
 void UploadImageController::getHeadImgBack(Ref* picked) {
-    CCSafeNotificationCenter::getInstance()->removeObserver(this, "MSG_GetHeadImgUrl");
+    CCSafeNotificationCenter::getInstance()->removeObserver(this, notice::portraitUrlCame);
     const auto* path = dynamic_cast<String*>(picked);
     if (!path || path->str().empty()) return;  // he thought better of it
     game().showWaitInterface();
@@ -88,8 +90,8 @@ void UpdatePicCommand::onReply(const Dictionary& params) {
     const int version = player().picVer = params.getInt("picVer");
     settings().setStringForKey("nextUpdateHeadPicTime", params.getString("nextUpdateTime"));
     settings().flush();
-    postNotification("MSG_UPLOADIMAGE_BACK");
-    postNotification("msg_change_player_pic");
+    postNotification(notice::portraitUploaded);
+    postNotification(notice::portraitChanged);
     if (version <= kInUse) toast("4100010");
     else if (UploadImageController::isInReview()) toast("4100007");
     game().doAppForegroundUpdate();

@@ -1,6 +1,6 @@
 #pragma once
 // A photo as the player's portrait: picked on the phone, sent to the picture service, and then named to the game server, which has it
-// looked at. "MSG_UPLOADIMAGE_BACK" says that something came of it.
+// looked at. `notice::portraitUploaded` says that something came of it.
 #include "commands/CommandBase.h"
 
 class HttpClient;

@@ -11,6 +11,7 @@
 #include "controller/net/NetController.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/scene/scheduler.h"
+#include "records/account/notices.h"
 #include "records/data.h"
 
 FoundGame FoundGame::from(const Dictionary& reply) {
@@ -68,7 +69,7 @@ void tellMailStatus(int status) {
     settings().flush();
     if (status != 1 && status != 2) return;
     tellText(status == 1 ? "email not confirm!" : "passsword error!");
-    postNotification("UserBindOK");
+    postNotification(notice::accountLinked);
 }
 
 void forgetSocialLogin() {

@@ -11,7 +11,9 @@
 #include "controller/social/FBUtilies.h"
 #include "engine/host/json.h"
 #include "engine/scene/scheduler.h"
+#include "records/account/notices.h"
 #include "records/data.h"
+#include "records/social/notices.h"
 
 namespace {
 
@@ -44,8 +46,8 @@ public:
         m_kind = &kind;
         m_signedIn = std::move(signedIn);
         auto* bus = CCSafeNotificationCenter::getInstance();
-        bus->addObserver(this, &SignIn::onSocialNetwork, "MFBLoginSucess");
-        bus->addObserver(this, &SignIn::onPlatform, "onResponsed3rdPlatform");
+        bus->addObserver(this, &SignIn::onSocialNetwork, notice::networkSignedIn);
+        bus->addObserver(this, &SignIn::onPlatform, notice::platformAnswered);
         // The touch that asked for it ends first.
         Scheduler::getInstance().schedule(this, &SignIn::open, 0, 0, 0.01f);
     }

@@ -15,16 +15,16 @@
 #include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
+#include "records/alliance/notices.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/mail/MailState.h"
 #include "records/mail/mailTypes.h"
 
-constexpr const char* kAllianceBadge = "msg_alliance_help_num_change";
-
 void takeGoldOf(const Dictionary& message) {
     storeValue(player().gold, message.objectForKey("gold"));
-    postNotification("city_resources_update");
+    postNotification(notice::resourcesChanged);
     cityHooks().amountsChanged();
 }
 
@@ -41,8 +41,8 @@ bool joinedAlliance(const Dictionary* alliance, const Dictionary& message) {
     ChatServiceNative::setPlayerInfo();
     ChatServiceNative::setPlayerAllianceInfo();
     if (ChatServiceNative::enableNativeChat) chats().getNewMsg(ChatServiceNative::getChannelInfo());
-    postNotification(kAllianceBadge);
-    postNotification(allianceNotices::kJoined);
+    postNotification(notice::allianceBadges);
+    postNotification(notice::allianceJoined);
     return true;
 }
 
@@ -57,8 +57,8 @@ void leftAlliance() {
     ChatServiceNative::resetPlayerIsInAlliance();
     ChatServiceNative::resetPlayerFirstJoinAlliance();
     settings().setStringForKey("alliance_member_btn_status", "");
-    postNotification(kAllianceBadge);
-    postNotification(allianceNotices::kLeft);
+    postNotification(notice::allianceBadges);
+    postNotification(notice::allianceLeft);
 }
 
 bool AllianceManager::checkRight(RankType right, int rank) {
@@ -94,7 +94,7 @@ std::string AllianceManager::oldestEventKey() const {
 
 void AllianceManager::setHelpCount(int open) {
     ownAlliance().helpCount = player().isInAlliance() ? std::max(0, open) : 0;
-    postNotification(kAllianceBadge);
+    postNotification(notice::allianceBadges);
 }
 
 void AllianceManager::callHelp(int qid) {

@@ -6,13 +6,6 @@
 #include "records/alliance/AllianceRecords.h"
 #include "records/alliance/allianceRights.h"
 
-namespace allianceNotices {
-constexpr const char* kJoined = "alliance.joined";
-constexpr const char* kLeft = "alliance.left";
-constexpr const char* kChanged = "alliance.changed";           // anything of the player's alliance
-constexpr const char* kGuideBegins = "alliance.guide.begins";  // the HUD's three steps
-}
-
 // The one way in: with the alliance, and the message that it came in for its "gold". False: there is no alliance in it.
 bool joinedAlliance(const Dictionary* alliance, const Dictionary& message);
 void leftAlliance();  // and the one way out

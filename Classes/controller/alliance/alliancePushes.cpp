@@ -11,23 +11,25 @@
 #include "controller/social/sharing.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/alliance/notices.h"
 #include "records/allianceevents/AllianceExchangeInfo.h"
+#include "records/allianceevents/notices.h"
+#include "records/alliancewar/notices.h"
+#include "records/city/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/queue/QueueState.h"
 
 static AllianceInfo& alliance() { return *player().allianceInfo; }
 
-constexpr const char *kDaily = "activity_daily_progress_refresh_data", *kBadge = "msg_alliance_help_num_change";
-
 static void onUpdate(Dictionary* params) {
     if (const Dictionary* news = params->getDictionary("alliance")) alliance().updateAllianceInfo(*news);
-    postNotification(allianceNotices::kChanged);
+    postNotification(notice::allianceChanged);
 }
 
 static void onAccepted(Dictionary* params) {
     if (!joinedAlliance(params->getDictionary("alliance"), *params)) return;
-    postNotification(allianceNotices::kGuideBegins);
+    postNotification(notice::allianceGuideBegins);
     YesNoDialog::showAllianceConfirm(lang("115024", alliance().name), lang("confirm").c_str());
     if (const Dictionary* signIns = params->getDictionary("userforal")) {
         player().thisMonthSignDays = signIns->getString("thismonthsigndays");
@@ -66,7 +68,7 @@ static void shortenHelpedQueue(const Dictionary& help) {
         if (FunBuildInfo* building = queue.type == queueTypes::kBuilding ? buildings().getFunbuildById(key) : nullptr)
             building->updateTime = queue.finishTime;
         if (queue.type == queueTypes::kResearch) ScienceController::setFinishTime(queue.itemId, queue.finishTime);
-        for (const char* name : {"msg_help_time", "msg_check_time", "msg_receive_help"}) postNotification(name, Integer::create(key));
+        for (const char* name : {notice::helpGiven, notice::checkTime, notice::helpReceived}) postNotification(name, Integer::create(key));
         return;
     }
 }
@@ -76,17 +78,17 @@ static void onHelp(Dictionary* params) {
         thankHelper(*params);
         shortenHelpedQueue(*params);
     } else if (params->getInt("nowCount") >= params->getInt("maxCount")) alliances().setHelpCount(alliance().helpCount - 1);
-    postNotification("msg_alliance_help_one_num", params);
+    postNotification(notice::helpProgress, params);
 }
 
 static void onEvent(Dictionary* params) {
     alliances().updateAllianceEventInfo(*params);
-    postNotification("msg_add_alliance_event");
+    postNotification(notice::allianceEvent);
 }
 
 static void onGroupPurchase(Dictionary* params) {
     allianceExchangeInfo().others.push_back(PurchaseInfo::from(*params));
-    postNotification("AllianceExchangeRefresh");
+    postNotification(notice::groupPurchaseChanged);
 }
 
 static void onShopStock(Dictionary* params) {
@@ -100,7 +102,7 @@ static void onScience(Dictionary* params) {
     if (science == allianceState().sciences.end()) return;
     science->second.UpdatePushInfo(*params);
     allianceState().sumScienceEffects();
-    postNotification("msg_al_science_push", Integer::create(science->first));
+    postNotification(notice::allianceScienceChanged, Integer::create(science->first));
 }
 
 static void onNewLeader(Dictionary* params) {
@@ -120,47 +122,47 @@ static void onNewLeader(Dictionary* params) {
 static void onApplication(Dictionary* params) {
     if (!params->has("u")) return;
     alliance().setApplyCount(alliance().getApplyCount() + (params->getInt("add", 1) > 0 ? 1 : -1));
-    postNotification("msg_alliance_apply_change");
+    postNotification(notice::applicationsChanged);
 }
 
 static void onCallForHelp(Dictionary* params) {
     if (params->getString("senderId") != player().uid) alliances().setHelpCount(alliance().helpCount + 1);
-    postNotification("msg_alliance_new_help", params);
+    postNotification(notice::helpAsked, params);
 }
 
 static void onSignIn(Dictionary* params) {
     alliance().allianceWageNum = params->getInt("allianceWageNum");
     storeValue(alliance().signCount, params->objectForKey("signNum"));
     storeValue(player().alSignRewardLog, params->objectForKey("alsignrewardlog"));
-    postNotification(kDaily);
+    postNotification(notice::allianceDutiesChanged);
 }
 
 static void onActivity(Dictionary* params) {
     alliance().allianceActiveRewardNum = params->getInt("allianceActiveRewardNum");
-    postNotification(kBadge);
+    postNotification(notice::allianceBadges);
 }
 
 static void onMissions(Dictionary* params) {
     alliance().allianceActiveGroupMissionNum = params->getInt("allianceActiveGroupMissionNum");
-    postNotification(kDaily);
+    postNotification(notice::allianceDutiesChanged);
 }
 
 static void onOwnContribution(Dictionary* params) {
     alliance().allianceCurrentContribution = params->getInt("allianceCurrentContribution");
     alliance().allianceContributionRewardNum = params->getInt("allianceContributionRewardNum");
     storeValue(alliance().greenState, params->objectForKey("greenState"));
-    for (const char* name : {kDaily, kBadge, "msg_updata_changed_donate_infor_bar"}) postNotification(name);
+    for (const char* name : {notice::allianceDutiesChanged, notice::allianceBadges, notice::donationsChanged}) postNotification(name);
 }
 
 static void onContributors(Dictionary* params) {
     alliance().allianceContributionNum = params->getInt("allianceContributionNum");
-    postNotification(kDaily);
+    postNotification(notice::allianceDutiesChanged);
 }
 
 static void onRallies(Dictionary* params) {
     if (params->getInt("t", -1) != 0) return;
     alliance().militaryNum = params->getInt("n");
-    postNotification("msg_change_alliance_military_num");
+    postNotification(notice::alliedMarchesChanged);
 }
 
 constexpr PushRow pushes[] = {
@@ -184,7 +186,7 @@ constexpr PushRow pushes[] = {
     {"push.al.science", withParams<onScience>},
     {"push.al.sign", withParams<onSignIn>},
     {"push.al.update", withParams<onUpdate>},
-    {"push.alliance.march.spd", withParams<[](Dictionary* params) { postNotification("msg_change_alliance_team_arrive_time", params); }>},
+    {"push.alliance.march.spd", withParams<[](Dictionary* params) { postNotification(notice::rallyTimeChanged, params); }>},
     {"push.alliance.num", withParams<onRallies>},
 };
 

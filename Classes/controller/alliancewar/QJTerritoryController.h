@@ -9,15 +9,6 @@
 
 class WorldCityInfo;
 
-namespace territoryNotices {
-constexpr const char* kUpdated = "msg.qj.territory.update.info";  // each with the reply's params
-constexpr const char* kDetail = "msg.qj.territory.detail";
-constexpr const char* kContributed = "msg.qj.territory.contri";
-constexpr const char* kTilesTold = "msg.res.add";
-constexpr const char* kKicked = "msg.qj.occupied.marck.kick";  // with the march's uuid
-constexpr const char* kChanged = "territory.changed";          // with the tile of a building that a push told of
-}
-
 class QJTerritoryController {
 public:
     struct Picture {

@@ -8,6 +8,7 @@
 #include "controller/queue/QueueController.h"
 #include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
+#include "records/alliancewar/notices.h"
 
 // A march of the player's that works there.
 static void followMarch(const Dictionary& params) {
@@ -31,7 +32,7 @@ static void onBuilding(Dictionary* params) {
     readTerritoryTile(*tile, *params);
     if (tile->territory.allianceId == ownAlliance().uid) territories().updateLevel(tile->territory.itemId, tile->territory.level);
     if (WorldMap::shown()) WorldMap::shown()->onRefreshAAreaBuilding(tile->index, tile->territory.state, false);
-    postNotification(territoryNotices::kChanged, Integer::create(tile->index));
+    postNotification(notice::territoryChanged, Integer::create(tile->index));
 }
 
 static void onMine(Dictionary* params) {
@@ -49,7 +50,7 @@ static void onMine(Dictionary* params) {
     if (params->has("updateTime")) mine.updateTime = params->getDouble("updateTime") / 1000;
     mine.amount = params->getDouble("tq", mine.amount);
     if (WorldMap::shown()) WorldMap::shown()->onRefreshAAreaBuilding(tile->index, mine.state, true);
-    postNotification(territoryNotices::kChanged, Integer::create(tile->index));
+    postNotification(notice::territoryChanged, Integer::create(tile->index));
 }
 
 constexpr PushRow territoryPushRows[] = {

@@ -7,6 +7,7 @@
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
 #include "records/battle/BattleObjectManager.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 
 BattleManager* BattleManager::shared() { return &GlobalData::state<BattleManager>(); }
@@ -17,7 +18,7 @@ bool BattleManager::parseBattleReport(const Dictionary* params) {
     if (!battle) return false;
     m_report = std::move(report);
     *BattleObjectManager::shared() = std::move(*battle);
-    postNotification("city_resources_update");
+    postNotification(notice::resourcesChanged);
     return true;
 }
 
@@ -60,5 +61,5 @@ void BattleManager::begin(int energyCost) {
 void BattleManager::goToBattle() {
     game().removeWaitInterface();
     sceneSwitch().gotoScene(kReplayScene, false, true, 1);
-    postNotification("_msg_transition_finished");
+    postNotification(notice::transitionOver);
 }

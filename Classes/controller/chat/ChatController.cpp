@@ -9,6 +9,7 @@
 #include "controller/platform/GATrackingController.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/chat/ChatMailInfo.h"
+#include "records/chat/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
@@ -69,9 +70,9 @@ void ChatController::receiveChat(const Dictionary& dict) {
     if (isOfChannel && !channel(line->type).add(line, true)) return;
     if (line->type == chatChannel::country && line->post == chatPost::horn) scripting().addChatNotice(autoreleased(new Dictionary(dict)));
     if (Module::enableNativeChat) notifyChatMsgToAndroid(Array::create({ChatMailInfo::create(*line, true)}));
-    postNotification("chat_update");
-    postNotification("chat.latest", Integer::create(line->type));
-    if (line->type == chatChannel::alliance) postNotification("chat.alliance.spoke");
+    postNotification(notice::chatChanged);
+    postNotification(notice::chatLatest, Integer::create(line->type));
+    if (line->type == chatChannel::alliance) postNotification(notice::allianceSpoke);
 }
 
 static CommandBase* askForOlder(const ChatLines& channel) {
@@ -104,8 +105,8 @@ void ChatController::retRequestChat(int type, const Array* lines) {
     if (!held.hasMore) Module::postChannelNoMoreData(type, true);
     if (!entries->count()) return receiveNoMessage(type);
     notifyChatMsgToAndroid(entries);
-    postNotification("chat_update");
-    postNotification("chat.latest", Integer::create(type));
+    postNotification(notice::chatChanged);
+    postNotification(notice::chatLatest, Integer::create(type));
 }
 
 void ChatController::addAllianceMessage(Array* entries) {
@@ -126,13 +127,13 @@ void ChatController::addAllianceMessage(Array* entries) {
 
 void ChatController::receiveNoMessage(int type) {
     Module::postNoMoreMessage(type);
-    postNotification("chat_update");
+    postNotification(notice::chatChanged);
 }
 
 void ChatController::forgetAlliance() {
     alliance.clear();
-    postNotification("chat_update");
-    postNotification("chat.latest", Integer::create(chatChannel::alliance));
+    postNotification(notice::chatChanged);
+    postNotification(notice::chatLatest, Integer::create(chatChannel::alliance));
 }
 
 // --- alliances, from a line

@@ -1,7 +1,8 @@
 #pragma once
 // The chat: the lines of the channels, what is said and asked there, and what the Java part's module is handed of it.
-// "chat_update" tells that lines have come or changed, "chat.latest" (with the channel) that its latest one may have, "chat_ban" that
-// mutes have, and "chat.alliance.spoke" that a member has just said something. `chats().sendCountryChat` speaks for the player.
+// `notice::chatChanged` tells that lines have come or changed, `notice::chatLatest` (with the channel) that its latest one may have,
+// `notice::chatBanChanged` that mutes have, and `notice::allianceSpoke` that a member has just said something. `chats().sendCountryChat`
+// speaks for the player.
 #include "records/GlobalData.h"
 #include "records/chat/ChatInfo.h"
 #include "records/chat/HandOver.h"

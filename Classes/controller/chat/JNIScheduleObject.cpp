@@ -5,12 +5,14 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/notices.h"
 #include "controller/lua/LuaController.h"
 #include "controller/mail/MailController.h"
 #include "engine/scene/scheduler.h"
+#include "records/chat/notices.h"
+#include "records/mail/notices.h"
 
 using Module = ChatServiceNative;
-constexpr const char* kWindowClosed = "msg_popup_close_event";
 
 static int windowCount() { return popups().getCurrViewCount() + popups().getGoBackViewCount(); }
 
@@ -41,8 +43,8 @@ void JNIScheduleObject::onResume(int channel) {
     if (windowCount() == 0 && mails().getIsNewMailListEnable() && (m_action.empty() || m_action == "showPlayerInfo"))
         later(kSoon, [] {
             if (windowCount() > 0) return;
-            postNotification("popup_view_out");
-            postNotification("scene_changed");
+            postNotification(notice::windowClosed);
+            postNotification(notice::viewChanged);
         });
     if (!m_action.empty()) later(kSoon, [this] { handleResume(); });
     if (channel == Module::kMail || channel == Module::kRoom) later(1, [this] { updateMailCell(); });
@@ -51,7 +53,7 @@ void JNIScheduleObject::onResume(int channel) {
             scripting().changeChatNotice();
             chats().getLatestMessage();
         });
-    later(1, [] { postNotification("MSG_ReturnFrom_ChatOrMail"); });
+    later(1, [] { postNotification(notice::backFromChat); });
     if (mails().FlyToolRewardArray->count() || mails().FlyRewardArray->count()) later(1, [] { mails().flyMutiMailReward(); });
     Module::notifyReturn2dxGame();
 }
@@ -63,7 +65,7 @@ void JNIScheduleObject::updateMailCell() {
 
 void JNIScheduleObject::postUnreadMailNum(int count) {
     mails().NewMailUnreadNum = count;
-    later(0.1f, [] { postNotification("mailListChange"); });
+    later(0.1f, [] { postNotification(notice::mailsChanged); });
 }
 
 void JNIScheduleObject::getMultiUserInfo(Text uids) {
@@ -88,14 +90,14 @@ void JNIScheduleObject::handleResume() {
         [this](Ref*) {
             if (windowCount() == Module::m_curPopupWindowNum) goBackToNewMailList();
         },
-        kWindowClosed);
+        notice::windowGone);
 }
 
 void JNIScheduleObject::stopReturnToChat() {
     if (!std::exchange(m_waitingPopupClose, false)) return;
     Module::isChatDialogNeedBack = false;
     m_action.clear();
-    CCSafeNotificationCenter::getInstance()->removeObserver(this, kWindowClosed);
+    CCSafeNotificationCenter::getInstance()->removeObserver(this, notice::windowGone);
 }
 
 void JNIScheduleObject::goBackToNewMailList() {

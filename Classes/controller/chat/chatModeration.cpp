@@ -3,6 +3,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "commands/chat/ChatCommands.h"
 #include "commands/lord/ProfileCommands.h"
+#include "records/chat/notices.h"
 
 constexpr int kMuteSpans[] = {3600, 14400, 86400, -1};
 
@@ -23,7 +24,7 @@ void ChatController::changeMute(Text uid, const Dictionary& mute) {
                 line->banTime = chatBanEnd(mute);
                 line->banGmName = mute.getString("banGmName");
             }
-    postNotification("chat_ban");
+    postNotification(notice::chatBanChanged);
 }
 
 void ChatController::shieldPlayer(Text uid) {

@@ -11,6 +11,7 @@
 #include "engine/host/json.h"
 #include "engine/scene/scheduler.h"
 #include "records/chat/ChatMailInfo.h"
+#include "records/chat/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
@@ -23,8 +24,9 @@ void ChatController::notifyChatMsgToAndroid(Array* entries) {
 
 void ChatController::notifyMsgToAndroid(const Array& entries, int moduleChannel) {
     inLots(entries, kBatch, [this](Array* batch) { notifyChatMsgToAndroid(batch); });
-    postNotification("chat_update");
-    postNotification("chat.latest", Integer::create(moduleChannel == Module::kAlliance ? chatChannel::alliance : chatChannel::country));
+    postNotification(notice::chatChanged);
+    postNotification(notice::chatLatest,
+                     Integer::create(moduleChannel == Module::kAlliance ? chatChannel::alliance : chatChannel::country));
 }
 
 void ChatController::getNewMsg(Text known) {
@@ -86,7 +88,7 @@ void ChatController::parseLatestChatInfoStr(Text json) {
         held->latest = line;
     }
     if (Module::m_channelType != Module::kCountry && Module::m_channelType != Module::kAlliance) return;
-    postNotification("chat.channel",
+    postNotification(notice::chatChannel,
                      Integer::create(Module::m_channelType == Module::kCountry ? chatChannel::country : chatChannel::alliance));
 }
 

@@ -6,6 +6,7 @@
 #include "controller/mail/translation.h"
 #include "engine/base/weak.h"
 #include "engine/host/settings.h"
+#include "records/chat/notices.h"
 #include "records/data.h"
 #include "records/mail/mailTypes.h"
 
@@ -35,7 +36,7 @@ void ChatController::localTranslate() {
             line->originalLang = result->originalLang;
             line->showsSource = false;
         }
-        postNotification("chat_update");
+        postNotification(notice::chatChanged);
         if (!self->m_toTranslate.empty()) self->localTranslate();
     });
 }

@@ -5,7 +5,6 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "FunBuildController.h"
 #include "buildingCosts.h"
-#include "cityNotices.h"
 #include "commands/Request.h"
 #include "controller/core/RewardController.h"
 #include "controller/items/itemHooks.h"
@@ -15,11 +14,10 @@
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/city/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/stages/StageState.h"
-
-using namespace cityNotices;
 
 // --- zones
 
@@ -137,7 +135,7 @@ void FunBuildController::endCityZoneWar(const Dictionary& params) {
     blockingFields.clear();
     remainArmy.clear();
     readField(&params, false);
-    postNotification(kZoneWar, const_cast<Dictionary*>(&params));
+    postNotification(notice::zoneWar, const_cast<Dictionary*>(&params));
 }
 
 void FunBuildController::endUnlockBlock(const Dictionary& params) {
@@ -174,7 +172,7 @@ static void openTile(std::map<int, TileInfo>& tiles, BigTileInfo& big, bool tell
         if (TileInfo* tile = part.empty() ? nullptr : findIn(tiles, toInt(part))) {
             tile->state = 2;
             tile->unlock = 1;
-            if (tell) postNotification(kTileOpened, Integer::create(tile->position));
+            if (tell) postNotification(notice::tileOpened, Integer::create(tile->position));
         }
 }
 
@@ -209,5 +207,5 @@ void FunBuildController::endOpenTile(const Dictionary& params, int bigTileId) {
     setGold(params, "gold");
     data().resourceInfo.setResourceData(&params);
     if (BigTileInfo* big = findIn(bigTiles, bigTileId)) openTile(tiles, *big, true);
-    postNotification(kTileOpened, Integer::create(bigTileId));
+    postNotification(notice::tileOpened, Integer::create(bigTileId));
 }

@@ -6,7 +6,6 @@
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
 #include "buildingSteps.h"
-#include "cityNotices.h"
 #include "commands/CommandBase.h"
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
@@ -18,10 +17,10 @@
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
+#include "records/city/notices.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
-
-using namespace cityNotices;
 
 static CCSafeObject<FunBuildController> s_instance;
 
@@ -246,8 +245,8 @@ void FunBuildController::retDataFromServer(const Dictionary* init) {
                   [&](auto& entry) { return !standing.contains(entry.first); });  // torn down or moved while the game was away
     updateAllOutPut();
     updateHavestPush();
-    if (getMainCityLv() > levelBefore) postNotification(cityNotices::kMainUpgraded);  // while the phone slept
-    postNotification("_msg_transition_finished");
+    if (getMainCityLv() > levelBefore) postNotification(notice::headquartersUpgraded);  // while the phone slept
+    postNotification(notice::transitionOver);
 }
 
 void FunBuildController::resetBuildHeroDate(const Dictionary& params) {
@@ -257,7 +256,7 @@ void FunBuildController::resetBuildHeroDate(const Dictionary& params) {
         if (!record) return;
         record->heroId = dict.getInt("heroId");
         record->isStationed = dict.getInt("is_stationed");
-        postNotification(kHeroMoved, String::create(std::to_string(record->pos)));
+        postNotification(notice::stationedHeroMoved, String::create(std::to_string(record->pos)));
     });
-    postNotification(kHeroesChanged);
+    postNotification(notice::stationedHeroesChanged);
 }

@@ -2,36 +2,34 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "FunBuildController.h"
 #include "cityHooks.h"
-#include "cityNotices.h"
 #include "commands/Request.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
 #include "records/city/CityState.h"
-
-using namespace cityNotices;
+#include "records/city/notices.h"
 
 void FunBuildController::OpenMoveBuild() {
     m_moveMode = true;
-    postNotification(kMoveMode, String::create("-1"));
+    postNotification(notice::moveBegun, String::create("-1"));
 }
 
 void FunBuildController::SetMoveBuildPos(int pos) {
     m_movePositions.push_back(pos);
     if (m_movePositions.size() == 2) cityHooks().confirmMove();
-    postNotification(kMoveMode, String::create(std::to_string(pos)));
+    postNotification(notice::moveBegun, String::create(std::to_string(pos)));
 }
 
 void FunBuildController::CancelLastSetPos() {
     if (m_movePositions.size() != 2) return;
     const int pos = m_movePositions.back();
     m_movePositions.pop_back();
-    postNotification(kMoveUndone, String::create(std::to_string(pos)));
+    postNotification(notice::moveUndone, String::create(std::to_string(pos)));
 }
 
 void FunBuildController::CancelMoveBuild() {
     m_moveMode = false;
     m_movePositions.clear();
-    postNotification(kMoveEnded);
+    postNotification(notice::moveEnded);
 }
 
 void FunBuildController::endMoveMode() {
@@ -83,6 +81,6 @@ void FunBuildController::EndMoveBuild(const Dictionary& params) {
     const std::pair<const char*, int> parts[] = {
         {"oldBuild1", a}, {"oldBuild2", b}, {"newBuild1", newA}, {"newBuild2", newB}, {"pos1", pos1}, {"pos2", pos2}};
     for (auto& [key, number] : parts) moved->set(key, std::to_string(number));
-    postNotification(kMoved, moved);
+    postNotification(notice::buildingsMoved, moved);
     endMoveMode();
 }

@@ -6,18 +6,17 @@
 #include "Ext/GUI/screenOwner.h"
 #include "FunBuildController.h"
 #include "cityHooks.h"
-#include "cityNotices.h"
 #include "commands/Request.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/account/AccountState.h"
 #include "records/city/CityState.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/store/VipUtil.h"
 
-using namespace cityNotices;
 using buildingTypes::Producer;
 
 static double factor(int effect) { return effect ? std::max(0.f, (CCCommonUtils::getEffectValueByNum(effect) + 100) / 100) : 1; }
@@ -83,7 +82,7 @@ bool FunBuildController::startGetFunBuildProduct(int id) {
     if (isInNewGuide()) {  // the city isn't the server's yet
         if (producer && (producer->resource == 0 || producer->resource == 3)) {
             gain(producer->resource, 1000);
-            postNotification(kResources);
+            postNotification(notice::resourcesChanged);
         }
         return true;
     }
@@ -166,7 +165,7 @@ void FunBuildController::updateAllOutPut() {
 void FunBuildController::addOutPut(int seconds) {
     updateAllOutPut();
     for (int resource : {0, 1, 2, 3}) gain(resource, int(m_perSecond[resource] * seconds + 1e-6));
-    postNotification(kResources);
+    postNotification(notice::resourcesChanged);
 }
 
 void FunBuildController::checkFreeTime(bool force) {

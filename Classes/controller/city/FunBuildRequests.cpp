@@ -11,7 +11,6 @@
 #include "buildingFacts.h"
 #include "buildingSteps.h"
 #include "cityHooks.h"
-#include "cityNotices.h"
 #include "commands/Request.h"
 #include "controller/core/GameController.h"
 #include "controller/items/ToolController.h"
@@ -23,11 +22,13 @@
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
+#include "records/city/notices.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/queue/notices.h"
 #include "records/troops/TroopState.h"
 
-using namespace cityNotices;
 using CCCommonUtils::flyText;
 
 enum PaidWith { kAmounts, kGoldAtOnce, kGoldForMissing };  // "gold" of a request
@@ -94,8 +95,8 @@ void FunBuildController::workRefused(const BuildingUndo& undo) {
     freeBooking(undo);
     if (FunBuildInfo* record = getFunbuildById(undo.id)) *record = undo.before;  // a new one stays at level 0 until the refresh
     if (undo.servingEnd > 0) foodShops().setEndTime(undo.servingEnd);
-    postNotification(kQueueRemoved);
-    postNotification(kUpgraded);
+    postNotification(notice::queueRemoved);
+    postNotification(notice::upgradeNeedsChanged);
     confirmLater(undo.id);
 }
 
@@ -161,7 +162,7 @@ bool FunBuildController::startOpenFunBuild(int type, int pos, int gold, bool pay
     });
     request->undo([undo] { buildings().workRefused(undo); });
     queues().updateQueueInfo(undo.qid, record.updateTime, id);
-    if (paid != kGoldAtOnce) postNotification(kTimeBar, Integer::create(id));
+    if (paid != kGoldAtOnce) postNotification(notice::timeBarNeeded, Integer::create(id));
     request->sendAndRelease();
     askAgain();
     return true;
@@ -212,7 +213,7 @@ bool FunBuildController::startUpFunBuild(int id, int gold, bool payMissing) {
         buildings().endUpFunBuild(params, paid, undo.id);
     });
     queues().updateQueueInfo(undo.qid, end, id);
-    if (paid != kGoldAtOnce) postNotification(kTimeBar, Integer::create(id));
+    if (paid != kGoldAtOnce) postNotification(notice::timeBarNeeded, Integer::create(id));
     request->sendAndRelease();
     askAgain();
     return true;
@@ -229,7 +230,7 @@ static int startTimer(const Dictionary& params, int id) {
         // An earlier "build.info" may have been answered in between, and knew of no work.
         if (buildingSteps::atRest(record->state) && record->updateTime > data().getWorldTime()) record->state = buildingState::upgrading;
     }
-    postNotification(kCheckTime, Integer::create(id));
+    postNotification(notice::checkTime, Integer::create(id));
     return id;
 }
 
@@ -252,7 +253,7 @@ void FunBuildController::endOpenFunBuild(const Dictionary& params, int gold, int
             record->heroId = job->getInt("heroId");
             record->isStationed = job->getInt("is_stationed");
         }
-        if (buildingIds::typeOf(id) == buildingTypes::kInstitute) postNotification(kResearchHero);
+        if (buildingIds::typeOf(id) == buildingTypes::kInstitute) postNotification(notice::researchHeroShown);
     }
     if (gold == kGoldAtOnce && params.has("remainGold")) {
         if (FunBuildInfo* record = finishAtOnce(params, id, buildingState::constructed)) {
@@ -274,9 +275,9 @@ void FunBuildController::endOpenFunBuild(const Dictionary& params, int gold, int
 void FunBuildController::endUpFunBuild(const Dictionary& params, int gold, int id) {
     if (gold == kGoldAtOnce && params.has("remainGold")) {
         finishAtOnce(params, id, buildingState::upgraded);
-        postNotification(kQueueRemoved);  // the builder that was booked isn't needed
+        postNotification(notice::queueRemoved);  // the builder that was booked isn't needed
         if (buildingIds::typeOf(id) != buildingTypes::kHeadquarters) return;
-        postNotification("msg.other.initFinish");
+        postNotification(notice::initDone);
         return;
     }
     id = startTimer(params, id);
@@ -288,7 +289,7 @@ void FunBuildController::endUpFunBuild(const Dictionary& params, int gold, int i
 static std::string markOf(const FunBuildInfo& record) { return std::to_string(record.buildKey) + ":" + std::to_string(record.level); }
 
 static int notSped() {
-    postNotification(kSpeedUpDone);
+    postNotification(notice::speedUpDone);
     return 0;
 }
 
@@ -330,7 +331,7 @@ int FunBuildController::costCD(int id, const std::string& itemId, int count, int
         });
     }
     if (m_needRefresh) {
-        postNotification(kSpeedUpDone);
+        postNotification(notice::speedUpDone);
         getDataFromServer();
     }
     return 1;
@@ -351,7 +352,7 @@ int FunBuildController::NewcostCD(int id) {
     if (!finishNow) record->updateTime = end;  // else the city's tick would complete what the server may yet refuse
     queues().newStartCCDQueue(qid, finishNow, 0, markOf(*record), 1, finishedWhenDue(id));
     if (m_needRefresh) {
-        postNotification(kSpeedUpDone);
+        postNotification(notice::speedUpDone);
         getDataFromServer();
     }
     return 1;
@@ -388,8 +389,8 @@ bool FunBuildController::startDestroyBuild(int id) {
         buildings().endDestroyBuild(params, undo.id);
     });
     queues().updateQueueInfo(qid, end, id);
-    postNotification(kResources);
-    postNotification(kTimeBar, Integer::create(id));
+    postNotification(notice::resourcesChanged);
+    postNotification(notice::timeBarNeeded, Integer::create(id));
     request->sendAndRelease();
     askAgain();
     return true;
@@ -400,7 +401,7 @@ void FunBuildController::endDestroyBuild(const Dictionary& params, int id) {
     cityState().nextLevelMap[id] = FunBuildInfo();
     cityState().nextLevelMap[id].buildKey = id;
     if (FunBuildInfo* record = getFunbuildById(id)) storeValue(record->updateTime, params.objectForKey("updateTime"), worldSeconds);
-    postNotification(kCheckTime, Integer::create(id));
+    postNotification(notice::checkTime, Integer::create(id));
 }
 
 // --- the truth after a failure
@@ -431,7 +432,7 @@ static void followServer(FunBuildInfo& record) {
     // Where the answer that told the queue is lost, one that is free is taken for it.
     if (queue) queue->finishTime = record.updateTime;
     else queues().updateQueueInfo(queues().canMakeItemByType(queueTypes::kBuilding, 0), record.updateTime, id);
-    postNotification(kCheckTime, Integer::create(id));
+    postNotification(notice::checkTime, Integer::create(id));
 }
 
 void FunBuildController::retSetData(const Dictionary& params) {

@@ -7,7 +7,6 @@
 #include "FunBuildController.h"
 #include "buildingSteps.h"
 #include "cityHooks.h"
-#include "cityNotices.h"
 #include "controller/net/NetController.h"
 #include "controller/quests/DailyActiveController.h"
 #include "controller/quests/QuestController.h"
@@ -15,10 +14,10 @@
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
+#include "records/city/notices.h"
 #include "records/core/gameHooks.h"
 #include "records/data.h"
 
-using namespace cityNotices;
 using namespace buildingState;
 
 void FunBuildController::refreshBuildState(float) {
@@ -67,7 +66,7 @@ void FunBuildController::refreshBuildState(CityActors& city) {
                 queues().startFinishQueue(queues().getQueueQidByKey(std::to_string(id)), false);
                 clearUpBuildingInfo(id);
             }
-            if (step.state == upgraded) postNotification(kUpgraded);
+            if (step.state == upgraded) postNotification(notice::upgradeNeedsChanged);
         }
         if (removed) {  // one a tick
             city.onCreateErrorBuild(id);
@@ -188,10 +187,10 @@ void FunBuildController::updateDataAboutBuild(int id) {
 }
 
 void FunBuildController::reactToMainLevel(int level) {
-    postNotification(kMainUpgraded);
+    postNotification(notice::headquartersUpgraded);
     UserDefault::getInstance().setBoolForKey("AccountBindPopUp", false);  // how to keep the game safe is told once for each level
     cityHooks().mainBuildingRose(level);
-    if (level == 3) postNotification("msg_person_talk");
+    if (level == 3) postNotification(notice::somebodyTalks);
     if (level == 4) UserDefault::getInstance().setIntegerForKey("survivor_flag", 0);
     dailyTasks().hasUnlockItem = true;
 

@@ -3,8 +3,8 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/tell.h"
-#include "cityNotices.h"
 #include "records/city/FunBuildInfo.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 
 bool canPay(const FunBuildInfo& costs, int gold) {
@@ -36,5 +36,5 @@ void deduct(const FunBuildInfo& costs) {
     lower(stock.food, costs.food, CCCommonUtils::foodChange);
     lower(stock.iron, costs.iron, CCCommonUtils::ironChange);
     lower(stock.stone, costs.stone, CCCommonUtils::stoneChange);
-    postNotification(cityNotices::kResources);
+    postNotification(notice::resourcesChanged);
 }

@@ -1,11 +1,12 @@
 #include "buildingJobs.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/screenOwner.h"
-#include "cityNotices.h"
 #include "controller/platform/SoundController.h"
 #include "controller/queue/QueueController.h"
 #include "records/GlobalData.h"
+#include "records/battle/notices.h"
 #include "records/city/buildingTypes.h"
+#include "records/city/notices.h"
 #include "records/data.h"
 #include "records/troops/TroopState.h"
 
@@ -41,7 +42,7 @@ static void bookPower(const QueueInfo& queue, int sign) {
     if (const ArmyInfo* unit = unitOf(queue))
         (queueTypes::trains(queue.type) ? player().armyPower : player().fortPower) += sign * int(unit->train * unit->power);
     player().totalPower = player().getTotalPower();
-    postNotification("msg_collect_soldier_add_power");
+    postNotification(notice::powerGained);
 }
 
 bool collectTraining(int buildId, bool inGuide) {
@@ -57,10 +58,10 @@ bool collectTraining(int buildId, bool inGuide) {
     if (building != kMissileSilo) bookPower(*queue, 1);
     queues().collectSolider(qid, inGuide);
     if (building != kMissileSilo) {
-        if (isInTutorial()) postNotification("guide_collect_troops");
+        if (isInTutorial()) postNotification(notice::collectTroops);
         tellGuide("BU_" + std::to_string(building) + "_troop");
     }
-    postNotification(cityNotices::kCollected, Integer::create(buildId));
+    postNotification(notice::bubbleCollected, Integer::create(buildId));
     return true;
 }
 

@@ -6,6 +6,7 @@
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
+#include "records/city/notices.h"
 #include "records/core/EffectState.h"
 #include "records/core/effectIds.h"
 #include "records/data.h"
@@ -104,5 +105,5 @@ void SkinSeletCommand::onReply(const Dictionary& params) {
     looks().initWardrobeData(params);
     if (const Dictionary* effects = params.getDictionary("itemEffectObj")) tools().applyStates(*effects);
     tools().checkMaincityCustom();
-    postNotification("MSG_AVATAR_ITEM_USE");
+    postNotification(notice::avatarPieceUsed);
 }

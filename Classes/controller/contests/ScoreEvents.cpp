@@ -6,12 +6,13 @@
 #include "controller/events/ActivityController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
+#include "records/contests/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include <cmath>
 
-constexpr const char *kStagesChanged = "MSG_FRESH_SINGLE_SCORE_VIEW", *kBracketsChanged = "MSG_FRESH_SINGLE_SCORE_RANK_VIEW",
-                     *kPastChanged = "MSG_SCORE_RANK_HISTORY_VIEW", *kShareChanged = "msg.fresh.personal.score";
+constexpr const char *kBracketsChanged = "MSG_FRESH_SINGLE_SCORE_RANK_VIEW", *kPastChanged = "MSG_SCORE_RANK_HISTORY_VIEW",
+                     *kShareChanged = "msg.fresh.personal.score";
 
 // The contests: their type in the list of events, and whose points count in each.
 struct ContestRow {
@@ -118,7 +119,7 @@ void ScoreEvents::retSingleScoreData(const Dictionary& params) {
     if (hasLeaderFlag) isLeader = params.getBool("isLeader");
     storeValue(isFix, params.objectForKey("isFix"));
     storeValue(remainScore, params.objectForKey("remainScore"));
-    postNotification(kStagesChanged);
+    postNotification(notice::stagesChanged);
 }
 
 void ScoreEvents::retRank(const Dictionary& params) {
@@ -167,7 +168,7 @@ void ScoreEvents::pushSingleScoreValue(const Dictionary& push) {
     const long long score = push.getLong("score"), added = push.getLong("addScore");
     if (ActivityInfo* stage = of(ScoreKind(kind)).stage; stage && stage->actId == push.getString("actId")) {
         stage->userScore = double(score);
-        postNotification(kStagesChanged);
+        postNotification(notice::stagesChanged);
     }
     const ContestRow* contest = contestOf(kind);
     if (contest && added != 0 && std::exchange(m_lastPushedScore, score) != score)
@@ -223,7 +224,7 @@ CommandBase* ActivitySingleCountryController::give(const std::string& uid, int s
         pAssign -= given;
         scores().remainScore = std::max(0., scores().remainScore - given);
         postNotification(kShareChanged);
-        postNotification(kStagesChanged);  // the pool stands there too
+        postNotification(notice::stagesChanged);  // the pool stands there too
     });
     if (request) request->with("uid", uid)->with("score", CC_ITOA(score));
     return request;

@@ -1,6 +1,6 @@
 #pragma once
 // What the server told of the contests: for each kind of points the running stage, the player's place, what places win, and past rankings.
-// "MSG_FRESH_SINGLE_SCORE_VIEW" tells of stages and scores, "MSG_FRESH_SINGLE_SCORE_RANK_VIEW" of brackets,
+// `notice::stagesChanged` tells of stages and scores, "MSG_FRESH_SINGLE_SCORE_RANK_VIEW" of brackets,
 // "MSG_SCORE_RANK_HISTORY_VIEW" of past rankings and of members.
 #include "records/GlobalData.h"
 #include "records/contests/ScoreKind.h"

@@ -10,7 +10,9 @@
 #include "engine/base/clock.h"
 #include "engine/scene/director.h"
 #include "engine/scene/scheduler.h"
+#include "records/core/notices.h"
 #include "records/data.h"
+#include "records/social/notices.h"
 
 static GameController* s_instance = nullptr;
 
@@ -31,11 +33,11 @@ void GameController::purgeData() {
 GameController::GameController() {
     Scheduler::getInstance().schedule(this, &GameController::onTime, 1);
     auto* bus = CCSafeNotificationCenter::getInstance();
-    bus->addObserver(this, &GameController::doUserLevelUp, "PlayerLevelup");
-    bus->addObserver(this, &GameController::doFlyText, "msg_fly_text");
-    bus->addObserver(this, &GameController::doAppForegroundEvent, "applicationWillEnterForeground");
-    bus->addObserver(this, &GameController::onConnectError, "sfs_connect_error");
-    bus->addObserver(this, &GameController::GetFacebookFriend, "FB_app_request_FriendsList");
+    bus->addObserver(this, &GameController::doUserLevelUp, notice::playerLevelUp);
+    bus->addObserver(this, &GameController::doFlyText, notice::flyingText);
+    bus->addObserver(this, &GameController::doAppForegroundEvent, notice::gameInForeground);
+    bus->addObserver(this, &GameController::onConnectError, notice::connectError);
+    bus->addObserver(this, &GameController::GetFacebookFriend, notice::networkFriendsToAsk);
 }
 GameController::~GameController() = default;
 

@@ -4,24 +4,26 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/notices.h"
 #include "GameController.h"
 #include "SceneController.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "engine/scene/scheduler.h"
 #include "records/core/gameHooks.h"
+#include "records/core/notices.h"
 
 constexpr int kLayerTag = 3245, kEnergyIconTag = 495;  // the window's layer on the running scene, and a child of it
 
 void GameController::doUserLevelUp(Ref*) {
     // After a battle: the replay is not interrupted.
-    CCSafeNotificationCenter::getInstance()->addObserver(this, &GameController::delayLevelUp, "scene_changed");
+    CCSafeNotificationCenter::getInstance()->addObserver(this, &GameController::delayLevelUp, notice::viewChanged);
     delayLevelUp(nullptr);
 }
 
 void GameController::delayLevelUp(Ref*) {
     if (sceneSwitch().currentSceneId == kReplayScene || gameHooks().isBattlePlaying()) return;
-    CCSafeNotificationCenter::getInstance()->removeObserver(this, "scene_changed");
+    CCSafeNotificationCenter::getInstance()->removeObserver(this, notice::viewChanged);
     PopupBaseView* view = gameHooks().makeLevelUpView();  // null while one waits already
     if (!view) return;
     if (isInTutorial()) gameHooks().showLevelUpInTutorial(view);
@@ -61,7 +63,7 @@ void GameController::onTouchEnded(Touch*, Event*) {
 void GameController::addEnergyForLevelUpFinish(float) {
     EventDispatcher::getInstance().setEnabled(true);
     closeLevelUpLayer();
-    postNotification("city_energy_update", Bool::create(true));
+    postNotification(notice::energyChanged, Bool::create(true));
 }
 
 void GameController::closeLevelUpLayer() {

@@ -28,6 +28,7 @@
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 
 static bool s_quitting = false;
@@ -47,7 +48,7 @@ void GameController::onConnectError(Ref*) {
     settings.setIntegerForKey("CONNECT_TIMES", settings.getIntegerForKey("CONNECT_TIMES") + 1);
     settings.setBoolForKey("agent", false);
     settings.flush();
-    if (m_reconnects == 3) postNotification("msg_show_loadings_fqa");
+    if (m_reconnects == 3) postNotification(notice::showLoadingHelp);
     Scheduler::getInstance().schedule(this, &GameController::delayConnect, 0.2f, 0);
 }
 

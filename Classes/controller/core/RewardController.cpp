@@ -12,6 +12,7 @@
 #include "records/GlobalData.h"
 #include "records/core/Reward.h"
 #include "records/core/gameHooks.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
@@ -146,7 +147,7 @@ std::string RewardController::retReward(Array* rewards, bool lineWanted, bool wo
         if (lineWanted) describe(*reward, entries, false);
         apply(*reward);
     }
-    postNotification("city_resources_update");
+    postNotification(notice::resourcesChanged);
     if (!lineWanted) return "";
     if (worldShown) gameHooks().flyResources(entries);
     return flyReward(entries);

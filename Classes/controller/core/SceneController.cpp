@@ -5,12 +5,14 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/notices.h"
 #include "GameController.h"
 #include "controller/download/DynamicResourceController.h"
 #include "engine/base/log.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/core/notices.h"
 
 constexpr int kLevels = 12;
 constexpr int kHudTag = 2006;
@@ -70,7 +72,7 @@ void SceneController::gotoScene(int id, bool save, bool cleanUp, int pointIndex,
     if (battle && pointIndex == 1) {
         doLastSceneClear(id);
         doSceneInit({id}, save, cleanUp);
-        postNotification("scene_changed");
+        postNotification(notice::viewChanged);
         return;
     }
     Scene* running = Director::getInstance()->getRunningScene();
@@ -92,7 +94,7 @@ void SceneController::rebuild() {
     if (!m_container || !getSceneLayer()) return;
     m_container->setContentSize(Director::getInstance()->getWinSize());
     for (int level = 0; level < kLevels; ++level) getLevelNode(level)->setContentSize(m_container->getContentSize());
-    postNotification("screen_changed");
+    postNotification(notice::screenChanged);
     if (currentSceneId == kLoadingScene) return;  // it is in the middle of a login: it only draws itself anew
     const int id = currentSceneId;
     doLastSceneClear(id);
@@ -124,8 +126,8 @@ void SceneController::doSceneInit(const SceneRequest& request, bool save, bool c
     getLevelNode(0)->addChild(layer);
     if (row->keepsHud) addGUI();
     else removeGUI();
-    postNotification("msgSceneChangeFinish");
-    postNotification("scene_changed");
+    postNotification(notice::sceneOpened);
+    postNotification(notice::viewChanged);
 }
 
 void goToCity() { sceneSwitch().gotoScene(kCityScene); }

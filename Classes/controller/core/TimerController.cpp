@@ -27,7 +27,7 @@ static std::string nameOfWar(int id) {
 }
 
 static double serverNow() { return GlobalData::shared()->getExactTimeStamp() * 1000; }  // UTC milliseconds
-static void notice(const std::string& text) { CCCommonUtils::flySystemUpdateHint(serverNow() + 59000, true, text, 1, ""); }
+static void announce(const std::string& text) { CCCommonUtils::flySystemUpdateHint(serverNow() + 59000, true, text, 1, ""); }
 
 TimerController* TimerController::getInstance() {
     if (!s_timers) s_timers = new TimerController();
@@ -56,14 +56,14 @@ void TimerController::checkWarTime() {
         std::vector<std::string> arguments;
         if (type != kKingdom) arguments.push_back(nameOfWar(type));
         arguments.push_back(std::to_string(*due == 59 ? 59 : *due / 60));
-        notice(langWith(*due == 59 ? "110004" : "110003", arguments));
+        announce(langWith(*due == 59 ? "110004" : "110003", arguments));
     }
 }
 
 constexpr int kOpen = 3;
 void TimerController::showSystemNotice(int state) {
-    if (state == kOpen) notice(lang("110095"));
+    if (state == kOpen) announce(lang("110095"));
 }
 void TimerController::showSystemNotice(int id, int state) {
-    if (state == kOpen) notice(lang("110505", nameOfWar(id)));
+    if (state == kOpen) announce(lang("110505", nameOfWar(id)));
 }

@@ -13,9 +13,13 @@
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/account/notices.h"
+#include "records/city/notices.h"
 #include "records/core/EffectState.h"
 #include "records/core/gameHooks.h"
+#include "records/core/notices.h"
 #include "records/data.h"
+#include "records/lord/notices.h"
 #include "records/troops/TroopState.h"
 
 // --- the player
@@ -36,7 +40,7 @@ static void reachLevel(int level, const Dictionary& params) {
     if (level <= 1) return;
     constexpr long long kLevelRecords = 100099;
     if (CCCommonUtils::getPropById(std::to_string(kLevelRecords + level), "level_item").empty()) ++data().levelUpReward;
-    else postNotification("PlayerLevelup", gifts);
+    else postNotification(notice::playerLevelUp, gifts);
 }
 
 static void onUserUpdate(Dictionary* params) {
@@ -56,14 +60,14 @@ static void onPicture(Dictionary* params) {
     if (params->getString("uid") != player().uid || !storeValue(player().picVer, params->objectForKey("picVer"))) return;
     const bool rejected = player().picVer > kRejected, shown = !rejected && player().isUseCustomPic();
     if (rejected) toast("4100005");
-    if (rejected || shown) postNotification("msg_change_player_pic");
-    if (shown) postNotification("MSG_UPLOADIMAGE_BACK");
+    if (rejected || shown) postNotification(notice::portraitChanged);
+    if (shown) postNotification(notice::portraitUploaded);
 }
 
 static void onEnergy(Dictionary* params) {
     storeValue(data().energy, params->objectForKey("energy"));
     storeValue(data().nextEnergyRecoverTime, params->objectForKey("nextEnergyRecoverTime"));
-    postNotification("city_energy_update");
+    postNotification(notice::energyChanged);
 }
 
 static void onRatingWish(Dictionary*) {
@@ -76,7 +80,7 @@ static void onRatingWish(Dictionary*) {
 static void onMailConfirmed(Dictionary*) {
     UserDefault::getInstance().setIntegerForKey("email_Confirm", 1);
     UserDefault::getInstance().flush();
-    postNotification("UserBindOK");
+    postNotification(notice::accountLinked);
 }
 
 // A banner for everybody. An argument is a value ("v") or the key of a text ("c").
@@ -98,7 +102,7 @@ static void onAttacked(Dictionary* params) {
     data().cityDefValue = params->getInt("cityDefValue");
     data().cityFireTime = params->getDouble("ft");
     data().cityFireReceivedTime = data().getTimeStamp() * 1000.0;
-    postNotification("msg_show_city_fire");
+    postNotification(notice::cityFireChanged);
 }
 
 constexpr PushRow pushes[] = {

@@ -15,6 +15,7 @@
 #include "engine/base/weak.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
+#include "records/dailyrewards/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
@@ -127,7 +128,7 @@ void PortActController::endGetExchangeData(const Dictionary& reply) {
             if (const Array* rewards = levels->getArray("rewardID" + std::to_string(level))) timeExRewards[level] = rewardsOf(rewards);
         castleLevel = levels->getInt("castleLV", buildings().getMainCityLv());
     }
-    postNotification("port.time.exchange");
+    postNotification(notice::suppliesChanged);
 }
 
 // A refusal brings the server's times too.
@@ -140,7 +141,7 @@ public:
         if (const Dictionary* params = reply->getDictionary("params")) {
             portActs().takeOnlineTimes(params->has("onlineReward") ? params->getDictionary("onlineReward") : params);
             if (!params->has("errorCode")) CCCommonUtils::flyHint("", "", receive(*params), 1);
-            postNotification("port.time.exchange");
+            postNotification(notice::suppliesChanged);
         }
         return CommandBase::handleRecieve(reply);
     }
@@ -166,7 +167,7 @@ void PortActController::addPush() const {
     if (cargoRewardTime <= 0 || delay <= 0) return;
     CCDevice::cancelNotice(kCargoNotice);
     if (CCCommonUtils::isPushNotify(kRewardNotices)) CCDevice::pushNotice(kCargoNotice, delay, lang("111090"), "0", "16");
-    postNotification("msg.cargo.time.rwd");
+    postNotification(notice::cargoTimeChanged);
 }
 
 // A refusal brings the true time too.
@@ -188,7 +189,7 @@ void PortActController::startTimeRwd() {
         if (!failure || failure->getErrorCode() != NetResult::kNoReply) return;
         if (portActs().m_cargoRetryCount++ < kRetries) return portActs().startTimeRwd();
         portActs().m_cargoRetryCount = 0;
-        postNotification("msg.new.time.rwd.end", Dictionary::create());
+        postNotification(notice::suppliesTaken, Dictionary::create());
     }));
     request->sendAndRelease();
 }
@@ -212,7 +213,7 @@ void PortActController::endTimeRwd(const Dictionary& reply) {
     flyToolReward(gains, true);
     eachDictionary(goods,
                    [](const Dictionary& item) { tools().addTool(item.getInt("itemId"), item.getInt("count"), item.getString("uuid")); });
-    postNotification("msg.new.time.rwd.end", autoreleased(new Dictionary(reply)));
+    postNotification(notice::suppliesTaken, autoreleased(new Dictionary(reply)));
 }
 
 // --- flights
@@ -268,7 +269,7 @@ CommandBase* requestSecondDayReward() {
     request->onReply([](const Dictionary& reply) {
         const int before = data().receiveStat;
         storeValue(data().receiveStat, reply.objectForKey("receiveStat"));
-        if (data().receiveStat != before) postNotification("msg_secondday_reward_success");
+        if (data().receiveStat != before) postNotification(notice::secondDayTaken);
     });
     return request->withHint();
 }

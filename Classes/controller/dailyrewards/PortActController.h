@@ -39,7 +39,7 @@ public:
     int getMaxRwdLv() const { return getLvByTime(secondsOnlineNow()); }
     void takeOnlineTimes(const Dictionary* times);
     bool isNewDay() const;                  // since the data came
-    CommandBase* startGetExchangeData();    // "port.time.exchange" tells of it
+    CommandBase* startGetExchangeData();    // `notice::suppliesChanged` tells of it
     CommandBase* startExchange(int level);  // likewise; null: there is no such level
 
     // --- supplies
@@ -49,7 +49,7 @@ public:
     bool isCanRwd() const;
     void readCargo(const Dictionary& cargo);
     void addPush() const;  // the notice for when they are due
-    void startTimeRwd();   // "msg.new.time.rwd.end" tells of the answer, also of a refusal
+    void startTimeRwd();   // `notice::suppliesTaken` tells of the answer, also of a refusal
     // Other features' replies bring supplies too: {"cargo", "reward": {"goods": [{"itemId", "count", "uuid"}]}}.
     void endTimeRwd(const Dictionary& params);
 
@@ -66,4 +66,4 @@ private:
 };
 inline PortActController& portActs() { return *PortActController::getInstance(); }
 
-CommandBase* requestSecondDayReward();  // not sent yet; "msg_secondday_reward_success" tells of a new state
+CommandBase* requestSecondDayReward();  // not sent yet; `notice::secondDayTaken` tells of a new state

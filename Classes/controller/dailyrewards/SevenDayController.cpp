@@ -9,6 +9,7 @@
 #include "engine/scene/scheduler.h"
 #include "records/alliance/nameWithTag.h"
 #include "records/core/EffectState.h"
+#include "records/dailyrewards/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/payment/StoreInfo.h"
@@ -72,7 +73,7 @@ void SevenDayController::initSevenDayList(const Dictionary& reply) {
     });
     loaded = true;
     watchCountdown();
-    for (const char* news : {"sevenday_refresh", "sevenday_pop"}) postNotification(news);
+    for (const char* news : {notice::sevenDaysChanged, notice::sevenDaysBubble}) postNotification(news);
 }
 
 int SevenDayController::secondsLeft() const { return int(std::max(0., std::ceil(endTime - data().getWorldTime()))); }
@@ -85,7 +86,7 @@ void SevenDayController::watchCountdown() {
         [this](float) {
             if (secondsLeft() > 0) return;
             Scheduler::getInstance().unschedule(this, "countdown");
-            postNotification("sevenday_pop");
+            postNotification(notice::sevenDaysBubble);
         },
         1);
 }
@@ -107,7 +108,7 @@ void SevenDayController::initRollDate(const Dictionary& winner) {
     const std::string name = LocalController::shared()->getProperty(winner.getString("id"), "name", kXmlExchangeCycle);
     const std::string player = nameWithTag(winner.getString("name"), winner.getString("abbr"));
     rollList->addObject(String::create(lang("79010318", player, name.empty() ? "" : lang(name)) + std::string(49, ' ')));
-    postNotification("sevenday.roll.refresh");
+    postNotification(notice::sevenDaysRolled);
 }
 
 CommandBase* SevenDayController::requestDraw() {
@@ -133,7 +134,7 @@ void SevenDayController::initRewardDate(const Dictionary& reply) {
         }
         if (!isState && !isItem) rewarder().retReward(Array::create({&reward}), false, false);
     });
-    postNotification("sevenday_pop");
+    postNotification(notice::sevenDaysBubble);
 }
 
 int SevenDayController::isHave_Buff() {

@@ -36,10 +36,10 @@ public:
     double buffEndTime = 0;  // of that one
     std::vector<SevenLotteryData> prizes() const;
 
-    CommandBase* requestInfo();  // this and the next: not sent yet. "sevenday_refresh" tells of it
+    CommandBase* requestInfo();  // this and the next: not sent yet. `notice::sevenDaysChanged` tells of it
     CommandBase* requestDraw();
     void shareWithState(const std::string& prize) const;
-    void initRollDate(const Dictionary& winner);        // "sevenday.roll.refresh"
+    void initRollDate(const Dictionary& winner);        // `notice::sevenDaysRolled`
     CCSafeObject<GoldExchangeItem> packageNow() const;  // for the payment
 
 private:

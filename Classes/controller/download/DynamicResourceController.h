@@ -2,6 +2,7 @@
 // Art that doesn't come with the app. The login lists packs with their MD5s; what is missing or old is fetched, one pack at a time,
 // once more from the other host when it fails, and then given up until somebody asks again.
 #include "engine/base/values.h"
+#include "records/download/notices.h"
 #include <deque>
 #include <functional>
 #include <map>
@@ -38,7 +39,7 @@ private:
     bool m_downloading = false;
 };
 
-// Skins and the like. "msg.dynamic.download.finish" tells the name of each pack that has come.
+// Skins and the like. `notice::artPacksCame` tells the name of each pack that has come.
 class DynamicResourceController : public PackQueue {
 public:
     static DynamicResourceController* getInstance();
@@ -59,7 +60,7 @@ public:
     std::string getDownloadPath() const;
 
 private:
-    DynamicResourceController() : PackQueue("msg.dynamic.download.finish") {}
+    DynamicResourceController() : PackQueue(notice::artPacksCame) {}
     bool hasListedFiles(const std::string& name) const override { return checkResourceFile(name, false); }
     std::map<std::string, unsigned> m_uses;
 };
@@ -84,7 +85,7 @@ public:
     bool checkResourceFile(const std::string& name) const { return hasListedFiles(name); }
 
 private:
-    DynamicResourceFuDaoController() : PackQueue("msg.dynamic_FD.download.finish") {}
+    DynamicResourceFuDaoController() : PackQueue(notice::supportPacksCame) {}
     bool hasListedFiles(const std::string& name) const override;
     CCSafeObject<Dictionary> m_reply;
 };

@@ -10,18 +10,6 @@
 
 class CommandBase;
 
-namespace equipmentNotices {
-constexpr char kForging[] = "equip.create.end";  // Bool: it failed
-constexpr char kNewPiece[] = "equip.new";        // String: the uuid
-constexpr char kForgedNow[] = "equip.instant.create.end";
-constexpr char kPutOn[] = "equip.puton.msg";         // String: the uuid; none for a set
-constexpr char kTakenOff[] = "equip.takeoff.msg";    // likewise
-constexpr char kWearingEnds[] = "equip.close.view";  // whatever came of it
-constexpr char kScrapped[] = "msg.destroy.equipment";
-constexpr char kMerged[] = "msg.mate.crt.end";
-constexpr char kCancelled[] = "equip.cancel";
-}
-
 class QJEquipmentController : public Ref {
 public:
     using Uuids = std::vector<std::string>;

@@ -4,18 +4,19 @@
 #include "QJEquipmentController.h"
 #include "commands/equipment/QJEquipmentCommand.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
+#include "records/city/notices.h"
 #include "records/data.h"
 #include "records/equipment/MaterialMakeInfo.h"
 #include "records/equipment/forging.h"
+#include "records/equipment/notices.h"
 #include "records/fillRecord.h"
 #include "records/queue/QueueState.h"
+#include "records/queue/notices.h"
 #include "records/store/VipUtil.h"
 
-using namespace equipmentNotices;
 using enum EquipmentMethod;
 
 static CommandBase* request(EquipmentMethod method) { return new QJEquipmentCommand(method); }
@@ -60,7 +61,7 @@ void QJEquipmentController::showNewPiece(const Dictionary& reply) {
     const Dictionary* piece = reply.getDictionary("equip");
     if (!piece) return;
     parseEquip(*piece);
-    if (getEquipmentInfoByItemId(piece->getInt("equipId"))) postNotification(kNewPiece, String::create(piece->getString("id")));
+    if (getEquipmentInfoByItemId(piece->getInt("equipId"))) postNotification(notice::pieceForged, String::create(piece->getString("id")));
 }
 
 CommandBase* QJEquipmentController::startCreateEquipment(int makeId, const std::vector<int>& materials, bool instant) {
@@ -70,10 +71,10 @@ CommandBase* QJEquipmentController::startCreateEquipment(int makeId, const std::
                     ->then([instant](const Dictionary& reply) {
                         equipment().takeReply(reply);
                         equipment().showNewPiece(reply);
-                        if (instant) postNotification(kForgedNow);
-                        else postNotification(kForging, Bool::create(false));
+                        if (instant) postNotification(notice::forgedAtOnce);
+                        else postNotification(notice::forgingOver, Bool::create(false));
                     })
-                    ->orElse([] { postNotification(kForging, Bool::create(true)); }));
+                    ->orElse([] { postNotification(notice::forgingOver, Bool::create(true)); }));
 }
 
 // The queue was freed when the player took the piece. Refused or lost, the job is still there.
@@ -82,7 +83,7 @@ static std::function<void()> putBack(const std::string& queueUuid) {
     if (!queue) return [] {};
     return [job = *queue] {
         (queueState().queueMap[job.qid] = job).autoFinish = false;  // the player tries again, no window does
-        postNotification(cityNotices::kQueueAdded);
+        postNotification(notice::queueAdded);
     };
 }
 
@@ -98,7 +99,7 @@ CommandBase* QJEquipmentController::startFinishCrtEquip(const std::string& queue
 
 void QJEquipmentController::retCancelMakeEquip(const Dictionary& reply) {
     takeReply(reply);
-    postNotification(kCancelled);
+    postNotification(notice::forgingCancelled);
 }
 
 CommandBase* QJEquipmentController::startDesEquipment(const std::string& uuid) {
@@ -112,7 +113,7 @@ CommandBase* QJEquipmentController::startDesEquipment(const std::string& uuid) {
         portActs().flyToolReward(gains, VipUtil::isActive());
         equipment().takeReply(reply);
         equipment().makeEffectValue();
-        postNotification(kScrapped);
+        postNotification(notice::pieceScrapped);
     }));
 }
 
@@ -123,7 +124,7 @@ static CommandBase* merge(EquipmentMethod method, const char* key, int item, boo
 }
 void QJEquipmentController::retMerged(const Dictionary& reply) {
     takeReply(reply);
-    postNotification(kMerged);
+    postNotification(notice::piecesMerged);
 }
 CommandBase* QJEquipmentController::startMaterialCreate(int material, bool isBatch) {
     return merge(mergeMaterials, "materialId", material, isBatch);
@@ -133,7 +134,7 @@ CommandBase* QJEquipmentController::compoundParts(int part, bool isBatch) { retu
 // --- making materials. The item controller keeps their queue.
 
 static std::function<void()> madeAgain() {
-    return [] { postNotification("MATERIAL_CREATE_END"); };  // who showed the order draws what is true
+    return [] { postNotification(notice::materialMade); };  // who showed the order draws what is true
 }
 
 CommandBase* QJEquipmentController::makeMaterials(int itemId, int count, const std::string& suitId) {
@@ -166,7 +167,7 @@ CommandBase* QJEquipmentController::buyMaterialPlace() {
     return sent(request(buyPlace)->with("index", 1)->then([](const Dictionary& reply) {
         materialMakeInfo().setData(reply);
         FunBuildController::setGold(reply, "gold");
-        postNotification("BUY_MATERIAL_QUEUE_CELL_OK");
+        postNotification(notice::materialSlotBought);
     }));
 }
 
@@ -182,12 +183,12 @@ void QJEquipmentController::setWorn(const std::string& uuid, bool isWorn) {
 void QJEquipmentController::wornChanged(const char* notice, const std::string& uuid) {
     makeEffectValue();
     postNotification(notice, uuid.empty() ? nullptr : String::create(uuid));
-    postNotification("msg_collect_soldier_add_power");
+    postNotification(notice::powerGained);
 }
 
 constexpr const char* kWearer = "1";  // the lord
 static std::function<void()> wearingFailed() {
-    return [] { postNotification(kWearingEnds); };
+    return [] { postNotification(notice::wearingOver); };
 }
 
 CommandBase* QJEquipmentController::startPutOnEquipment(const std::string& uuid, int position, int replaced) {
@@ -208,9 +209,9 @@ CommandBase* QJEquipmentController::startPutOnEquipment(const std::string& uuid,
                             equipment().setWorn(uuid, true);
                             if (const Dictionary* piece = reply.getDictionary("equip")) equipment().parseEquip(*piece);
                             equipment().takeReply(reply);
-                            equipment().wornChanged(kPutOn, uuid);
+                            equipment().wornChanged(notice::piecePutOn, uuid);
                         }
-                        postNotification(kWearingEnds);
+                        postNotification(notice::wearingOver);
                     })
                     ->orElse(wearingFailed()));
 }
@@ -223,9 +224,9 @@ CommandBase* QJEquipmentController::startTakeOffEquipment(const std::string& uui
                         if (equipment().m_owned.contains(uuid)) {
                             equipment().setWorn(uuid, false);
                             equipment().takeReply(reply);
-                            equipment().wornChanged(kTakenOff, uuid);
+                            equipment().wornChanged(notice::pieceTakenOff, uuid);
                         }
-                        postNotification(kWearingEnds);
+                        postNotification(notice::wearingOver);
                     })
                     ->orElse(wearingFailed()));
 }
@@ -239,7 +240,7 @@ void QJEquipmentController::retSetChanged(const Dictionary& reply) {
     for (const char* key : {"undress", "dress"})
         if (const Array* pieces = reply.getArray(key)) addEquip(*pieces);
     takeReply(reply);
-    wornChanged(kPutOn, "");
+    wornChanged(notice::piecePutOn, "");
 }
 CommandBase* QJEquipmentController::putOnAllEquipBySuitId(int suitId) { return changeSet(wearSet, suitId); }
 CommandBase* QJEquipmentController::putOffAllEquipBySuitId(int suitId) { return changeSet(takeOffSet, suitId); }

@@ -1,6 +1,7 @@
 #include "ActivityController.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/notices.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/written.h"
 #include "commands/CommandBase.h"
@@ -159,7 +160,7 @@ void ActivityController::loginEventData() {
 
 void ActivityController::leaveCKFServer(const Dictionary* farewell) {
     if (!farewell) return;
-    postNotification("removeAllHint");
+    postNotification(notice::hideHints);
     Account account = AccountStore::load();
     const auto take = [](const Dictionary* from, const char* key, std::string& value) {
         if (from && !from->getString(key).empty()) value = from->getString(key);

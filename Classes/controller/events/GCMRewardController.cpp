@@ -14,6 +14,7 @@
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/core/namedRewards.h"
+#include "records/core/notices.h"
 #include "records/fillRecord.h"
 #include "records/lord/GeneralState.h"
 
@@ -59,7 +60,7 @@ Array* GCMRewardController::retReward(const Dictionary& totals, bool apply) {
         addFlight(list, kind, totals.getInt(kind) - *rewarder().amount(type));
         if (apply) rewarder().setTotal(type, totals.getInt(kind));
     }
-    if (apply && list->count()) postNotification("city_resources_update");
+    if (apply && list->count()) postNotification(notice::resourcesChanged);
     eachDictionary(apply ? totals.getArray("goods") : nullptr, [](const Dictionary& item) {
         tools().addTool(item.getInt("itemId"), item.getInt("count"), item.getString("uuid"), item.getDouble("vanishTime"));
     });
@@ -83,7 +84,7 @@ Array* GCMRewardController::retReward2(const Array* rewards, bool fly) {
             addGenerals(reward.getArray("general"), list, true);
         }
     });
-    postNotification("city_resources_update");
+    postNotification(notice::resourcesChanged);
     if (fly) {
         flyToolReward(items);
         flyReward(list);

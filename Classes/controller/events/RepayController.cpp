@@ -1,6 +1,7 @@
 #include "RepayController.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "records/data.h"
+#include "records/events/notices.h"
 #include "records/fillRecord.h"
 
 RepayController* RepayController::getInstance() { return &GlobalData::state<RepayController>(); }
@@ -17,7 +18,7 @@ void RepayController::initRepayInfo(const Dictionary* info) {
         });
         std::ranges::stable_sort(tiers, {}, &RepayRewardStruct::point);
     }
-    postNotification("repay.info.init");
+    postNotification(notice::repayCame);
 }
 
 bool RepayController::isBegin() const {
@@ -29,7 +30,7 @@ void RepayController::addPoint(int total) {
     if (!isBegin() || m_newPayPoint >= total) return;
     m_newPayPoint = total;
     m_changeLV = getLVIndexByPoint(total) != getLVIndexByPoint(m_oldPayPoint);
-    postNotification("repay.info.init");
+    postNotification(notice::repayCame);
 }
 
 int RepayController::getLVIndexByPoint(int points) const {

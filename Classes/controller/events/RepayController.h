@@ -1,5 +1,5 @@
 #pragma once
-// The spend-and-get event: purchases bring points, and points reach tiers. "repay.info.init" follows each change.
+// The spend-and-get event: purchases bring points, and points reach tiers. `notice::repayCame` follows each change.
 #include "records/core/Reward.h"
 
 struct RepayRewardStruct {

@@ -8,6 +8,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "records/data.h"
+#include "records/exploration/notices.h"
 #include "records/fillRecord.h"
 
 using E = ExploreQuestController;
@@ -41,7 +42,7 @@ void E::readPanel(const Dictionary& panel, const std::string& method) {
         });
     }
     missionSort();
-    postNotification(kChanged);
+    postNotification(notice::missionsChanged);
 }
 
 const RescueMission* E::mission(int id) const { return findIn(missions, id); }
@@ -67,7 +68,7 @@ bool E::isUnderWay() const {
 const RescuedPeople* E::survivor(int id) const { return firstWith(survivors, id, &RescuedPeople::id); }
 
 void E::removeSurvivor(int id) {
-    if (std::erase_if(survivors, [id](auto& each) { return each.id == id; })) postNotification(kChanged);
+    if (std::erase_if(survivors, [id](auto& each) { return each.id == id; })) postNotification(notice::missionsChanged);
 }
 
 bool E::hasRoomFor(int refugee) const { return refugee <= 0 || survivor(refugee) || int(survivors.size()) < survivorLimit; }

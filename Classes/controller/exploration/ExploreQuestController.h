@@ -1,6 +1,6 @@
 #pragma once
 // What the server has told of the helicopter's missions and of the survivors in the camp. Everything goes through one request; each reply
-// posts "request_init_rescue_infor".
+// posts `notice::missionsChanged`.
 #include "commands/CommandBase.h"
 #include "records/GlobalData.h"
 #include "records/exploration/missions.h"
@@ -8,7 +8,6 @@
 class ExploreQuestController {
 public:
     static ExploreQuestController* getInstance() { return &GlobalData::state<ExploreQuestController>(); }
-    static constexpr const char* kChanged = "request_init_rescue_infor";
 
     static void requestInitRescueInfor();
     void readPanel(const Dictionary& panel, const std::string& method = "getPanelInfo");  // of a reply, or of the login

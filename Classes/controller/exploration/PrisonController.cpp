@@ -1,6 +1,7 @@
 #include "PrisonController.h"
 #include "Ext/CCCommonUtils.h"
 #include "records/data.h"
+#include "records/exploration/notices.h"
 
 void PrisonController::initData(const Dictionary& effect) {
     m_startTime = effect.getDouble("startTime");
@@ -19,8 +20,7 @@ std::vector<std::string> PrisonController::convicts() {
 }
 
 void PrisonController::releaseAll() {
-    if (std::erase_if(heroState().heroMap, [](auto& entry) { return isConvict(entry.second); }))
-        postNotification("msg_prison_state_changed");
+    if (std::erase_if(heroState().heroMap, [](auto& entry) { return isConvict(entry.second); })) postNotification(notice::prisonChanged);
 }
 
 std::string nameOfHero(const std::string& heroId, const std::string& name) {

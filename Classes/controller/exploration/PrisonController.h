@@ -6,7 +6,6 @@
 class PrisonController {
 public:
     static PrisonController* getInstance() { return &GlobalData::state<PrisonController>(); }
-    static constexpr const char* kLootCame = "prison.loot";  // posted when a lash has paid
 
     void initData(const Dictionary& effect);         // of a login or an execution
     int getCountDownTime() const;                    // seconds; 0: no gain

@@ -5,6 +5,7 @@
 #include "controller/dailyrewards/PortActController.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 
 enum Sort { kItems, kGold, kResources, kSorts };  // as the limits and counts are listed
@@ -56,5 +57,5 @@ void ZombieClickRewardCommand::onReply(const Dictionary& params) {
     if (sort == kGold) FunBuildController::setGold(params, "gold");
     else if (sort == kItems) portActs().endTimeRwd(params);
     else data().resourceInfo.setResourceData(&params);
-    postNotification("city_resources_update");
+    postNotification(notice::resourcesChanged);
 }

@@ -6,6 +6,7 @@
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
+#include "records/heroes/notices.h"
 #include "records/lord/GeneralState.h"
 #include <ranges>
 
@@ -83,7 +84,7 @@ HeroInfo* QJHeroController::getRandomHeroInfo() {
 
 void QJHeroController::removeHero(const Array* ids) {
     for (size_t i = 0; ids && i < ids->count(); ++i) heroState().heroMap.erase(player().uid + ids->getString(i));
-    postNotification(heroNotices::kChanged);
+    postNotification(notice::heroesChanged);
 }
 
 // --- figures and names

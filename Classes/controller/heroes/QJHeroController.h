@@ -1,16 +1,12 @@
 #pragma once
 // Asks about heroes: who is there, what they give, and what can be done for them. The records themselves are in HeroState.
 #include "records/heroes/HeroState.h"
+#include "records/heroes/notices.h"
 
 class CommandBase;
 
 namespace heroNotices {
-constexpr const char* kChanged = kHeroChanged;           // a record or several
-constexpr const char* kTips = "hero_add_node_tip";       // what can be done for them may have changed
-constexpr const char* kShown = "changeHeroInPopUpView";  // a window turned to another hero, whose id it carries
-constexpr const char* kGained = "get_new_hero";
-constexpr const char* kToAnnounce = "hero.announce";  // with his id
-constexpr const char* kPromoted = "hero.promoted";    // likewise
+constexpr const char* kChanged = notice::heroesChanged;  // a record or several
 }
 
 class QJHeroController {

@@ -6,6 +6,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/net/PushBase.h"
 #include "records/fillRecord.h"
+#include "records/heroes/notices.h"
 
 template <bool isNew> static void onHeroes(Dictionary* params) {
     const Array* list = params->getArray("userList");
@@ -13,12 +14,12 @@ template <bool isNew> static void onHeroes(Dictionary* params) {
     if (isNew && list && list->count()) {
         const Dictionary* last = list->getDictionary(list->count() - 1);
         const std::string id = last ? last->getString("heroId") : "";
-        postNotification(heroNotices::kToAnnounce, String::create(id.empty() ? kLordHero : id));
-        postNotification(heroNotices::kGained);
+        postNotification(notice::heroToAnnounce, String::create(id.empty() ? kLordHero : id));
+        postNotification(notice::heroGained);
     }
     const Dictionary* item = params->getDictionary("item");  // that was used for it
     if (item) tools().retUseTool(*item, !isNew);
-    postNotification(heroNotices::kTips);
+    postNotification(notice::heroTips);
 }
 
 constexpr PushRow heroPushes[] = {

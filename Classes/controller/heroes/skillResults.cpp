@@ -8,6 +8,7 @@
 #include "controller/troops/ArmyController.h"
 #include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
+#include "records/city/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/troops/TroopState.h"
@@ -16,7 +17,7 @@
 static void harvest(const std::string& skill, const Dictionary&) {
     const int seconds = toInt(CCCommonUtils::getPropById(skill, "para1")) * 3600;
     cityVisit().pendingHarvest = std::to_string(seconds);
-    if (sceneSwitch().currentSceneId == kCityScene) postNotification("msg_change_scence_and_show_harvest");
+    if (sceneSwitch().currentSceneId == kCityScene) postNotification(notice::harvestByHand);
     else goToCity();
 }
 
@@ -24,7 +25,7 @@ static void buildTraps(const std::string&, const Dictionary& reply) {
     const Dictionary* trap = reply.getDictionary("trap");
     if (!trap) return;
     cityVisit().pendingTraps = fmt::format("{}|{}", trap->getString("id"), trap->getInt("free"));
-    if (sceneSwitch().currentSceneId == kCityScene) postNotification("msg_show_fort_skill_effect");
+    if (sceneSwitch().currentSceneId == kCityScene) postNotification(notice::fortSkillUsed);
     else goToCity();
 }
 

@@ -5,6 +5,7 @@
 #include "controller/items/ToolController.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/holidays/notices.h"
 
 constexpr int kExchangeKind = 5;
 
@@ -40,7 +41,7 @@ void AprilFoolActController::parseData(const Dictionary& params) {
             levels[number] = {number, entry.getInt("needNum"), entry.getString("rewardId"), rewards.empty() ? Reward() : rewards[0]};
         });
     }
-    postNotification("APRILFOOL_REFRESHDATA");
+    postNotification(notice::aprilFoolChanged);
 }
 
 // --- the joke
@@ -52,7 +53,7 @@ void AprilFoolActController::askForJoke() {
         if (!joke || joke->getInt("ri") != 1) return;
         getInstance()->m_jokeReward = params.getArray("reward");
         gcmRewards().retReward2(params.getArray("reward"), false);  // it flies when the battle is over
-        postNotification("msg_foolactivity_open");
+        postNotification(notice::aprilFoolOpened);
     });
     request->silently()->sendAndRelease();
 }

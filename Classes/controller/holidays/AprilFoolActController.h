@@ -17,7 +17,7 @@ class AprilFoolActController {
 public:
     static AprilFoolActController* getInstance() { return &GlobalData::state<AprilFoolActController>(); }
 
-    // Both are sent by whoever chains on them. "APRILFOOL_REFRESHDATA" follows each answer.
+    // Both are sent by whoever chains on them. `notice::aprilFoolChanged` follows each answer.
     CommandBase* startExchangeData();
     CommandBase* exchangeReward();  // of the next level
     bool isNewListDue() const;
@@ -29,7 +29,7 @@ public:
     std::map<int, AprilFoolInfo> levels;
 
     // --- the joke battle over the city, once an event
-    void askForJoke();  // "msg_foolactivity_open" answers, if there is one
+    void askForJoke();  // `notice::aprilFoolOpened` answers, if there is one
     void showJokeReward();
 
 private:

@@ -4,8 +4,10 @@
 #include "Ext/tell.h"
 #include "commands/Request.h"
 #include "controller/core/RewardController.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/holidays/notices.h"
 
 static void takePresents(const Dictionary& params) {
     if (Array* reward = params.getArray("reward")) toastText(rewarder().retReward(reward, true, false));
@@ -129,6 +131,6 @@ void ChristmasActController::endGetSnowActData(const Dictionary& params) {
          {std::pair("wood", Reward::kWood), {"stone", Reward::kStone}, {"iron", Reward::kIron}, {"food", Reward::kFood}})
         if (amounts && amounts->has(kind)) rewarder().setTotal(type, amounts->getInt(kind));
     if (params.has("remainGold")) rewarder().setTotal(Reward::kGold, params.getInt("remainGold"));
-    postNotification("city_resources_update");
-    postNotification("christmas.snow.end");
+    postNotification(notice::resourcesChanged);
+    postNotification(notice::snowballThrown);
 }

@@ -31,7 +31,7 @@ public:
     bool loginTaken = false;
     std::map<int, CCSafeObject<Array>> loginRewards;
 
-    // --- the snowman. Each is sent by whoever chains on it; "christmas.snow.end" follows its answer.
+    // --- the snowman. Each is sent by whoever chains on it; `notice::snowballThrown` follows its answer.
     CommandBase* startGetSnowActData();
     CommandBase* throwSnowball(bool forGold);
     CommandBase* buySnowLevel();

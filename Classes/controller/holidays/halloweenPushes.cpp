@@ -9,6 +9,7 @@
 #include "controller/world/WorldMap.h"
 #include "records/data.h"
 #include "records/holidays/HalloweenActivityInfo.h"
+#include "records/holidays/notices.h"
 #include "records/world/WorldCityInfo.h"
 #include "records/world/worldClock.h"
 
@@ -16,7 +17,7 @@ static void readMasks(Dictionary* params) { halloweenActivityInfo().parse(*param
 
 static void onMasksArrive(Dictionary* params) {
     readMasks(params);
-    postNotification("msg_halloween_arrive");
+    postNotification(notice::halloweenArrived);
 }
 
 static void onMasksEnd(Dictionary* params) {

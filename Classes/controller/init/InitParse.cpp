@@ -10,6 +10,7 @@
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "sections.h"
 
@@ -83,7 +84,7 @@ public:
         data.playerInfo->countryFlag.clear();
         UserDefault::getInstance().setStringForKey("alliance_member_btn_status", "");
         // What is left of the old player's reply must not reach the new state.
-        CCSafeNotificationCenter::getInstance()->add(this, [](Ref*) { InitParse::cancel(); }, "GlobalData.purge");
+        CCSafeNotificationCenter::getInstance()->add(this, [](Ref*) { InitParse::cancel(); }, notice::recordsCleared);
         parseStep(0, {*params});
     }
 
@@ -106,7 +107,7 @@ static void complete(const InitReply& reply) {
     }
     if (g_isInLoadingScene && reply.has("two_days_login")) AppLibHelper::sendAdjustTrack("two_days_login");
     // Outside the loading screen the player is in the middle of the game: only what is shown gets fresh numbers.
-    postNotification(g_isInLoadingScene ? "InitFinish" : "city_resources_update");
+    postNotification(g_isInLoadingScene ? "InitFinish" : notice::resourcesChanged);
     if (Reading::current) GlobalData::shared()->loggedIn = GlobalData::shared()->initComplete = true;  // who heard it may have logged out
 }
 
@@ -122,7 +123,7 @@ void Reading::run(double seconds) {
     do {
         int step = m_step++;
         if (step == InitParse::kSteps - 1) Scheduler::getInstance().unscheduleUpdate(this);
-        postNotification("msg_loading_init_progress", Integer::create(int(float(step) / (InitParse::kSteps - 1) * 100)));
+        postNotification(notice::initProgress, Integer::create(int(float(step) / (InitParse::kSteps - 1) * 100)));
         if (current == this && step > 0) parseStep(step, {*m_reply});
         if (m_step == InitParse::kSteps && current == this) current = nullptr;
     } while (current == this && (m_step > 44 || gameClock::processorTime() < end));
@@ -165,5 +166,5 @@ void InitParse::parseSecDataInit(Dictionary* params) {
     sections::initChatShield(reply);
     sections::initVipStoreData(reply);
     for (int step : {23, 24, 27, 29, 31, 53, 32, 33, 36, 37, 39, 40, 42, 43, 47, 51, 52, 46}) parseStep(step, reply);
-    postNotification("msg.other.initFinish");
+    postNotification(notice::initDone);
 }

@@ -13,6 +13,7 @@
 #include "records/chat/ChatShieldInfo.h"
 #include "records/data.h"
 #include "records/mail/MailState.h"
+#include "records/mail/notices.h"
 #include "records/social/SocialState.h"
 #include "sections.h"
 
@@ -183,7 +184,7 @@ void sections::initMailCount(const InitReply& reply) {
     if (!counts) return;
     mailState().mailCount = {};
     mailState().mailCount.fill(*counts);
-    postNotification("mailListChange");
+    postNotification(notice::mailsChanged);
 }
 
 void sections::initPushSetting(const InitReply& reply) {

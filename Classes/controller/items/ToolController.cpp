@@ -5,6 +5,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "records/fillRecord.h"
+#include "records/items/notices.h"
 
 static CCSafeObject<ToolController> s_instance;
 
@@ -92,11 +93,11 @@ int ToolController::getMateCntByType(int firstId) const {
 void ToolController::addToNewGoodsList(int id) {
     if (std::ranges::count(newGoodsList, id)) return;
     newGoodsList.push_back(id);
-    postNotification("msg.has.new.good");
+    postNotification(notice::newTools);
 }
 
 void ToolController::removeFromNewGoodsList(int id) {
-    if (std::erase(newGoodsList, id)) postNotification("msg.has.new.good");
+    if (std::erase(newGoodsList, id)) postNotification(notice::newTools);
 }
 
 void ToolController::markIfNew(const ToolInfo& tool, int countBefore) {
@@ -111,7 +112,7 @@ void ToolController::addTool(int id, int count, const std::string& uuid, double 
     markIfNew(tool, before);
     if (vanishTime != 0) tool.vanishTime = vanishTime;
     if (!uuid.empty()) tool.uuid = uuid;
-    postNotification("msg.tool.change", Integer::create(id));
+    postNotification(notice::toolsChanged, Integer::create(id));
 }
 
 void ToolController::pushAddTool(const Dictionary& item) {
@@ -120,7 +121,7 @@ void ToolController::pushAddTool(const Dictionary& item) {
     const int before = found->second.CNT;
     found->second.SetInfoFromServer(item);
     markIfNew(found->second, before);
-    postNotification("msg.tool.change");
+    postNotification(notice::toolsChanged);
 }
 
 void ToolController::correctCount(const Dictionary& item) {
@@ -139,7 +140,7 @@ int ToolController::takeLocally(int id, int count) {
 
 void ToolController::giveBack(int id, int count) {
     getToolInfoById(id).CNT += count;  // they are nothing new
-    postNotification("msg.tool.change", Integer::create(id));
+    postNotification(notice::toolsChanged, Integer::create(id));
 }
 
 void ToolController::initToolData(const Dictionary& init) {

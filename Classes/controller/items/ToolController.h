@@ -1,6 +1,6 @@
 #pragma once
 // The player's items: using, buying and fusing them, the states that they start, the merchant, red packets and the city's skin.
-// A use or a purchase that is refused or never answered shows its text and posts "msg_remove_tool_wait".
+// A use or a purchase that is refused or never answered shows its text and posts `notice::toolRefused`.
 #include "itemSpeedUps.h"
 #include "records/items/ItemRecords.h"
 #include "records/items/ToolInfo.h"
@@ -65,7 +65,7 @@ public:
     std::string getStateSpName(int kind) const;
     std::string getColorSpName(int kind) const;
 
-    // --- the city's skin (citySkin.cpp); "msg.maincity.custom" tells that it looks different
+    // --- the city's skin (citySkin.cpp); `notice::skinReady` tells that it looks different
     void checkMaincityCustom();
     void resetMaincityCustom(float = 0);
     void cancelCustomSkin();

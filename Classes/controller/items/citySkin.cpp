@@ -8,8 +8,10 @@
 #include "engine/base/convert.h"
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
+#include "records/city/notices.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
+#include "records/download/notices.h"
 
 static bool hasCityArt(const ToolCustomSkin& skin) {
     return skin.hasInner() && artPacks().checkMainCityResource(skin.effectartInner, skin.md5Inner, true);
@@ -45,10 +47,10 @@ void ToolController::checkMaincityCustom() {
         }
         if (hasCityArt(skin)) return wearSkin();
         if (!skin.hasInner()) continue;
-        CCSafeNotificationCenter::getInstance()->addObserver(this, &ToolController::setMaincityCustom, "msg.dynamic.download.finish");
+        CCSafeNotificationCenter::getInstance()->addObserver(this, &ToolController::setMaincityCustom, notice::artPacksCame);
         break;
     }
-    postNotification("msg.maincity.custom");
+    postNotification(notice::skinReady);
 }
 
 void ToolController::setMaincityCustom(Ref* pack) {
@@ -57,11 +59,11 @@ void ToolController::setMaincityCustom(Ref* pack) {
 }
 
 void ToolController::wearSkin() {
-    CCSafeNotificationCenter::getInstance()->removeObserver(this, "msg.dynamic.download.finish");
+    CCSafeNotificationCenter::getInstance()->removeObserver(this, notice::artPacksCame);
     artPacks().initMainCityConfig(m_maincitySkin, mainCityConfig);
     m_skinReady = true;
-    postNotification("msg.maincity.custom");
-    postNotification("MSG_SKIN_CONFIG_INIT");
+    postNotification(notice::skinReady);
+    postNotification(notice::skinsCame);
 }
 
 void ToolController::resetMaincityCustom(float) {
@@ -69,7 +71,7 @@ void ToolController::resetMaincityCustom(float) {
     m_maincitySkin.clear();
     m_skinReady = false;
     mainCityConfig.clear();
-    postNotification("msg.maincity.custom");
+    postNotification(notice::skinReady);
 }
 
 void ToolController::cancelCustomSkin() {

@@ -5,18 +5,20 @@
 #include "commands/items/ItemCommands.h"
 #include "controller/queue/QueueController.h"
 #include "itemHooks.h"
+#include "records/equipment/notices.h"
+#include "records/items/notices.h"
 #include "records/queue/QueueState.h"
 
 void ToolController::startMakeTool(int id) { (new ToolCreateCommand(id))->sendAndRelease(); }
 
 void ToolController::retMakeTool(const Dictionary& reply) {
     if (const Dictionary* queue = reply.getDictionary("queue")) queues().addQueueInfo(*queue);
-    postNotification("MATERIAL_CREATE_END");
+    postNotification(notice::materialMade);
 }
 
 void ToolController::endCancelMakeTool(const Dictionary& reply) {
     queues().addQueueInfo(reply);
-    postNotification("MATERIAL_CREATE_END");
+    postNotification(notice::materialMade);
 }
 
 std::string ToolController::retGetMakeTool(const Dictionary& reply) {
@@ -44,7 +46,7 @@ std::string ToolController::retGetMakeTool(const Dictionary& reply) {
             idle->second.finishTime = 0;
         }
     }
-    postNotification("MATERIAL_CREATE_END");
+    postNotification(notice::materialMade);
     return next;
 }
 
@@ -57,6 +59,6 @@ void ToolController::retFuse(const Dictionary& reply, int id, int pernum, int re
     if (recipe < 0 || recipe >= int(recipes.size())) return;
     addTool(recipes[recipe].target, reply.getInt("count"), reply.getString("uuid"));
     for (auto [material, count] : recipes[recipe].materials) takeLocally(material, count * pernum);
-    postNotification("msg_refreash_tool_data");
-    postNotification("qj.msg_tool_fuse", Integer::create(pernum));
+    postNotification(notice::toolAmountsChanged);
+    postNotification(notice::toolsComposed, Integer::create(pernum));
 }

@@ -10,6 +10,7 @@
 #include "records/core/effectIds.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/items/notices.h"
 #include <set>
 
 static std::string aboutState(int state, const char* key) { return CCCommonUtils::getPropById(std::to_string(state), key); }
@@ -66,7 +67,7 @@ void ToolController::applyStates(const Dictionary& effects, const ToolInfo* used
     if (kinds.contains(ToolInfo::kShield)) warnBeforeShieldEnds(runningState(ToolInfo::kShield));
     if (kinds.contains(ToolInfo::kSkin)) checkMaincityCustom();
     if (!used) kinds.insert(ToolInfo::kSkin);  // windows take this kind for "any state may have changed"
-    for (int kind : kinds) postNotification("msg.item.status.time.change", Integer::create(kind));
+    for (int kind : kinds) postNotification(notice::statesChanged, Integer::create(kind));
 }
 
 void ToolController::retStatusItems(const Dictionary& reply) {

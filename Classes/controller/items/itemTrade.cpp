@@ -10,8 +10,11 @@
 #include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/contests/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/items/notices.h"
+#include "records/store/notices.h"
 
 static bool hasGoldOrOffersStore(double total) {
     if (total <= player().gold) return true;
@@ -61,7 +64,7 @@ void ToolController::retBuyTool(const Dictionary& reply, bool silent, int count,
     if (!silent) markIfNew(tool, before);
     if (const Dictionary* sale = reply.getDictionary("hotItem")) tool.hotNum = sale->getInt("num");
     const std::string name = tool.getName() + (count > 1 ? " " + written::times(count) : "");
-    postNotification("msg.tool.change");
+    postNotification(notice::toolsChanged);
     FunBuildController::setGold(reply, "remainGold");
     if (bought) bought();
     if (!silent) hintBought(CCCommonUtils::getIcon(std::to_string(id)), name);
@@ -75,7 +78,7 @@ void ToolController::retHotItems(const Dictionary& reply) {
         tool.hotPrice = sale.getInt("price");
         tool.isHot = true;
     });
-    postNotification("msg.tool.hotget.return");
+    postNotification(notice::hotGoodsCame);
 }
 
 void ToolController::initMergeShop() {
@@ -91,5 +94,5 @@ void ToolController::initMergeShop() {
 void ToolController::retMergeTool(const Dictionary& reply, int price) {
     takeLocally(itemIds::kMergerToken, price);
     if (const Dictionary* item = reply.getDictionary("item")) pushAddTool(*item);
-    postNotification("buy.merge.ok");
+    postNotification(notice::mergePackageBought);
 }

@@ -17,13 +17,21 @@
 #include "itemEffects.h"
 #include "itemHooks.h"
 #include "records/GlobalData.h"
+#include "records/city/notices.h"
 #include "records/core/EffectState.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/items/SacrificeInfo.h"
+#include "records/items/notices.h"
 #include "records/lord/SkillCDInfo.h"
+#include "records/lord/notices.h"
+#include "records/lottery/notices.h"
 #include "records/marches/MissileState.h"
+#include "records/stages/notices.h"
+#include "records/store/notices.h"
 #include "records/troops/TroopState.h"
+#include "records/troops/notices.h"
 
 ItemHooks& itemHooks() {
     static ItemHooks hooks;
@@ -76,8 +84,8 @@ CommandBase* ToolController::useTool(int id, int count, bool send, bool skipStat
     tool.setCNT(tool.CNT - count);
     markIfNew(tool, tool.CNT);
     if (!std::ranges::count(kUsedSilently, id)) hintAbout(tool, lang("104908"), lang("104909", tool.getName()));
-    postNotification("msg.tool.change");
-    postNotification("msg_refreash_tool_data", Integer::create(id));
+    postNotification(notice::toolsChanged);
+    postNotification(notice::toolAmountsChanged, Integer::create(id));
     return nullptr;
 }
 
@@ -130,8 +138,8 @@ static CommandBase* changeByCard(const char* name, int card, const char* key, st
         ChatServiceNative::setPlayerInfo();
         if (tools().isHaveToolByID(card)) tools().useTool(card, 1, false);
         if (isName) toast("105227");
-        postNotification("city_resources_update");
-        postNotification(isName ? "msg_change_player_NAME" : "msg_change_player_pic");
+        postNotification(notice::resourcesChanged);
+        postNotification(isName ? notice::lordRenamed : notice::portraitChanged);
     });
     if (member == &PlayerInfo::name) request->putParam("goodsUid", tools().getToolInfoById(card).uuid);
     return request->sendAndRelease();
@@ -177,7 +185,7 @@ static void showUseHint(const ToolInfo& tool, int used, bool wanted) {
     if (tool.type == ToolInfo::kResource) {
         for (auto [item, key] : supplies)
             if (item == tool.itemId) return hintAbout(tool, "", lang(key, used));
-        if (tool.type2 == kPractice) postNotification("practice_tip");
+        if (tool.type2 == kPractice) postNotification(notice::practiceTip);
         else if (tool.type2 != kForHeroes) hintAbout(tool, "", lang("104913", name));
     } else if (wanted && tool.type != ToolInfo::kChest && tool.type != kWithoutHint && tool.type != kMissiles)
         hintAbout(tool, lang("104908"), tool.type == kOwnHint ? lang("79011020") : lang("104909", name));
@@ -199,7 +207,7 @@ static void readMissiles(const ToolInfo& tool, const Dictionary& effects) {
 static void readStageStrength(const ToolInfo&, const Dictionary& effects) {
     GlobalData::shared()->stageStrength = effects.getInt("stageStrength");
     GlobalData::shared()->lastStageStrengthTime = effects.getDouble("lastStageStrengthTime");
-    postNotification("notice_update_strength");
+    postNotification(notice::lineEnergyChanged);
 }
 
 static void readVip(const ToolInfo&, const Dictionary& effects) {
@@ -211,7 +219,7 @@ static void readVip(const ToolInfo&, const Dictionary& effects) {
     player().vipLoginDays = vip->getInt("loginDays");
     player().updateVipEffect(false);
     ChatServiceNative::setPlayerInfo();
-    postNotification("vip.refresh");
+    postNotification(notice::vipChanged);
 }
 
 static void readPrayers(const ToolInfo&, const Dictionary& effects) {
@@ -223,7 +231,7 @@ static void readSoldiers(const ToolInfo&, const Dictionary& effects) {
     const auto army = armies.find(effects.getString("armyId"));
     if (army == armies.end() || !effects.has("free")) return;
     army->second.free = effects.getInt("free");
-    postNotification("msg_troops_change");
+    postNotification(notice::troopsShownChanged);
 }
 
 static void readCooldowns(const ToolInfo&, const Dictionary& effects) {
@@ -248,7 +256,7 @@ void addUseEffects(std::span<const UseEffectRow> rows) { useEffects().insert(use
 
 void ToolController::retUseTool(const Dictionary& reply, bool showHint) {
     const int id = reply.getInt("itemId");
-    if (!m_tools.contains(id)) return postNotification("msg_remove_tool_wait");
+    if (!m_tools.contains(id)) return postNotification(notice::toolRefused);
     const ToolInfo& tool = m_tools.at(id);
     const Dictionary& effects = *CCCommonUtils::castDict(reply.objectForKey("itemEffectObj"));
     const int used = tool.CNT - reply.getInt("count");
@@ -264,6 +272,6 @@ void ToolController::retUseTool(const Dictionary& reply, bool showHint) {
     if (tool.startsState() || effects.has("effectState") || effects.has("status") || effects.has("oldStatus")) applyStates(effects, &tool);
     for (const UseEffectRow& row : useEffects())
         if (effects.has(row.key)) row.apply(tool, effects);
-    if (tool.startsState() && tool.type2 == ToolInfo::kSkin) postNotification("MSG_AVATAR_ITEM_USE", String::create(std::to_string(id)));
-    postNotification("msg_refreash_tool_data", Integer::create(id));
+    if (tool.startsState() && tool.type2 == ToolInfo::kSkin) postNotification(notice::avatarPieceUsed, String::create(std::to_string(id)));
+    postNotification(notice::toolAmountsChanged, Integer::create(id));
 }

@@ -7,6 +7,7 @@
 #include "controller/equipment/QJEquipmentController.h"
 #include "engine/host/settings.h"
 #include "records/fillRecord.h"
+#include "records/store/notices.h"
 
 constexpr const char* kMerchantOrder = "tool.merchante.save.index";
 constexpr int kLastResource = 10;
@@ -34,7 +35,7 @@ static bool restoreMerchantOrder(std::vector<MerchantToolInfo>& goods) {
 void ToolController::initMerchanteInfo(const Dictionary& merchant) {
     if (merchant.getInt("isOpen") == 1) m_merchantState = kMerchantAway;
     else if (m_merchantState == kMerchantAway) m_merchantState = kMerchantUnseen;
-    if (m_merchantState == kMerchantAway) postNotification("msg.tool.merchante.leave");
+    if (m_merchantState == kMerchantAway) postNotification(notice::merchantLeft);
 }
 
 void ToolController::retMerchantItems(const Dictionary& reply) {

@@ -6,6 +6,7 @@
 #include "commands/lord/GeneralCommands.h"
 #include "engine/base/convert.h"
 #include "records/fillRecord.h"
+#include "records/lord/notices.h"
 
 using CCCommonUtils::splitString;
 
@@ -75,7 +76,7 @@ bool TalentController::updateTalentLevel(int id) {
         return false;
     ++talent->second.level;
     --freePoints;
-    postNotification("talentStatusChange", Integer::create(id));
+    postNotification(notice::talentsChanged, Integer::create(id));
     return true;
 }
 
@@ -91,7 +92,7 @@ CommandBase* TalentController::saveTalentData() {
         TalentController& self = *getInstance();
         for (auto& [id, talent] : self.talents) talent.level = self.m_saved.contains(id) ? self.m_saved[id] : 0;
         self.makeEndowment();
-        postNotification("talentStatusChange");
+        postNotification(notice::talentsChanged);
     });
     return request;
 }
@@ -105,7 +106,7 @@ CommandBase* TalentController::reSetTalentData(const std::string& itemUuid) {
         for (auto& [id, talent] : self.talents) talent.level = 0;
         self.m_saved.clear();
         self.makeEndowment();
-        postNotification("talentStatusChange");
+        postNotification(notice::talentsChanged);
     });
     return request;
 }

@@ -2,6 +2,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "engine/base/convert.h"
 #include "records/lord/GeneralState.h"
+#include "records/lord/notices.h"
 
 static TowerTalentController* s_towerTalentController = nullptr;
 
@@ -22,7 +23,7 @@ void TowerTalentController::readPush(const Dictionary& push, const std::string& 
     const Array* levels = push.getArray("idList");  // skill, level, skill, level...
     for (size_t i = 0; levels && i + 1 < levels->count(); i += 2) m_studiedLevels[levels->getString(i)] = toInt(levels->getString(i + 1));
     UpdateTalentLevel();
-    if (isNew) postNotification("updateTreeTipsCard");
+    if (isNew) postNotification(notice::towerTalentsChanged);
 }
 
 void TowerTalentController::setLevel(const std::string& skillId, int level) {

@@ -8,7 +8,9 @@
 #include "controller/events/GCMRewardController.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
+#include "records/core/notices.h"
 #include "records/data.h"
+#include "records/lottery/notices.h"
 
 constexpr int kBoardRequest = 1, kShotRequest = 2;
 constexpr const char *kVariant = "qj.lottery.reward.id", *kPlaces = "qj.lottery.reward.show.info", *kBoardTime = "qj.lottery.update.time";
@@ -76,8 +78,8 @@ void QJLotteryController::takeCounters(const Dictionary& reply) {
     if (!stock) return;
     data().resourceInfo.diamond = stock->getInt("diamond", data().resourceInfo.diamond);
     player().gold = stock->getInt("gold", player().gold);
-    postNotification("city_resources_update");
-    postNotification("practice_tip");
+    postNotification(notice::resourcesChanged);
+    postNotification(notice::practiceTip);
 }
 
 std::vector<int> QJLotteryController::wonBy() const {
@@ -192,8 +194,8 @@ CommandBase* QJLotteryController::startLottery() {
         constexpr int kNewBoard = 100;
         if (Dictionary* won = reply.getDictionary("rewards"); won && won->getInt("rewardId") != kNewBoard) takeAtOnce(*won);
         else if (const std::string board = reply.getString("lottery"); !board.empty()) luckyDraw().readBoard(board);
-        postNotification("DAILYQEUST_REWARD");
-        postNotification("qj.lottery.actview.update");
+        postNotification(notice::dailyQuestPrize);
+        postNotification(notice::lotteryChanged);
     });
     return request ? withNumbers(request, {kBoardRequest, -1, m_boards, getLotteryCost1()})->withSpinner() : nullptr;
 }

@@ -1,6 +1,6 @@
 #pragma once
 // The lucky draw: the board of nine prizes, the shots at it, their prices, and how the targets stand.
-// "qj.lottery.actview.update": there is another board.
+// `notice::lotteryChanged`: there is another board.
 #include "engine/base/geometry.h"
 #include "records/GlobalData.h"
 #include "records/lottery/luckyDraw.h"

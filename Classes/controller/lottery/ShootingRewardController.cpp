@@ -1,6 +1,7 @@
 #include "ShootingRewardController.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "commands/Request.h"
+#include "records/lottery/notices.h"
 
 void ShootingRewardController::askForStages() {
     Request::make("shooting.activity.start")
@@ -9,7 +10,7 @@ void ShootingRewardController::askForStages() {
             contest.shootingTotal = reply.getInt("shootingTotal");
             contest.readStages(reply.getArray("shootingReward"), "Gift");
             contest.readTaken(reply.getArray("shootingRewarded") ? *reply.getArray("shootingRewarded") : *Array::create());
-            postNotification("SHOOTING_ACT_START_RET");
+            postNotification(notice::shootingStarted);
         })
         ->sendAndRelease();
 }
@@ -19,6 +20,6 @@ CommandBase* ShootingRewardController::startReward(int index) {
     CommandBase* request = new CommandBase("shooting.activity.reward");
     return request->with("id", stages[index].id)->then([](const Dictionary& reply) {
         getInstance()->takenIds.push_back(reply.getString("id"));
-        postNotification("SHOOTING_ACT_REWARD_END");
+        postNotification(notice::shootingPaid);
     });
 }

@@ -10,8 +10,8 @@ public:
     static ShootingRewardController* getInstance() { return &GlobalData::state<ShootingRewardController>(); }
     int total() const override { return shootingTotal; }
 
-    void askForStages();                  // "SHOOTING_ACT_START_RET" follows
-    CommandBase* startReward(int index);  // null: there is no such stage. "SHOOTING_ACT_REWARD_END" follows
+    void askForStages();                  // `notice::shootingStarted` follows
+    CommandBase* startReward(int index);  // null: there is no such stage. `notice::shootingPaid` follows
 
     int shootingTotal = 0;
 };

@@ -3,6 +3,7 @@
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/DebugHelper.h"
+#include "Ext/notices.h"
 #include "Ext/tell.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
@@ -21,6 +22,7 @@
 #include "luaHooks.h"
 #include "records/GlobalData.h"
 #include "records/events/ActivityEventObj.h"
+#include "records/payment/notices.h"
 #include "records/troops/UnitCost.h"
 
 constexpr const char *kUpdateScript = "update_script/Main.lua", *kPackagedRoot = "lua_package";
@@ -54,8 +56,8 @@ LuaController::LuaController() : m_replies(Dictionary::create()) {
     });
     m_startClientVersion = m_package->clientVersion();
     auto* bus = CCSafeNotificationCenter::getInstance();
-    bus->addObserver(this, &LuaController::ChatNoticeInView, "popup_view_in");
-    bus->addObserver(this, &LuaController::ChatNoticeInSceen, "popup_view_out");
+    bus->addObserver(this, &LuaController::ChatNoticeInView, notice::windowOpened);
+    bus->addObserver(this, &LuaController::ChatNoticeInSceen, notice::windowClosed);
 }
 
 LuaController::~LuaController() = default;
@@ -119,8 +121,8 @@ void LuaController::pushResItemToVec(const std::string& name, const std::string&
 }
 
 void LuaController::changeUI(float) {
-    postNotification("GoldExchange.Change", Integer::create(1));
-    postNotification("GoldExchange.Change.rand", Integer::create(1));
+    postNotification(notice::packagesChanged, Integer::create(1));
+    postNotification(notice::luckyPackageCame, Integer::create(1));
 }
 
 // --- calls into the scripts

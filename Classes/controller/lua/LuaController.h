@@ -30,7 +30,7 @@ public:
     std::string getLuaPath() const;
     std::string getLuaFile() const { return getLuaPath() + "/main.lua"; }
     void addLuaPath();
-    // True: show the script's view. Otherwise what is missing is fetched, and "GoldExchange.Change" tells when to ask again.
+    // True: show the script's view. Otherwise what is missing is fetched, and `notice::packagesChanged` tells when to ask again.
     bool checkLuaValid(const std::string& type, const std::string& md5, const std::string& kind);
     bool checkResValid(const std::string& type, const std::string& md5, const std::string& kind);  // for lists: it waits its turn
     bool checkActLuaValid(ActivityEventObj* event);

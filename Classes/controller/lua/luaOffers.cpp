@@ -16,6 +16,7 @@
 #include "records/data.h"
 #include "records/events/ActivityEventObj.h"
 #include "records/payment/StoreState.h"
+#include "records/payment/notices.h"
 
 constexpr const char* kSource = "GoldExchangePopupView";
 
@@ -44,7 +45,7 @@ void LuaController::showDetailPopUpView(const std::string& id) { luaHooks().open
 
 void LuaController::showDetailPopup(const std::string& id) {
     luaHooks().openOfferItems(toInt(id));
-    postNotification("goldexchange.advertising.stop.scroll");
+    postNotification(notice::bannersStopped);
 }
 
 // --- gifts to friends

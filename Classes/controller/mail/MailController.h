@@ -1,7 +1,7 @@
 #pragma once
 // The mailbox: its records and counters (records/mail/MailState.h), what is asked of the server, and what goes to the Java module where
 // that shows the lists. A deletion, a save and a claim change the records when the server has agreed; a mark of reading at once.
-// "mailListChange" tells of every change. What returns a request has sent it, and takes a chain: `removeMail(...)->then(this, ...)`.
+// `notice::mailsChanged` tells of every change. What returns a request has sent it, and takes a chain: `removeMail(...)->then(this, ...)`.
 #include "records/chat/HandOver.h"
 #include "records/mail/MailGroups.h"
 #include "records/mail/MailState.h"
@@ -43,15 +43,15 @@ public:
     void updateMailList();
 
     // --- requests (mailOperations.cpp)
-    CommandBase* readMailFromServer(const std::vector<MailInfo*>& mails);  // their contents; posts "mailContentRead"
-    CommandBase* reloadMailMore(int list, int num, int offset);            // posts "mailListAdd", whatever comes of it
+    CommandBase* readMailFromServer(const std::vector<MailInfo*>& mails);  // their contents; posts `notice::mailRead`
+    CommandBase* reloadMailMore(int list, int num, int offset);            // posts `notice::mailsAdded`, whatever comes of it
     CommandBase* requestMoreMail(Text fromUser, Text mailUid, int num, int count = kMailPage);
     void markRead(MailInfo& mail);  // a conversation or group with all that it holds
     void notyfyReadMail(Text uid, int type);
     void notifyReadMutiMail(Text uids);
     void notyfyReadDialogMail(int type, bool isMod);
     void notyfyReadChatMail(Text fromUser, bool isMod);
-    // Null: it is saved or holds a reward, and the player is told so. Each posts "mailListDelete" when it is gone.
+    // Null: it is saved or holds a reward, and the player is told so. Each posts `notice::mailsDeleted` when it is gone.
     CommandBase* removeMail(MailInfo& mail);  // of whatever kind: a conversation or group as a whole
     CommandBase* removeOneMailResource(MailGroupInfo& group, Text reportUid);
     CommandBase* removeMailDialog(MailInfo& conversation, Text lineUid);

@@ -10,6 +10,7 @@
 #include "records/chat/ChatMailInfo.h"
 #include "records/chat/ChatShieldInfo.h"
 #include "records/data.h"
+#include "records/mail/notices.h"
 
 namespace {
 using Bridge = ChatServiceNative;
@@ -123,7 +124,7 @@ void MailController::createChatRoom(const Uids& members, Text name, Text firstLi
         if (!self.m_isNewMailList && Bridge::isChatShowing) Bridge::exitChatActivityFrom2dx(false);
         self.handleMailMessageForOpen(room);
         if (self.m_isNewMailList) Bridge::onCreateChatroomSuccess();
-        postNotification("mail_send_success");
+        postNotification(notice::mailSent);
     });
     request->with("name", name)->with("members", arrayOf(members))->sendAndRelease();
 }
@@ -249,9 +250,9 @@ void MailController::pushRoomMessage(const Dictionary& sent) {
         if (message.event == kRoomRenamed) Bridge::notifyChatRoomNameChanged(message.body.getString("msg"));
         if (!sent.getString("founder").empty()) Bridge::setChatRoomFounder(message.roomId, sent.getString("founder"));
     }
-    postNotification("mailListChange");
-    postNotification("mailPerson_Chat_Change");
-    postNotification("mail.room.msg.change", String::create("push"));
+    postNotification(notice::mailsChanged);
+    postNotification(notice::conversationChanged);
+    postNotification(notice::roomMessageChanged, String::create("push"));
 }
 
 void MailController::readRoomChannel(const Dictionary& channel, int knownSeqId) {
@@ -278,8 +279,8 @@ void MailController::readRoomList(const Dictionary& reply) {
     eachDictionary(reply.getArray("rooms"), [this](const Dictionary& room) { readRoomChannel(room, 0); });
     for (const std::string& id : before)
         if (!ChatRoomIdArray.contains(id)) drop(id);
-    postNotification("mailListChange");
-    postNotification("mailPerson_Chat_Change");
+    postNotification(notice::mailsChanged);
+    postNotification(notice::conversationChanged);
 }
 
 void MailController::readRoomLines(Text roomId, const Dictionary& reply) {
@@ -295,5 +296,5 @@ void MailController::readRoomLines(Text roomId, const Dictionary& reply) {
     if (count < kMailPage) Bridge::postChannelNoMoreData(Bridge::kRoom, true);
     if (count > 0 && Bridge::enableNativeMail) notifyMailMsgToAndroid(entries, roomId, room->senderName);
     else Bridge::postNoMoreMessage(Bridge::kRoom);
-    postNotification("mailListAdd", Integer::create(count));
+    postNotification(notice::mailsAdded, Integer::create(count));
 }

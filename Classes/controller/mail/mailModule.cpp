@@ -11,6 +11,7 @@
 #include "records/chat/ChatMailInfo.h"
 #include "records/fillRecord.h"
 #include "records/mail/mailContents.h"
+#include "records/mail/notices.h"
 
 void MailController::readSwitches(const Dictionary& dataConfig) {
     const Dictionary *functions = dataConfig.getDictionary("function_on3"), *chat = dataConfig.getDictionary("chat_switch");
@@ -99,7 +100,7 @@ MailInfo* MailController::addMailFromAndroidToList(Dictionary& dict, bool isDeta
     if (mail->type == mailType::announcement && mail->version.empty()) mail->version = dict.getString("fromUid");
     if (isDetail) mailContents::fill(*mail, *contentsFromModule(*mail, dict));
     if (dynamic_cast<MailGroupInfo*>(mail) && !ChatServiceNative::isChatShowing)
-        postNotification("mailListAdd", Integer::create(kMailPage));
+        postNotification(notice::mailsAdded, Integer::create(kMailPage));
     ChatServiceNative::postAddedMailListMail(dict.getString("uid"));
     return mail;
 }

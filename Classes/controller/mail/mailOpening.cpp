@@ -1,6 +1,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/notices.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "MailController.h"
@@ -67,7 +68,7 @@ void MailController::showMailPopupFromAnroid(MailInfo& mail, bool fromModule) {
     window->setIsDetectMailFromAndroid(fromModule);
     if (!fromModule) return void(popups().addPopupInView(window));
     popups().addPopupInViewWithAnim(window);
-    postNotification("popup_view_in");
+    postNotification(notice::windowOpened);
 }
 
 static void showReportTip(const std::string& title, const std::string& text) {

@@ -6,6 +6,7 @@
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/events/GCMRewardController.h"
 #include "engine/base/convert.h"
+#include "records/mail/notices.h"
 
 static MailGroupInfo* asGroup(MailInfo& mail) { return dynamic_cast<MailGroupInfo*>(&mail); }
 
@@ -43,7 +44,7 @@ void MailController::markRead(MailInfo& mail) {
     const int unread = mail.unreadItems();
     if (unread <= 0) return;
     change(mail, [&] { mail.setUnreadItems(0); });
-    postNotification("mailListChange");
+    postNotification(notice::mailsChanged);
     if (mail.isRoom()) return;  // the server doesn't count those
 
     CommandBase* request = nullptr;
@@ -53,7 +54,7 @@ void MailController::markRead(MailInfo& mail) {
     else request = new MailReadStatusCommand(mail.uid, mail.type);
     request->orElse([held = CCSafeObject<MailInfo>(&mail), unread] {
         mails().change(*held, [&] { held->setUnreadItems(held->unreadItems() + unread); });
-        postNotification("mailListChange");
+        postNotification(notice::mailsChanged);
     });
     request->sendAndRelease();
 }
@@ -77,7 +78,7 @@ static CommandBase* sendDeletion(CommandBase* request, MailInfo& mail, std::func
     return request
         ->onReply([held = CCSafeObject<MailInfo>(&mail), done = std::move(done)](const Dictionary&) {
             done(*held);
-            postNotification("mailListDelete");
+            postNotification(notice::mailsDeleted);
         })
         ->sendAndRelease();
 }
@@ -218,7 +219,7 @@ void MailController::endRemoveAllOpMails(Text uids, const Dictionary* left) {
         if (key.size() > 1 && count > 0 && getCountByType(folder) == 0) reloadMailMore(mailListOfFolder[folder], 0, kMailPage);
     }
     if (keptReward && !m_isNewMailList) mailHint("105507");
-    postNotification("mailListDelete");
+    postNotification(notice::mailsDeleted);
 }
 
 void MailController::rewardAllOpMails() {

@@ -7,6 +7,7 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/mail/mailContents.h"
+#include "records/mail/notices.h"
 
 // --- finding
 
@@ -75,8 +76,8 @@ void MailController::dropDeleted(Text uid) {
 
 void MailController::takeCounts(const Dictionary& message) {
     if (const Dictionary* counts = message.getDictionary("mailCount")) mailState().mailCount.fill(*counts);
-    postNotification("mailsaveListChange");
-    postNotification("mailListChange");
+    postNotification(notice::savedMailsChanged);
+    postNotification(notice::mailsChanged);
 }
 
 int MailController::unreadMails() const {
@@ -143,12 +144,12 @@ MailInfo* MailController::addMailToList(const Dictionary& dict, bool isDetail) {
 
 void MailController::addMail(const Dictionary& dict, bool isDetail, bool notify) {
     addMailToList(dict, isDetail);
-    if (!isDetail && notify) postNotification("mailListChange");
+    if (!isDetail && notify) postNotification(notice::mailsChanged);
 }
 
 void MailController::addMails(const Array& dicts, bool isDetail) {
     eachDictionary(&dicts, [&](const Dictionary& dict) { addMailToList(dict, isDetail); });
-    postNotification("mailListChange");
+    postNotification(notice::mailsChanged);
 }
 
 void MailController::initMails(const Dictionary& init) {
@@ -158,7 +159,7 @@ void MailController::initMails(const Dictionary& init) {
     const auto isGone = [&](const MailInfo& mail) { return !sent.contains(&mail) && !mail.isRoom() && mail.isListed(); };
     if (!sent.empty()) std::erase_if(mailState().mailMap, [&](const auto& entry) { return isGone(*entry.second); });
     if (init.has("mails") || init.has("mailCount")) takeCounts(init);
-    postNotification("mailPerson_Chat_Change");
+    postNotification(notice::conversationChanged);
 }
 
 MailInfo* MailController::addOneDialogToMailEnd(const Dictionary& dict, bool isUnread) {
@@ -182,7 +183,7 @@ MailInfo* MailController::addOneDialogToMailEnd(const Dictionary& dict, bool isU
         mail->modLanguage = dict.getString("modLanguage", mail->modLanguage);
     }
     handleMailMessage(*mail, *line, true);
-    postNotification("mailPerson_Chat_Change");
+    postNotification(notice::conversationChanged);
     return mail;
 }
 
@@ -203,7 +204,7 @@ void MailController::addOneReport(const Dictionary& push) {
         });
     }
     const bool ofResources = type == mailType::gathering || type == mailType::resourceHelp;
-    if (type == mailType::hunt) postNotification("mailMonster_List_Change", String::create(group->uid));
+    if (type == mailType::hunt) postNotification(notice::monsterReportsChanged, String::create(group->uid));
     else if (ofResources) postNotification("mailResource_List_Change", String::create(group->uid));
 }
 
@@ -238,6 +239,6 @@ void MailController::pushMail(Dictionary& push) {
 void MailController::updateMailList() {
     if (m_isNewMailList) return;
     if (const auto shown = std::exchange(m_oldOpenMail, nullptr)) exitMailDialog(*shown);
-    postNotification("mailListChange");
-    postNotification("mailPerson_Chat_Change");
+    postNotification(notice::mailsChanged);
+    postNotification(notice::conversationChanged);
 }

@@ -7,6 +7,7 @@
 #include "engine/host/http.h"
 #include "engine/host/json.h"
 #include "records/data.h"
+#include "records/mail/notices.h"
 
 static std::string gameLanguage() { return LocalTextController::shared()->getLanguageFileName(); }
 
@@ -71,7 +72,7 @@ void MailController::backInitTranslateMails(const Array* results) {
         line.originalLang = found->second.originalLang;
         line.showUntranslated = !data().mailTranslationOn || isOwnLanguage(line.originalLang) || line.translationMsg == line.contents;
     });
-    postNotification("mailPerson_Chat_Change");
+    postNotification(notice::conversationChanged);
 }
 
 void MailController::addLocalTranslate(MailDialogInfo* line) {
@@ -91,8 +92,8 @@ void MailController::localTranslate() {
             line->translationMsg = result->text;
             line->originalLang = result->originalLang;
             line->showUntranslated = false;
-            postNotification("mailPerson_Chat_Change");
-            postNotification("mail.room.msg.change", String::create("translate"));
+            postNotification(notice::conversationChanged);
+            postNotification(notice::roomMessageChanged, String::create("translate"));
         }
         if (!self->m_toTranslate.empty()) self->localTranslate();
     });

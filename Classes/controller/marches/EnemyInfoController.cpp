@@ -5,6 +5,7 @@
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/marches/notices.h"
 #include "records/world/worldGrid.h"
 
 EnemyInfoController* EnemyInfoController::getInstance() { return &GlobalData::state<EnemyInfoController>(); }
@@ -13,7 +14,7 @@ void EnemyInfoController::initEnemyData(const Dictionary& world) {
     if (!world.getArray("enemy")) return;
     enemies.clear();
     eachDictionary(world.getArray("enemy"), [this](Dictionary& march) { onInitIgnoreList(enemies.emplace_back(march).uuid); });
-    postNotification(kListChanged);
+    postNotification(notice::enemiesChanged);
 }
 
 static bool isOfOwnAlliance(const EnemyInfo& enemy) { return !enemy.allianceId.empty() && enemy.allianceId == player().allianceId; }
@@ -29,7 +30,7 @@ void EnemyInfoController::pushEnemyData(Dictionary& march) {
         if (known != enemies.end()) enemies.erase(known);
         enemies.push_back(enemy);
     }
-    postNotification(kListChanged);
+    postNotification(notice::enemiesChanged);
 }
 
 const EnemyInfo* EnemyInfoController::getEnemyInfo(const std::string& uuid) const {
@@ -45,12 +46,13 @@ void EnemyInfoController::checkEnemyData() {
 }
 
 void EnemyInfoController::removeEnemiesAt(int index) {
-    if (std::erase_if(enemies, [index](const EnemyInfo& enemy) { return enemy.defenceIndex == index; })) postNotification(kListChanged);
+    if (std::erase_if(enemies, [index](const EnemyInfo& enemy) { return enemy.defenceIndex == index; }))
+        postNotification(notice::enemiesChanged);
 }
 
 void EnemyInfoController::clearEnemies() {
     enemies.clear();
-    postNotification(kListChanged);
+    postNotification(notice::enemiesChanged);
 }
 
 bool EnemyInfoController::isFriend(const EnemyInfo& enemy) {
@@ -77,7 +79,7 @@ void EnemyInfoController::onInitIgnoreList(const std::string& uuid) {
 void EnemyInfoController::onEnterFrame() {
     if (std::ranges::any_of(enemies, hasArrived)) {
         checkEnemyData();
-        return postNotification(kListChanged);
+        return postNotification(notice::enemiesChanged);
     }
     int level = -1;
     for (const EnemyInfo& enemy : enemies) {
@@ -85,5 +87,5 @@ void EnemyInfoController::onEnterFrame() {
         if (isIgnored(enemy.uuid) || (isOneOf(enemy.defenceType, {kTerritoryTile, kTerritoryMineTile}) && isOfOwnAlliance(enemy))) continue;
         level = enemy.type == kAttackMarch && isFriend(enemy) ? -1 : enemy.type;
     }
-    if (std::exchange(warningLevel, level) != level) postNotification(kWarningChanged);
+    if (std::exchange(warningLevel, level) != level) postNotification(notice::warningChanged);
 }

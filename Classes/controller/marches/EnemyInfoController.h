@@ -5,7 +5,6 @@
 
 class EnemyInfoController {
 public:
-    static constexpr const char *kListChanged = "enemy_info_list_change", *kWarningChanged = "enemy_info_change";
     static EnemyInfoController* getInstance();
 
     std::vector<EnemyInfo> enemies;

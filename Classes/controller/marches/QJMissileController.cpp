@@ -6,13 +6,14 @@
 #include "Ext/utils/uiUtils.h"
 #include "commands/Request.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/queue/QueueController.h"
 #include "controller/world/WorldController.h"
 #include "records/city/FunBuildInfo.h"
 #include "records/data.h"
 #include "records/marches/MissileState.h"
+#include "records/marches/notices.h"
 #include "records/queue/QueueState.h"
+#include "records/queue/notices.h"
 
 std::vector<std::string> QJMissileController::kinds() {
     std::vector<std::string> ids;
@@ -34,7 +35,7 @@ void QJMissileController::updateNum(const std::string& id, int count) {
     QJMissileInfo& missile = missileState().missileMap[id];
     missile.missileId = id;
     missile.num = count;
-    postNotification(kChanged);
+    postNotification(notice::missileChanged);
 }
 
 int QJMissileController::getTotalVolume() {
@@ -61,8 +62,8 @@ CommandBase* QJMissileController::makeMissile(const std::string& id) {
     request->with("id", id)->then([](const Dictionary& params) {
         if (const Dictionary* queue = params.getDictionary("queue")) queues().addQueueInfo(*queue);
         data().resourceInfo.setResourceData(params.getDictionary("resource"));
-        postNotification(cityNotices::kQueueAdded);
-        postNotification(kChanged);
+        postNotification(notice::queueAdded);
+        postNotification(notice::missileChanged);
     });
     return request->sendAndRelease();
 }

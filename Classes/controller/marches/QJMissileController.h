@@ -7,7 +7,6 @@ class CommandBase;
 class QueueInfo;
 
 struct QJMissileController {
-    static constexpr const char* kChanged = "missile.changed";
     static std::vector<std::string> kinds();
     static std::string getProp(const std::string& id, const char* key);
     static std::string getName(const std::string& id);

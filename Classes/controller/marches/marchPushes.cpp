@@ -21,6 +21,7 @@
 #include "records/core/EffectState.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/marches/notices.h"
 
 namespace {
 
@@ -37,7 +38,7 @@ void tellOfArrival(const MarchInfo& march, bool isAid = false) {
 void refreshOwnRow(const MarchInfo& march) {
     if (!march.isOwn()) return;
     queues().addMarchQueueInfo(march.uuid);
-    postNotification(worldNotices::kMarchUpdate, String::create(march.uuid));
+    postNotification(notice::marchUpdated, String::create(march.uuid));
 }
 
 // The march of the player's that follows this one in a rally.
@@ -187,7 +188,7 @@ void winAtMonster(MarchInfo& march, int index, Dictionary& params) {
     const int level = toInt(CCCommonUtils::getPropById(params.getString("mId"), "level"));
     if (!march.isOwn() || level <= world().pveLevel) return;
     world().pveLevel = level;
-    if (!isBoss) postNotification(worldNotices::kFirstKill, &params);
+    if (!isBoss) postNotification(notice::firstKill, &params);
 }
 
 void takeSpoils(MarchInfo& march, const Dictionary& params) {

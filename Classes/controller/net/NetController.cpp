@@ -28,6 +28,7 @@
 #include "netHooks.h"
 #include "records/GlobalData.h"
 #include "records/account/AccountStore.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include <random>
 
@@ -74,9 +75,9 @@ NetController::NetController() {
     }
     setServer(account);
     auto* bus = CCSafeNotificationCenter::getInstance();
-    bus->addObserver(this, &NetController::onConnectionLost, "NConnectionLost");
+    bus->addObserver(this, &NetController::onConnectionLost, notice::connectionLost);
     bus->addObserver(this, &NetController::onReLogin, "LoginKick");
-    bus->addObserver(this, &NetController::onLogin, "LoginSucess");
+    bus->addObserver(this, &NetController::onLogin, notice::loggedIn);
 }
 NetController::~NetController() = default;
 
@@ -136,7 +137,7 @@ void NetController::doConnect(Ref*) {
     m_dialogShown = false;
     if (!JavaNet::main().isThere()) return;
     m_connecting = true;
-    CCSafeNotificationCenter::getInstance()->addObserver(this, &NetController::onConnection, "NConnected");
+    CCSafeNotificationCenter::getInstance()->addObserver(this, &NetController::onConnection, notice::connected);
     scheduler().unschedule(this, &NetController::checkSFSConnectTimeout);
     scheduler().schedule(this, &NetController::checkSFSConnectTimeout, 0, 0, 5);
     g_sfs_serverIP = getRealIp();
@@ -154,7 +155,7 @@ void NetController::doConnect(Ref*) {
 void NetController::checkSFSConnectTimeout(float) {
     m_connecting = false;
     setNetStatus(3);
-    if (!isConnected()) postNotification("sfs_connect_error");
+    if (!isConnected()) postNotification(notice::connectError);
 }
 
 void NetController::onConnection(Ref*) {
@@ -168,7 +169,7 @@ void NetController::onConnection(Ref*) {
         account.port = getPort();
         AccountStore::save(account);
     }
-    CCSafeNotificationCenter::getInstance()->removeObserver(this, "NConnected");
+    CCSafeNotificationCenter::getInstance()->removeObserver(this, notice::connected);
     scheduler().unschedule(this, &NetController::checkSFSConnectTimeout);
     data().loginSentFlag = data().loggedIn = false;
     m_wasUp = true;
@@ -279,7 +280,7 @@ void NetController::onGetServerStatus(HttpClient*, HttpResponse* response) {
 }
 
 void NetController::handleLoss() {
-    CCSafeNotificationCenter::getInstance()->removeObserver(this, "NConnected");
+    CCSafeNotificationCenter::getInstance()->removeObserver(this, notice::connected);
     failSent();
     const bool retriesHere = isInLoadingScene();
     if (data().inBackground && !retriesHere) return;  // until the player is back
@@ -296,7 +297,7 @@ void NetController::retryInLoadingScene() {
     ++m_failedAttempts;
     const int times = getConnectTimes();
     if (times == 3) {
-        postNotification("NetworkAvailable");
+        postNotification(notice::networkThere);
         const int lost = settings().getIntegerForKey("CONNECT_LOST");
         if (lost > 9) settings().setIntegerForKey("CONNECT_TIMES", 4);
         settings().setIntegerForKey("CONNECT_LOST", lost > 9 ? 0 : lost + 1);

@@ -14,8 +14,10 @@
 #include "engine/scene/scheduler.h"
 #include "netHooks.h"
 #include "records/GlobalData.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/troops/TroopState.h"
+#include "records/troops/notices.h"
 
 static std::vector<CCSafeObject<Dictionary>> pushesBehindInit;
 
@@ -98,7 +100,7 @@ static void onUpdateArmy(Dictionary* params) {
             if (known != troopState().armyMap.end()) known->second.free = army->getInt("free");
         }
     }
-    postNotification("armyNumChange");
+    postNotification(notice::armyChanged);
 }
 
 static void onTerritoryEffects(Dictionary* params) {
@@ -116,12 +118,12 @@ constexpr PushRow pushes[] = {
     {"affairs.push", [](Dictionary*) {}},
     {"alliance.affair", [](Dictionary*) {}},
     {"init", onInit, true},
-    {"init.error", [](Dictionary*) { postNotification("LoginInitError"); }, true},
+    {"init.error", [](Dictionary*) { postNotification(notice::loginFailed); }, true},
     {"plantscience.reinstateTime",
      withParams<[](Dictionary* params) { data().stageStrengthReinstateTime = params->getDouble("reinstateTime"); }>,
      true},
     {"push.elva.alert", [](Dictionary*) { data().supportMessageFlag = 1; }},
-    {"push.leave.ckf", withParams<[](Dictionary* params) { postNotification("leave_ckf_server", params); }>},
+    {"push.leave.ckf", withParams<[](Dictionary* params) { postNotification(notice::leaveCrossServer, params); }>},
     {"push.receive.reward", withParams<PushBase::onReceiveReward>},
     {"push.save.damaged", onSaveDamaged},
     {"push.server.stop", withParams<onServerStop>},

@@ -7,13 +7,14 @@
 #include "commands/net/LoginCommand.h"
 #include "engine/base/clock.h"
 #include "records/GlobalData.h"
+#include "records/core/notices.h"
 
 SimpleNetController* SimpleNetController::shared(int) {
     static SimpleNetController* instance = new SimpleNetController(Transport::kcp,
                                                                    {
                                                                        [](Dictionary* reply) { net().handleRecieve(reply); },
-                                                                       [] { postNotification("NConnected"); },
-                                                                       [] { postNotification("NConnectionLost"); },
+                                                                       [] { postNotification(notice::connected); },
+                                                                       [] { postNotification(notice::connectionLost); },
                                                                    });
     return instance;
 }

@@ -6,6 +6,7 @@
 #include "controller/core/RewardController.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/payment/notices.h"
 
 class FreshRcgRwdCmd : public CommandBase {
 public:
@@ -31,5 +32,5 @@ CommandBase* FreshRechargeController::startReward(int index) {
 void FreshRechargeController::endReward(const Dictionary& reply, const std::string& id, int index) {
     takenIds.push_back(id);
     toastText(rewarder().retReward(reply.getArray("reward"), true, false));
-    postNotification("FRESH_RECHARGE_REWARD_END", Integer::create(index));
+    postNotification(notice::firstPurchasePrize, Integer::create(index));
 }

@@ -12,7 +12,7 @@ public:
 
     void initFreshRecharge(const Dictionary& init);
     void initFreshRechargeRewardedIds(const Dictionary& init);
-    CommandBase* startReward(int index);  // the request; null: nothing was sent. Its answer posts "FRESH_RECHARGE_REWARD_END".
+    CommandBase* startReward(int index);  // the request; null: nothing was sent. Its answer posts `notice::firstPurchasePrize`.
 
 private:
     void endReward(const Dictionary& reply, const std::string& id, int index);

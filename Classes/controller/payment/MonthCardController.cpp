@@ -10,6 +10,7 @@
 #include "controller/items/itemHooks.h"
 #include "paymentResult.h"
 #include "records/payment/StoreState.h"
+#include "records/payment/notices.h"
 
 MonthCardController* MonthCardController::getInstance() {
     static MonthCardController instance;
@@ -34,9 +35,9 @@ void MonthCardController::retReward(const std::string& cardId, const Dictionary&
     else toastText(rewarder().retReward(reply.getArray("reward"), true, false));
     if (MonthCardInfo* card = getMonthCardInfo(cardId)) {
         card->addTime();
-        postNotification("monthcard_refresh");
+        postNotification(notice::monthCardsChanged);
     }
-    postNotification("exchange.info", String::create(cardId));
+    postNotification(notice::packagesCame, String::create(cardId));
 }
 
 void MonthCardController::updateMonthCardInfo(const Dictionary& push) {
@@ -45,7 +46,7 @@ void MonthCardController::updateMonthCardInfo(const Dictionary& push) {
     card->setServerInfo(push);
     ChatServiceNative::setPlayerInfo();
     settings().setDoubleForKey("BuildQueueTime", 0);  // the second builder's reminders begin anew
-    postNotification("monthcard_refresh");
+    postNotification(notice::monthCardsChanged);
     if (push.getInt("firstAward") != 1 || card->firstItemIds.empty()) return tell("100930");
     const std::string gifts = fmt::format("{}", fmt::join(std::exchange(card->firstItemIds, {}), "|"));
     closeAllWindows();

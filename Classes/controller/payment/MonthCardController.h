@@ -1,5 +1,5 @@
 #pragma once
-// Month cards: packages that pay a reward each day. Their records are in `storeState()`; "monthcard_refresh" tells of a change.
+// Month cards: packages that pay a reward each day. Their records are in `storeState()`; `notice::monthCardsChanged` tells of a change.
 #include "records/payment/StoreInfo.h"
 
 class CommandBase;

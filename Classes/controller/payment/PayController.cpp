@@ -17,8 +17,10 @@
 #include "engine/base/convert.h"
 #include "paymentMethods.h"
 #include "paymentResult.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/payment/StoreState.h"
+#include "records/payment/notices.h"
 
 static CCSafeObject<PayController> s_payments;
 
@@ -33,7 +35,7 @@ PayController::PayController() {
     auto returned = [this](Ref*) {
         if (std::exchange(m_mayNeverAnswer, false)) m_state = kIdle;
     };
-    CCSafeNotificationCenter::getInstance()->add(this, returned, "applicationWillEnterForeground");
+    CCSafeNotificationCenter::getInstance()->add(this, returned, notice::gameInForeground);
 }
 
 // --- the channels
@@ -236,7 +238,7 @@ void PayController::callLocalPaymentTest() {
     request->with("itemId", id)->with("orderId", request->orderId());
     request->then([id](const Dictionary& reply) {
         if (const Dictionary* quota = reply.getDictionary("gmGoldInfo")) getInstance()->readQuota(*quota);
-        if (id == kCard) postNotification("monthcard_refresh");
+        if (id == kCard) postNotification(notice::monthCardsChanged);
         else (new GoldExchangeInfoCommand)->sendAndRelease();
     });
     request->sendAndRelease();

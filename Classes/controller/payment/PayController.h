@@ -2,7 +2,7 @@
 // Every purchase for real money, from the tap to the receipt: the region picks the channel, the app's Java part does the billing, and
 // the server verifies and credits (paymentResult.h). A receipt is consumed only after the server's answer; until then the billing, or
 // the order cache in the settings, keeps it for the next start.
-// One purchase runs at a time. It ends in "pay_return", in "pay_failed" with a dialog, or, when it is cancelled, in silence.
+// One purchase runs at a time. It ends in `notice::purchaseAnswered`, in "pay_failed" with a dialog, or, when it is cancelled, in silence.
 #include "records/payment/StoreInfo.h"
 #include <functional>
 #include <optional>

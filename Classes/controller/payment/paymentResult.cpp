@@ -17,6 +17,7 @@
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/payment/StoreState.h"
+#include "records/payment/notices.h"
 
 PaymentHooks& paymentHooks() {
     static PaymentHooks hooks;
@@ -111,10 +112,10 @@ int payParseData(Dictionary* result, bool report) {
             showRewards(itemId, *result, *rewards, next);
             rewarder().retReward(rewards, true, false);
         } else if (isFirst) closeAllWindows();
-        postNotification("pay_return", String::create(itemId));
+        postNotification(notice::purchaseAnswered, String::create(itemId));
         if (Dictionary* fresh = result->getDictionary("exchange")) storeState().keep(*fresh);
         if (Array* pieces = result->getArray("equip")) equipment().addEquip(*pieces);
-        postNotification("GoldExchange.Change");
+        postNotification(notice::packagesChanged);
     } else if (rewards) rewarder().retReward(rewards, true, false);
     else if (isFirst && !isGift) closeAllWindows();
 

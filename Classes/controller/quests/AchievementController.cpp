@@ -11,13 +11,16 @@
 #include "controller/events/GCMRewardController.h"
 #include "controller/platform/AppLibHelper.h"
 #include "engine/base/convert.h"
+#include "records/account/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/lord/notices.h"
+#include "records/quests/notices.h"
 
 using A = AchievementInfo;
 
 AchievementController::AchievementController() {
-    CCSafeNotificationCenter::getInstance()->addObserver(this, &AchievementController::onPlatformAnswered, "onResponsed3rdPlatform");
+    CCSafeNotificationCenter::getInstance()->addObserver(this, &AchievementController::onPlatformAnswered, notice::platformAnswered);
 }
 AchievementController::~AchievementController() { CCSafeNotificationCenter::getInstance()->removeAllObserver(this); }
 
@@ -54,10 +57,10 @@ void AchievementController::changePlayerMedalId(const std::string& id) {
     CommandBase* request = Request::make("medal.save");
     request->undo([worn = std::exchange(data().medal, id)] {
         data().medal = worn;
-        postNotification("ACHIEVEMENT_MEDAL_GET");
+        postNotification(notice::medalGained);
     });
     request->withHint()->with("medal", id)->sendAndRelease();
-    postNotification("ACHIEVEMENT_MEDAL_GET");
+    postNotification(notice::medalGained);
 }
 
 CommandBase* AchievementController::getReward(const std::string& id) {
@@ -74,7 +77,7 @@ CommandBase* AchievementController::getReward(const std::string& id) {
         rewarded.insert(id);
         updateMyMedalInfo();  // before the next step takes its place
         updateAchievement(params.getDictionary("next"), false);
-        postNotification("achievementStateChange");
+        postNotification(notice::achievementsChanged);
         if (params.has("medal")) data().medal = params.getString("medal");
     });
     request->undo([this] { getDataFromServer(); });  // what is known of it may be old
@@ -103,12 +106,12 @@ void AchievementController::updateAchievement(const Dictionary* sent, bool notif
     const auto known = bySeries.find(series);
     if (known != bySeries.end() && known->second.id != id && !comesBefore(step, known->second)) return;
     bySeries[series] = step;
-    if (notify) postNotification("achievementStateChange");
+    if (notify) postNotification(notice::achievementsChanged);
 }
 
 void AchievementController::updateAchievement(const Array* sent) {
     eachDictionary(sent, [this](const Dictionary& each) { updateAchievement(&each, false); });
-    postNotification("achievementStateChange");
+    postNotification(notice::achievementsChanged);
 }
 
 std::vector<std::string> AchievementController::getVisbleAchievement() const {
@@ -151,7 +154,7 @@ void AchievementController::updateMyMedalInfo() {
         medal.level = std::max(medal.level, step.state == A::kTaken ? step.level : step.level - 1);
         medal.owned |= medal.level >= kFirstOwnedLevel;
     }
-    postNotification("ACHIEVEMENT_MEDAL_GET");
+    postNotification(notice::medalGained);
 }
 
 static void readMedals(AchievementController::Medals& medals, const Array* sent) {

@@ -17,7 +17,7 @@ public:
     int openFlag = 1;                                 // 1: the feature is on
     bool listReceived = false;
 
-    void getDataFromServer();  // "achievementStateChange" follows
+    void getDataFromServer();  // `notice::achievementsChanged` follows
     void getMedalDataFormServer();
     void firstOpenPopup();                                // a profile opens: once, the server looks at all goals anew
     class CommandBase* getReward(const std::string& id);  // the request, which isn't sent yet

@@ -7,8 +7,10 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/events/GCMRewardController.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/alliance/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/quests/notices.h"
 
 using Box = DailyActiveBoxInfo;
 
@@ -47,7 +49,7 @@ void DailyActiveController::init(const Dictionary& list) {
     });
     updateBoxInfo();
     hasInit = true;
-    postNotification("DAILYQEUST_INIT");
+    postNotification(notice::dailyTasksCame);
     postNotification("activity_day_refresh_data");
 }
 
@@ -69,13 +71,13 @@ void DailyActiveController::updateBoxInfo() {
         box.state = curReward >= point ? Box::kTaken : activePoints >= point && !isWaiting ? Box::kReady : Box::kClosed;
         isWaiting |= box.state == Box::kReady;
     }
-    postNotification("DAILYQEUST_BOX_INIT");
+    postNotification(notice::dailyBoxesCame);
 }
 
 // The crates that wait are counted on the HUD too.
 static void setWaitingBoxes(int count) {
     player().allianceInfo->allianceActiveRewardNum = std::max(0, count);
-    postNotification("msg_alliance_help_num_change");
+    postNotification(notice::allianceBadges);
 }
 
 void DailyActiveController::resetAllData() {
@@ -87,7 +89,7 @@ void DailyActiveController::resetAllData() {
     }
     updateBoxInfo();
     setWaitingBoxes(0);
-    postNotification("DAILYQEUST_INIT");
+    postNotification(notice::dailyTasksCame);
 }
 
 bool DailyActiveController::canGetReward() const {

@@ -23,11 +23,11 @@ public:
     bool needShow() const;      // a task is left
     std::vector<std::string> getSortItemArr();
 
-    void getDataFormServer();  // "DAILYQEUST_INIT" and "activity_day_refresh_data" tell of the answer
+    void getDataFormServer();  // `notice::dailyTasksCame` and "activity_day_refresh_data" tell of the answer
     void init(const Dictionary& list);
     void updateItemInfo(const std::string& id, const Dictionary& sent, bool fromPush);
     void updateActivePoint();
-    void updateBoxInfo();                        // posts "DAILYQEUST_BOX_INIT"
+    void updateBoxInfo();                        // posts `notice::dailyBoxesCame`
     void resetAllData();                         // the day has turned
     class CommandBase* getBoxReward(int point);  // the request, which isn't sent yet; null: there is no such box
 };

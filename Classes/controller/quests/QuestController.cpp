@@ -15,27 +15,28 @@
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "engine/scene/scheduler.h"
+#include "records/contests/notices.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/quests/notices.h"
 #include "records/queue/QueueState.h"
 
 constexpr const char* kFirstNight = "2100101";  // the quest that ends the tutorial
-constexpr const char* kStateUpdate = "questStateUpdate";
-constexpr const char *kChapterStage = "checkChapterRewardStage", *kTasksMoved = "TaskChapterView_refreshViewAfterPushQuestComplete";
 
 QuestController::QuestController() {
-    CCSafeNotificationCenter::getInstance()->addObserver(this, &QuestController::levelUpLater, "levelUp.reward.delay");
+    CCSafeNotificationCenter::getInstance()->addObserver(this, &QuestController::levelUpLater, notice::levelRewardWaits);
 }
 QuestController::~QuestController() { CCSafeNotificationCenter::getInstance()->removeAllObserver(this); }
 
 QuestInfo* QuestController::find(const std::string& id) const { return objectIn(allQuests, id); }
 
-void QuestController::postQuestStateChangeNotification(QuestInfo* claimed) { postNotification(kStateUpdate, claimed); }
-void QuestController::postQuestNumChangeNotification() { postNotification("questNumChange"); }
+void QuestController::postQuestStateChangeNotification(QuestInfo* claimed) { postNotification(notice::questsChanged, claimed); }
+void QuestController::postQuestNumChangeNotification() { postNotification(notice::questCountChanged); }
 
 // The level's window waits until its rewards have flown.
 void QuestController::levelUpLater(Ref*) {
-    Scheduler::getInstance().schedule(this, "level up", [](float) { postNotification("PlayerLevelup"); }, 0, 0, 1.5f);
+    Scheduler::getInstance().schedule(this, "level up", [](float) { postNotification(notice::playerLevelUp); }, 0, 0, 1.5f);
 }
 
 // --- from the server
@@ -91,7 +92,7 @@ void QuestController::updateTask(const Array* quests, bool chapter) {
     });
     if (ofChapter) countTasks();
     if (completed) startGuideOf(*completed);
-    if (ofChapter) postNotification(kTasksMoved);
+    if (ofChapter) postNotification(notice::chapterTasksMoved);
     postQuestStateChangeNotification();
 }
 
@@ -213,7 +214,7 @@ void QuestController::getReward(const std::string& id, bool showsChest, Node* bu
     request->withHint()->with("id", id)->then([this](const Dictionary&) { resetGettingRewardFlag(); })->orElse([this] {
         resetGettingRewardFlag();
         chapterRewarding = false;
-        postNotification(kChapterStage);
+        postNotification(notice::chapterStageChanged);
         postQuestStateChangeNotification();
     });
     request->sendAndRelease();
@@ -224,7 +225,7 @@ void QuestController::taskClaimed(const std::string& id) {
         if (quest->id == id) quest->state = QuestInfo::kTaken;
     countTasks();
     postQuestStateChangeNotification(find(id));
-    postNotification(kChapterStage);
+    postNotification(notice::chapterStageChanged);
 }
 
 void QuestController::questClaimed(const std::string& id) {
@@ -241,7 +242,7 @@ void QuestController::startGetRewardById(int rewardId) {
     request->onReply([this, rewardId](const Dictionary& params) {
         if (const Array* reward = params.getArray("reward")) rewardInfoCache[rewardId] = rewardsOf(reward);
         m_pendingRewardId = 0;
-        postNotification("get.rt.reward.info");
+        postNotification(notice::eventRewardsCame);
     });
     request->undo([this] { m_pendingRewardId = 0; });
     request->withHint()->with("rewardId", rewardId)->sendAndRelease();
@@ -301,9 +302,9 @@ void QuestController::claimChapter() {
         if (!params.getBool("result")) return;
         if (Array* reward = params.getArray("reward")) rewarder().retReward(reward, false, false);
         initChapterTask(params);
-        postNotification("chapter.reward", const_cast<Dictionary*>(&params));
+        postNotification(notice::chapterRewarded, const_cast<Dictionary*>(&params));
         postQuestStateChangeNotification();
     });
-    request->undo([] { postNotification(kChapterStage); });
+    request->undo([] { postNotification(notice::chapterStageChanged); });
     request->withSpinner()->withHint()->with("chapterid", chapterId)->sendAndRelease();
 }

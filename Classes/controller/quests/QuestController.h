@@ -1,6 +1,7 @@
 #pragma once
 // The player's quests: those of the running chapter or of the main line, and the lists beside them. It picks the next thing worth doing and
-// claims rewards; where a quest leads to is view/quests/quests.h. Each change posts "questStateUpdate", with the quest that was claimed.
+// claims rewards; where a quest leads to is view/quests/quests.h. Each change posts `notice::questsChanged`, with the quest that was
+// claimed.
 #include "records/GlobalData.h"
 #include "records/quests/QuestInfo.h"
 
@@ -43,14 +44,14 @@ public:
     const Dictionary* chapterRecord(const std::string& id) const;  // null: there is none
     void initChapterTask(const Dictionary& chapter);
     bool canClaimChapter() const;
-    void claimChapter();  // its answer posts "chapter.reward" with the reply
+    void claimChapter();  // its answer posts `notice::chapterRewarded` with the reply
 
     // --- claims. While `gettingReward`, windows take no further one.
     bool gettingReward = false;
     void getReward(const std::string& id, bool showsChest, Node* busyOver = nullptr);
     void resetGettingRewardFlag(float = 0);
 
-    // --- lists of rewards that events ask for by number; "get.rt.reward.info" tells of the answer
+    // --- lists of rewards that events ask for by number; `notice::eventRewardsCame` tells of the answer
     std::map<int, Rewards> rewardInfoCache;
     void startGetRewardById(int rewardId);
 

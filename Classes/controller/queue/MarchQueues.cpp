@@ -4,11 +4,11 @@
 #include "Ext/CCMathUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "QueueController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/world/WorldController.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/queue/QueueState.h"
+#include "records/queue/notices.h"
 
 using M = MarchInfo;
 
@@ -157,7 +157,7 @@ void QueueController::addMarchQueueInfo(const std::string& uuid) {
     else if (march->state == kMarchStaying) atTarget(entry, *march, now);
     else if (march->state == kMarchReturning) entry.key = lang("108572");
     if (march->provisionalEnd) entry.finishTime = 1;  // the next tick, in seconds, ends it
-    postNotification(cityNotices::kQueueRemoved);
+    postNotification(notice::queueRemoved);
 }
 
 bool QueueController::checkMarchStatus() {

@@ -3,7 +3,6 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WaitInterface.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "engine/scene/scheduler.h"
@@ -11,8 +10,6 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/queue/QueueState.h"
-
-using namespace cityNotices;
 
 static CCSafeObject<QueueController> s_instance;
 

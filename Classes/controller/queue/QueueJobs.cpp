@@ -10,7 +10,6 @@
 #include "commands/troops/HireArmyCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityHooks.h"
-#include "controller/city/cityNotices.h"
 #include "controller/core/SceneController.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/equipment/QJEquipmentController.h"
@@ -23,12 +22,14 @@
 #include "engine/base/log.h"
 #include "records/GlobalData.h"
 #include "records/account/AccountState.h"
+#include "records/city/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/quests/notices.h"
 #include "records/queue/QueueState.h"
+#include "records/queue/notices.h"
 #include "records/troops/HireArmyShop.h"
-
-using namespace cityNotices;
+#include "records/tutorial/notices.h"
 
 // --- data from the server
 
@@ -80,14 +81,14 @@ std::string QueueController::addQueueInfo(const Dictionary& dict, int keyOverrid
                 key = queue.key;
                 if (!key.empty()) buildings().pushBuildQueue(*job);
                 if (!key.empty() && !buildings().getFunbuildById(toInt(key))) return "";
-            } else postNotification(kQueueAdded);
+            } else postNotification(notice::queueAdded);
             // The last seconds of a building are free: the player may end them by a tap.
             const int freeSeconds = type == queueTypes::kBuilding ? QJCommonUtils::getBuildingFreeTime() : 0;
             if (const int left = int(queue.finishTime - data().getWorldTime()) - freeSeconds; left > 0) notify(queue, left);
         }
         if (keyOverride) queue.key = key = std::to_string(keyOverride);
     }
-    postNotification(kQuests);
+    postNotification(notice::questsChanged);
     return key;
 }
 
@@ -98,7 +99,7 @@ void QueueController::updateQueueInfo(int qid, double finishTime, int key) {
     queue->startTime = data().getWorldTime();
     queue->finishTime = finishTime;
     if (queue->type == queueTypes::kBuilding) queue->itemId = buildingIds::typeOf(key);
-    postNotification(kQueueAdded);
+    postNotification(notice::queueAdded);
 }
 
 void QueueController::openQueue(const Dictionary& dict) {
@@ -107,11 +108,11 @@ void QueueController::openQueue(const Dictionary& dict) {
     if (QueueInfo* queue = getQueueInfoById(qid)) addQueueInfo(dict, toInt(queue->key));
     else queueState().queueMap[qid] = QueueInfo(dict);
     dropRentWait();
-    postNotification(kQueueRemoved);
+    postNotification(notice::queueRemoved);
 }
 
 void QueueController::removeQueue(int qid) {
-    if (queueState().queueMap.erase(qid)) postNotification(kQueueRemoved);
+    if (queueState().queueMap.erase(qid)) postNotification(notice::queueRemoved);
 }
 
 void QueueController::removeQueueByType(int type) {
@@ -139,7 +140,7 @@ void QueueController::tickHireCamp() {
     if (buildings().getBuildLevelById(buildingTypes::kHireCamp) <= 0) return;
     if (data().nextDayTime != 0 && data().getWorldTime() > data().nextDayTime) {
         data().nextDayTime = nextDailyReset(data().getWorldTime());
-        postNotification(kDayChanged);
+        postNotification(notice::dayChanged);
         updateHireRes();
     }
     HireArmyShop& shop = hireArmyShop();
@@ -177,7 +178,7 @@ void QueueController::endJobOnTime(int qid) {
         case QueueEnd::forgets:
             if (!queue.autoFinish) break;
             found->key.clear();
-            postNotification(kQueueRemoved);
+            postNotification(notice::queueRemoved);
             break;
     }
 }
@@ -205,9 +206,9 @@ void QueueController::startFinishQueue(int qid, bool send) {
     queue->canHelp = true;
     const int type = queue->type;
     const std::string uuid = queue->uuid;
-    postNotification(kQueueRemoved, Integer::create(qid));
-    postNotification(kGuideIcon);
-    if (type == queueTypes::kBuilding) postNotification(kUpgraded);
+    postNotification(notice::queueRemoved, Integer::create(qid));
+    postNotification(notice::guideTips);
+    if (type == queueTypes::kBuilding) postNotification(notice::upgradeNeedsChanged);
     if (!send) return;
     CommandBase* request = Request::make("queue.finish");
     request->putParam("uuid", uuid);
@@ -238,7 +239,7 @@ static int harvest(QueueInfo* queue, int buildingId, const std::function<void(co
     queue->autoFinish = true;  // the next job
     finish(queue->uuid);
     queues().startFinishQueue(qid, false);
-    postNotification(kCollected, Integer::create(buildingId));
+    postNotification(notice::bubbleCollected, Integer::create(buildingId));
     return 1;
 }
 int QueueController::autoHavestEquip(int qid, int buildingId) {

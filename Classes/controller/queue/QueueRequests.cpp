@@ -14,7 +14,6 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityHooks.h"
-#include "controller/city/cityNotices.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
 #include "controller/research/ScienceController.h"
@@ -22,11 +21,12 @@
 #include "controller/troops/ArmyController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/queue/notices.h"
 #include "records/troops/TroopState.h"
-
-using namespace cityNotices;
+#include "records/troops/notices.h"
 
 // --- speed-ups
 
@@ -43,7 +43,7 @@ void QueueController::speedUp(CommandBase* request, int qid, bool finishAfter, C
         if (!params.getBool("finished")) restore();
         getInstance()->endCCDQueue(params);
         if (callback) callback->execute();
-        postNotification(kSpeedUpDone);
+        postNotification(notice::speedUpDone);
     });
     request->undo([this, before, restore, undo = std::move(undo), loads = m_loads, self = CCSafeObject<QueueController>(this)] {
         if (loads != m_loads) return;
@@ -56,8 +56,8 @@ void QueueController::speedUp(CommandBase* request, int qid, bool finishAfter, C
             buildings().confirmLater(toInt(before.key));  // without an answer it may have worked
         } else buildings().getDataFromServer();           // an amount that was told since may hold already what is given back
         if (before.type == queueTypes::kResearch) sciences().confirm(getItemId(before.key));
-        postNotification(kQueueTime);
-        postNotification(kSpeedUpDone);
+        postNotification(notice::queueTimeChanged);
+        postNotification(notice::speedUpDone);
     });
     request->sendAndRelease();
     if (finishAfter) startFinishQueue(qid, false);
@@ -68,7 +68,7 @@ void QueueController::startCCDQueue(int qid, const std::string& itemId, bool fin
     QueueInfo* queue = getQueueInfoById(qid);
     if (!queue) {
         if (undo) undo();
-        return postNotification(kSpeedUpDone);
+        return postNotification(notice::speedUpDone);
     }
     CommandBase* request = Request::make("queue.ccd");
     request->putParam("itemUUID", itemId.empty() ? "" : tools().getToolInfoById(toInt(itemId)).uuid);
@@ -94,7 +94,7 @@ bool QueueController::costCD(int key, const std::string& itemId, int kind) {
 void QueueController::newStartCCDQueue(int qid, bool finishAfter, int, const std::string&, int, CallFunc* callback) {
     if (!getQueueInfoById(qid)) {
         takeBackSpeedUps(std::exchange(tools().accPropMap, {}), qid);
-        return postNotification(kSpeedUpDone);
+        return postNotification(notice::speedUpDone);
     }
     CommandBase* request = Request::make("queue.ccd.m");
     request->putParam("isGold", 0);
@@ -107,9 +107,10 @@ static void jobSpedToEnd(QueueInfo& queue, const Dictionary& params) {
     const QueueInfo before = queue;
     const QueueType& type = queueTypes::of(before.type);
     if (type.end == QueueEnd::waits || type.end == QueueEnd::forging) {  // the player collects it
-        postNotification(kQueueRemoved);
+        postNotification(notice::queueRemoved);
         if (before.type == queueTypes::kForging || before.type == queueTypes::kMaterials)
-            postNotification(kTroopsReady, String::create(std::to_string(buildings().getMaxLvBuildByType(buildingTypes::kArmory)) + ";0"));
+            postNotification(notice::troopsReady,
+                             String::create(std::to_string(buildings().getMaxLvBuildByType(buildingTypes::kArmory)) + ";0"));
         return;
     }
     queue.key.clear();
@@ -117,19 +118,19 @@ static void jobSpedToEnd(QueueInfo& queue, const Dictionary& params) {
         case queueTypes::kBuilding: {
             const int id = toInt(before.key);
             if (FunBuildInfo* record = buildings().getFunbuildById(id)) record->updateTime = data().getWorldTime();
-            postNotification(kQueueRemoved, Integer::create(before.qid));
+            postNotification(notice::queueRemoved, Integer::create(before.qid));
             tellGuide("BU_" + std::to_string(buildingIds::typeOf(id)) + "_cd");
             break;
         }
         case queueTypes::kHealing:
             armies().setTreatEndTime(0);
-            postNotification(kQueueRemoved);
+            postNotification(notice::queueRemoved);
             break;
         case queueTypes::kResearch:
             if (Dictionary* science = params.getDictionary("itemObj")) sciences().retFinishScience(*science);
-            postNotification(kQueueRemoved);
+            postNotification(notice::queueRemoved);
             break;
-        case queueTypes::kFlying: postNotification(kHelicopter); break;
+        case queueTypes::kFlying: postNotification(notice::helicopterChanged); break;
         case queueTypes::kHiring: queues().completeHiring(before.uuid); break;
     }
 }
@@ -163,7 +164,7 @@ void QueueController::endCCDQueue(const Dictionary& params) {
     const QueueInfo now = *queue;
     CCDevice::cancelNotice(now.qid);
     notify(now, int(now.finishTime - data().getWorldTime()));
-    postNotification(kQueueTime);
+    postNotification(notice::queueTimeChanged);
 }
 
 void QueueController::completeHiring(const std::string& queueUuid) {
@@ -235,7 +236,7 @@ void QueueController::endCancelQueue(const Dictionary& params) {
     }
     if (FunBuildInfo* record = buildings().getFunbuildById(building))
         CCCommonUtils::flyHint(buildingPicture(record->type), lang("102288"), lang(text), 1);
-    postNotification(kResources);
+    postNotification(notice::resourcesChanged);
     startFinishQueue(qid, false);
 }
 
@@ -296,7 +297,7 @@ void QueueController::endRentQueue(const Dictionary& params) {
     rentFailed();
     FunBuildController::setGold(params, "gold");
     if (Dictionary* queue = params.getDictionary("queue"); queue && !queue->has("errorCode")) openQueue(*queue);
-    postNotification(kQueueRented);
+    postNotification(notice::queueRented);
 }
 
 void QueueController::updateHireRes() {

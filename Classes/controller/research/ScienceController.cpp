@@ -5,18 +5,22 @@
 #include "commands/research/ScienceCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityDefence.h"
-#include "controller/city/cityNotices.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/base/weak.h"
 #include "engine/scene/scheduler.h"
 #include "records/alliance/AllianceRecords.h"
+#include "records/city/notices.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
+#include "records/events/notices.h"
 #include "records/fillRecord.h"
+#include "records/queue/notices.h"
 #include "records/research/ScienceField.h"
+#include "records/research/notices.h"
 #include "records/research/researchRules.h"
+#include "records/tutorial/notices.h"
 
 using CCCommonUtils::splitString;
 
@@ -69,10 +73,10 @@ void ScienceController::ask(CommandBase* request, int scienceId, bool doubtsRefu
         const int result = static_cast<NetResult*>(object)->getErrorCode();
         sciences->m_asked.erase(sciences->m_asked.find(scienceId));
         if (result == NetResult::kNoReply || (result != NetResult::kSuccess && doubtsRefusal)) sciences->confirm(scienceId);
-        postNotification(scienceNotices::kChanged);
+        postNotification(notice::sciencesChanged);
     }));
     request->sendAndRelease();
-    postNotification(scienceNotices::kChanged);
+    postNotification(notice::sciencesChanged);
 }
 
 bool ScienceController::startResearchScience(int scienceId, int gold) {
@@ -156,10 +160,10 @@ void ScienceController::retScienceData(const Dictionary& params) {
         eachDictionary(params.getArray("goods"), [](const Dictionary& item) { tools().pushAddTool(item); });
         takeResearchAmounts(params);
         updateSciencePower(params.getInt("sciencePower"));
-        postNotification(cityNotices::kQueueRemoved);
+        postNotification(notice::queueRemoved);
     }
-    postNotification(scienceNotices::kReloaded);
-    postNotification(scienceNotices::kChanged);
+    postNotification(notice::sciencesCame);
+    postNotification(notice::sciencesChanged);
 }
 
 void ScienceController::useUpGoods(int scienceId) {
@@ -170,7 +174,7 @@ void ScienceController::useUpGoods(int scienceId) {
 
 void ScienceController::setFinishTime(int scienceId, double worldSeconds) {
     if (ScienceItemInfo* science = scienceInfo().find(scienceId)) science->finishTime = worldSeconds;
-    postNotification(scienceNotices::kChanged);
+    postNotification(notice::sciencesChanged);
 }
 
 void ScienceController::retResearchScience(const Dictionary& params) {
@@ -183,7 +187,7 @@ void ScienceController::retResearchScience(const Dictionary& params) {
         CCCommonUtils::flyHint("science_icon.png", lang("122099"), lang("122100", science->getName(), science->level + 1), 0, 1);
     }
     takeResearchAmounts(params);
-    postNotification(scienceNotices::kChanged);
+    postNotification(notice::sciencesChanged);
 }
 
 void ScienceController::takeNewLevel(const Dictionary& state) {
@@ -193,7 +197,7 @@ void ScienceController::takeNewLevel(const Dictionary& state) {
     applyScienceState(*science, state);
     updateSciencePower(state.getInt("sciencePower"));
     if (science->level <= before) return;  // a reload has told of it first
-    postNotification(scienceNotices::kFinished, Integer::create(science->scienceId));
+    postNotification(notice::scienceFinished, Integer::create(science->scienceId));
     onScienceFinish(*science);
 }
 
@@ -204,15 +208,15 @@ void ScienceController::retDirResearchScience(const Dictionary& params) {
 
 void ScienceController::retFinishScience(const Dictionary& params) {
     takeNewLevel(params);
-    postNotification(scienceNotices::kChanged);
-    postNotification("refresh_guide_tip_icon");
+    postNotification(notice::sciencesChanged);
+    postNotification(notice::guideTips);
 }
 
 void ScienceController::updateSciencePower(int power) {
     if (power < 1) return;
     player().sciencePower = power;
-    postNotification("msg_collect_soldier_add_power");
-    postNotification("msg_science_power_add");
+    postNotification(notice::powerGained);
+    postNotification(notice::sciencePowerGained);
 }
 
 // A row of "info" is a level, its value and its power.
@@ -247,7 +251,7 @@ void ScienceController::updateCrazyScientistData(const Dictionary* visit, bool n
     }
     if (visit->has("needShow")) needShow = visit->getInt("needShow") == 1;
     m_hasScientistNews = needShow;
-    postNotification(scienceNotices::kScientist);
+    postNotification(notice::scientistNews);
 }
 
 bool ScienceController::showsScientist() const { return data().getWorldTime() < m_endTime; }

@@ -5,13 +5,6 @@
 
 class CommandBase;
 
-namespace scienceNotices {
-constexpr char kFinished[] = "_science_research_finish";   // Integer: the science that has a new level
-constexpr char kChanged[] = "msg_science_cell_state";      // one began, stopped, or waits for the server
-constexpr char kReloaded[] = "msg.science.data.refresh";   // all states came anew
-constexpr char kScientist[] = "msg_crazy_scientist_news";  // he comes, stays or goes
-}
-
 class ScienceController : public Ref {
 public:
     static ScienceController* getInstance();

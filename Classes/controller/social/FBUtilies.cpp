@@ -9,6 +9,7 @@
 #include "engine/host/http.h"
 #include "engine/host/settings.h"
 #include "records/data.h"
+#include "records/social/notices.h"
 
 using namespace java::facebook;
 
@@ -39,7 +40,7 @@ void FBUtilies::loggedIn(const std::string& uid, const std::string& name, const 
     settings.setStringForKey("tmpFaceBook_email", email);
     settings.setScrambledForKey("tmpFaceBook_token", token);
     settings.flush();
-    postNotification("MFBLoginSucess", String::create(uid));
+    postNotification(notice::networkSignedIn, String::create(uid));
 }
 
 // --- what it hands over
@@ -47,10 +48,10 @@ void FBUtilies::loggedIn(const std::string& uid, const std::string& name, const 
 void FBUtilies::told(Told what, const std::string& text) {
     constexpr struct {
         const char *key, *notification;
-    } rows[] = {{"installFriendsInfo", "MFBFriendsList"},
-                {"inviteFriends", "MFBInviteFriends"},
-                {"appRequestFriends", "FB_app_request_FriendsList"},
-                {"FB_request_user_id", "FB_request_user_id"}};
+    } rows[] = {{"installFriendsInfo", notice::networkFriendsCame},
+                {"inviteFriends", notice::networkFriendsToInvite},
+                {"appRequestFriends", notice::networkFriendsToAsk},
+                {"FB_request_user_id", notice::networkIdsCame}};
     UserDefault::getInstance().setStringForKey(rows[what].key, text);
     UserDefault::getInstance().flush();
     postNotification(rows[what].notification);
@@ -60,11 +61,11 @@ void FBUtilies::requestEnded(int result, const std::string& id) {
     UserDefault::getInstance().setIntegerForKey("FB_RequestResult", result);
     UserDefault::getInstance().setStringForKey("FB_RequestId", id);
     UserDefault::getInstance().flush();
-    postNotification("MFBRequestResult");
+    postNotification(notice::networkRequestSent);
 }
 
 void FBUtilies::feedEnded(int result) {
-    if (result == 1) postNotification("MFBFeedDialogResult");
+    if (result == 1) postNotification(notice::networkPostSent);
 }
 
 // --- friends

@@ -7,7 +7,7 @@
 
 namespace FBUtilies {
 // --- signing in
-bool fbLogin();  // false: none was started. "MFBLoginSucess" when he is in; a failure is never told
+bool fbLogin();  // false: none was started. `notice::networkSignedIn` when he is in; a failure is never told
 void fbLogout();
 bool fbIsLogin();
 void loggedIn(const std::string& uid, const std::string& name, const std::string& token, const std::string& email);  // by the Java part
@@ -21,22 +21,22 @@ void requestEnded(int result, const std::string& id);
 void feedEnded(int result);  // only 1 says that it was published
 
 // --- friends
-void getFBFriendList();    // those who play: "MFBFriendsList"
-void inviteFriends();      // those who don't: "MFBInviteFriends"
-void getAppRequestList();  // who invited the player: "FB_app_request_FriendsList"
+void getFBFriendList();    // those who play: `notice::networkFriendsCame`
+void inviteFriends();      // those who don't: `notice::networkFriendsToInvite`
+void getAppRequestList();  // who invited the player: `notice::networkFriendsToAsk`
 void postFBSelectedFriendList(const std::vector<std::string>& ids, const std::string& message,
-                              const std::string& mode);  // "MFBRequestResult"
+                              const std::string& mode);  // `notice::networkRequestSent`
 void appInvite(const std::string& link);
 
 // --- posts and likes
 void fbPublishFeedDialog(const std::string& name, const std::string& caption, const std::string& description, const std::string& link,
-                         const std::string& picture, int flag, const std::string& ref);  // "MFBFeedDialogResult", once it is published
+                         const std::string& picture, int flag, const std::string& ref);  // `notice::networkPostSent`, once it is published
 void reportFeed(const std::string& ref);                                                 // a post, to the game's own statistics
 void fbPostAction(const std::string& action, const std::string& objectType, const std::string& object);
 void fbPostMethod(const std::string& method, const std::string& objectType, const std::string& object, const std::string& text4,
                   const std::string& text5, const std::string& ref);
 void fbCreateLikeButton();
-void fbLike();               // "FBLikeResult"
+void fbLike();               // `notice::networkLiked`
 void likeEnded(int result);  // 0: he likes the page; 2: he called it off
 void removeLike();
 void fbShowFansWall();

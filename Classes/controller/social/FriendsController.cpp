@@ -7,6 +7,7 @@
 #include "engine/base/find.h"
 #include "engine/host/settings.h"
 #include "records/fillRecord.h"
+#include "records/social/notices.h"
 
 constexpr const char* kSeen = "APPLYING_UID_SEEN";  // "12;112;"
 
@@ -51,11 +52,11 @@ void FriendsController::endGetFriendsData(const Dictionary& params) {
         (info->contact() == Contact::askedByMe ? m_myApplyDict : m_contactDict)[info->uid] = info;
         if (info->contact() == Contact::asksMe && !hasTold && !bHasInfoInApplySeenLocal(info->uid)) {
             hasTold = true;
-            tellOf(friendNotices::kUnseen, info->uid);
+            tellOf(notice::friendAppliesUnseen, info->uid);
         }
     });
     m_dataReady = true;
-    postNotification(friendNotices::kLoaded);
+    postNotification(notice::friendsLoaded);
 }
 
 void FriendsController::endApplyFriend(const Dictionary& params) {
@@ -70,14 +71,14 @@ void FriendsController::endApplyFriend(const Dictionary& params) {
         toast("132114");
         tellChat();
     }
-    tellOf(friendNotices::kApplied, info->uid);
+    tellOf(notice::friendAsked, info->uid);
 }
 
 void FriendsController::endAcceptApply(Text uid) {
     if (FriendInfo* info = find(uid)) {
         info->relation = int(Contact::friendly);
         delInfoFromApplySeenLocal(uid);
-        tellOf(friendNotices::kAccepted, uid);
+        tellOf(notice::friendAccepted, uid);
     }
     m_myApplyDict.erase(uid);
     tellChat();
@@ -86,12 +87,12 @@ void FriendsController::endAcceptApply(Text uid) {
 void FriendsController::endRejectApply(Text uid) {
     m_contactDict.erase(uid);
     delInfoFromApplySeenLocal(uid);
-    tellOf(friendNotices::kRejected, uid);
+    tellOf(notice::friendRejected, uid);
 }
 
 void FriendsController::endDeleteFriend(Text uid) {
     m_myApplyDict.erase(uid);
-    if (m_contactDict.erase(uid)) tellOf(friendNotices::kDeleted, uid);
+    if (m_contactDict.erase(uid)) tellOf(notice::friendDeleted, uid);
     delInfoFromApplySeenLocal(uid);
 }
 
@@ -100,7 +101,7 @@ void FriendsController::change(Text uid, const Dictionary& params, const char* n
     tellOf(notice, uid);
 }
 
-void FriendsController::tellFailed() { postNotification(friendNotices::kFailed); }
+void FriendsController::tellFailed() { postNotification(notice::friendRequestFailed); }
 
 void FriendsController::onAccepted(const Dictionary& params) {
     FriendInfo* info = FriendInfo::create(params);
@@ -109,16 +110,16 @@ void FriendsController::onAccepted(const Dictionary& params) {
     m_contactDict[info->uid] = info;
     delInfoFromApplySeenLocal(info->uid);
     tellChat();
-    postNotification(friendNotices::kAcceptedMe);
+    postNotification(notice::friendAcceptedMe);
 }
 
 void FriendsController::onApplied(const Dictionary& params) {
     FriendInfo* info = FriendInfo::create(params);
     if (info->uid.empty()) return;
     m_contactDict[info->uid] = info;
-    tellOf(friendNotices::kAsksMe, info->uid);
+    tellOf(notice::friendAsksMe, info->uid);
     if (m_inFriendsView) addInfoToApplySeenLocal(info->uid);
-    else if (!bHasInfoInApplySeenLocal(info->uid)) tellOf(friendNotices::kUnseen, info->uid);
+    else if (!bHasInfoInApplySeenLocal(info->uid)) tellOf(notice::friendAppliesUnseen, info->uid);
 }
 
 void FriendsController::onDeleted(const Dictionary& params) {
@@ -128,7 +129,7 @@ void FriendsController::onDeleted(const Dictionary& params) {
     m_myApplyDict.erase(uid);
     delInfoFromApplySeenLocal(uid);
     tellChat();
-    tellOf(friendNotices::kDeletedMe, uid);
+    tellOf(notice::friendDeletedMe, uid);
 }
 
 // --- who is who
@@ -186,14 +187,14 @@ void FriendsController::resetLocalSeenApply() {
     for (auto& [uid, info] : m_contactDict)
         if (info->contact() == Contact::asksMe) uids.push_back(uid);
     keepSeen(uids);
-    postNotification(friendNotices::kSeen);
+    postNotification(notice::friendAppliesSeen);
 }
 
 void FriendsController::checkHasNewApplyForMe() {
     std::vector<std::string> unseen;  // first: who hears may change the table
     for (auto& [uid, info] : m_contactDict)
         if (info->contact() == Contact::asksMe && !bHasInfoInApplySeenLocal(uid)) unseen.push_back(uid);
-    for (const std::string& uid : unseen) tellOf(friendNotices::kUnseen, uid);
+    for (const std::string& uid : unseen) tellOf(notice::friendAppliesUnseen, uid);
 }
 
 int FriendsController::unseenApplies() const {

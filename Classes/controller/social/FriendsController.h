@@ -2,15 +2,7 @@
 // The player's friends in the game, and who asks to be one. Each change is told by name, with the uid.
 #include "records/GlobalData.h"
 #include "records/social/FriendInfo.h"
-
-namespace friendNotices {
-constexpr const char *kLoaded = "GET_FRIEND_DATA_SUC", *kApplied = "APPLY_FRIEND_SEND_SUC", *kAccepted = "ACCEPT_FRIEND_APPLY_SUC",
-                     *kRejected = "REJECT_APPLY_SUC", *kDeleted = "DELETE_FRIEND_SUC", *kStarred = "UP_FRIEND_STAR_SUC",
-                     *kUnstarred = "DOWN_FRIEND_NORMAL_SUC", *kNoted = "FRIEND_DESC_CHANGE_SUC", *kFailed = "friend_request_failed";
-// What others did.
-constexpr const char *kUnseen = "HAS_NEW_FRIEND_APPLY", *kSeen = "friend_applies_seen", *kAsksMe = "RECEIVE_APPLY_PUSH",
-                     *kAcceptedMe = "RECEIVE_MY_APPLY_ACCEPTED_PUSH", *kDeletedMe = "RECEIVE_ME_DELETED_PUSH";
-}
+#include "records/social/notices.h"
 
 class FriendsController : public Ref {
 public:
@@ -40,9 +32,9 @@ public:
     void endAcceptApply(Text uid);
     void endRejectApply(Text uid);
     void endDeleteFriend(Text uid);
-    void endUpToStarFriend(Text uid, const Dictionary& params) { change(uid, params, friendNotices::kStarred); }
-    void endDownToNormalFriend(Text uid, const Dictionary& params) { change(uid, params, friendNotices::kUnstarred); }
-    void endChangeDescription(Text uid, const Dictionary& params) { change(uid, params, friendNotices::kNoted); }
+    void endUpToStarFriend(Text uid, const Dictionary& params) { change(uid, params, notice::friendStarred); }
+    void endDownToNormalFriend(Text uid, const Dictionary& params) { change(uid, params, notice::friendUnstarred); }
+    void endChangeDescription(Text uid, const Dictionary& params) { change(uid, params, notice::friendNoted); }
     void tellFailed();
     void onAccepted(const Dictionary& params);  // pushes
     void onApplied(const Dictionary& params);

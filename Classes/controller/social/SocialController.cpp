@@ -4,6 +4,7 @@
 #include "Ext/tell.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/social/notices.h"
 
 constexpr Field<FriendsMine> mineFields[] = {
     {"id", &FriendsMine::id},
@@ -35,7 +36,7 @@ int SocialController::shownLevel() const {
 
 void SocialController::onCall(const Dictionary& params) {
     if (const std::string name = params.getString("fbName"); !name.empty()) toast("107076", name);
-    if (!params.getString("fId").empty()) postNotification("msg_facebook_help_change", const_cast<Dictionary*>(&params));
+    if (!params.getString("fId").empty()) postNotification(notice::networkHelpChanged, const_cast<Dictionary*>(&params));
 }
 
 void SocialController::onHelped(const Dictionary& params) {

@@ -18,7 +18,7 @@ void tellOfQuest();  // that one is finished; likewise
 void followAppLink();  // the one that started the app: a friend's post or request is rewarded, once
 
 // --- the link. Whoever installs the game by it counts for the player. It is made once for each player, device and kingdom, by the Java
-// part, which answers by "BranchLinkUrl"; then `keepLink`. Until it is there, it is empty.
+// part, which answers by `notice::inviteLinkCame`; then `keepLink`. Until it is there, it is empty.
 const std::string& link();
 void prepareLink();
 void keepLink();

@@ -10,9 +10,11 @@
 #include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
 #include "records/city/FunBuildInfo.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/heroes/HeroState.h"
+#include "records/stages/notices.h"
 
 static QHTowerDefenseInfo& defence() { return stageState().towerDefenseInfo; }
 static std::string constantOf(const char* name) { return LocalTextController::shared()->ConstantTextINIManager()->getObjectByKey(name); }
@@ -49,7 +51,7 @@ void QHTDGameController::readHealth(const Dictionary& reply) {
                                           {"plantZombiesId", &D::plantZombiesId},
                                           {"isNewState", &D::isNewState}};
     fillRecord(defence(), fields, reply);
-    postNotification(defenceNotices::kHealth);
+    postNotification(notice::cityHealthChanged);
 }
 
 CommandBase* QHTDGameController::begin() {
@@ -69,7 +71,7 @@ CommandBase* QHTDGameController::repair(bool free) {
     request->onReply([](const Dictionary& reply) {
         if (reply.has("gold")) player().gold = reply.getInt("gold");
         readHealth(reply);
-        postNotification("city_resources_update");
+        postNotification(notice::resourcesChanged);
     });
     return request;
 }
@@ -85,7 +87,7 @@ void QHTDGameController::tellKill(int zombie, const std::string& hero, Vec2 at) 
     request->onReply([](const Dictionary& reply) {
         if (Array* gains = reply.getArray("gains")) rewarder().retReward(gains, false, false);
         readHealth(reply);
-        postNotification(defenceNotices::kKilled, const_cast<Dictionary*>(&reply));
+        postNotification(notice::defenceKill, const_cast<Dictionary*>(&reply));
     });
     tellOf(request->with("heroId", hero)->with("deadPoint", fmt::format("{:.0f}_{:.0f}", at.x, at.y)), zombie);
 }
@@ -136,8 +138,8 @@ CommandBase* QHTDGameController::enterCity() {
         if (!prize) return;
         takeRewards(*prize);
         if (defence().rewardList.empty() && defence().itemRewardList.empty()) return;
-        postNotification("city_resources_update");
-        postNotification(defenceNotices::kPrize);
+        postNotification(notice::resourcesChanged);
+        postNotification(notice::defencePrize);
     });
     return request->silently();
 }
@@ -146,5 +148,5 @@ void QHTDGameController::onRefreshMonster(Dictionary* params) {
     defence().plantZombiesId = params->getInt("plantZombiesId");
     defence().startTime = params->getDouble("startTime");
     defence().gone.clear();
-    postNotification(defenceNotices::kStart, String::create("pushBattle"));
+    postNotification(notice::defenceStart, String::create("pushBattle"));
 }

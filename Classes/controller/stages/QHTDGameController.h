@@ -7,13 +7,6 @@
 class CommandBase;
 class FunBuildInfo;
 
-namespace defenceNotices {
-constexpr const char* kHealth = "qhTDHealth";      // the city's, or what is left of its battle
-constexpr const char* kPrize = "qhTDPrize";        // it has come: the lists of the records
-constexpr const char* kKilled = "qhTDKillZombie";  // Dictionary: the reply, with what it gave
-constexpr const char* kStart = "startTDBattle";    // String: "pushBattle"
-}
-
 class QHTDGameController {
 public:
     static QHTDGameController* getInstance() { return &GlobalData::state<QHTDGameController>(); }

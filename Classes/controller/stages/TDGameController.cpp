@@ -13,7 +13,9 @@
 #include "engine/base/find.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/heroes/notices.h"
 #include "records/lord/GeneralState.h"
+#include "records/stages/notices.h"
 
 // --- configuration
 
@@ -145,7 +147,7 @@ std::vector<int> TDGameController::newKindsIn(const StageConfig& stage, int wave
 void TDGameController::startDay() {
     for (auto& [chapter, victories] : stageState().stageSelectMap)
         for (auto& [stage, victory] : victories) victory.customsNum = 0;
-    postNotification(stageNotices::kSwept);
+    postNotification(notice::lineSwept);
 }
 
 // --- battles
@@ -253,8 +255,8 @@ void TDGameController::keepVictory(const Dictionary& reply) {
     Array* rewards = wrapped(reply.getArray("rewardArray"));
     lastRewards = rewardsOf(rewards);
     rewarder().retReward(rewards, false, false);
-    postNotification(stageNotices::kChanged);
-    postNotification("hero_add_node_tip");
+    postNotification(notice::stagesOfLineChanged);
+    postNotification(notice::heroTips);
 }
 
 CommandBase* TDGameController::enter(int stage) {
@@ -269,7 +271,7 @@ CommandBase* TDGameController::end(int stage, int stars) {
     request->onReply([stage, stars](const Dictionary& reply) {
         AppLibHelper::fbEventTDResult(stage, stars);
         stages().keepVictory(reply);
-        postNotification(stageNotices::kRewards);
+        postNotification(notice::lineRewards);
     });
     return request->with("stageId", stage)->with("rate", stars);
 }
@@ -280,13 +282,13 @@ CommandBase* TDGameController::strike(int stage, bool ten) {
     lastRewards.clear();
     request->onReply([](const Dictionary& reply) {
         stages().keepVictory(reply);
-        postNotification(stageNotices::kSwept);
+        postNotification(notice::lineSwept);
     });
     return request->with("id", stage)->with("sweepType", ten ? 2 : 1);
 }
 
 static void showBoxRewards(const Dictionary& reply) {
-    postNotification(stageNotices::kChanged);
+    postNotification(notice::stagesOfLineChanged);
     Dictionary* effects = Dictionary::create();
     effects->setObject(wrapped(reply.getArray("boxReward")), "reward");
     showChest(*effects);

@@ -8,13 +8,6 @@ class CommandBase;
 
 enum StageProgress { kStageLocked = 0, kStageOpen = 1, kStagePassed = 2 };
 
-namespace stageNotices {
-constexpr const char* kChanged = "TDStageSelectScene::refreshView";  // stars, boxes
-constexpr const char* kEnergy = "notice_update_strength";
-constexpr const char* kRewards = "TD_STAGE_RESULT";  // what a victory gave has come
-constexpr const char* kSwept = "msg_refresh_tdstage_detailview";
-}
-
 class TDGameController {
 public:
     static TDGameController* getInstance() { return &GlobalData::state<TDGameController>(); }

@@ -8,6 +8,7 @@
 #include "engine/base/find.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/store/notices.h"
 
 // clang-format off
 constexpr Field<VipItem> vipItemFields[] = {
@@ -37,7 +38,7 @@ void VipStoreController::initVipStore(const Dictionary& params) {
     eachDictionary(store.getArray("lockGoods"), [this](const Dictionary& entry) {
         if (!entry.getString("id").empty()) lockGoods.emplace(entry.getString("id"), entry.getInt("num"));
     });
-    postNotification("VIP_STORE_REFRSH");
+    postNotification(notice::vipStoreChanged);
 }
 
 void VipStoreController::upgradeVipStore(const Dictionary& params) {
@@ -47,7 +48,7 @@ void VipStoreController::upgradeVipStore(const Dictionary& params) {
 }
 
 void VipStoreController::endBuy(const Dictionary& params) {
-    postNotification("buy.confirm.ok");
+    postNotification(notice::vipStoreBought);
     initVipStore(params);
     FunBuildController::setGold(params, "gold");
     if (const Dictionary* item = CCCommonUtils::castDict(params.objectForKey("goods"))->getDictionary("material"))

@@ -1,5 +1,5 @@
 #pragma once
-// The VIP store's goods and level, as the last answer to "vip.store" told them. "VIP_STORE_REFRSH" follows each.
+// The VIP store's goods and level, as the last answer to "vip.store" told them. `notice::vipStoreChanged` follows each.
 #include "commands/CommandBase.h"
 #include <map>
 

@@ -16,6 +16,7 @@
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/lord/SkillCDInfo.h"
+#include "records/troops/notices.h"
 
 static int fittedCount(double number) { return int(std::clamp(number, 0., double(INT_MAX))); }
 
@@ -210,7 +211,7 @@ double ArmyController::getLoad(const ArmyInfo& type, int count, const std::strin
 // --- what the server tells
 
 void postTroopsChanged() {
-    for (const char* name : {"armyNumChange", "msg_troops_change"}) postNotification(name);
+    for (const char* name : {notice::armyChanged, notice::troopsShownChanged}) postNotification(name);
 }
 
 template <class Record> static Record* warnedIfNull(Record* record, const Dictionary& entry) {

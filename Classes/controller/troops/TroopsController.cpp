@@ -15,6 +15,7 @@
 #include "records/heroes/HeroState.h"
 #include "records/lord/GeneralState.h"
 #include "records/store/VipUtil.h"
+#include "records/troops/notices.h"
 #include "records/world/worldGrid.h"
 
 constexpr int kRoomOfSoldiers = 300;  // an effect, in hundredths of a place
@@ -107,7 +108,7 @@ void TroopsController::selectionChanged() {
         room += double(count) * type->getImTroopAmount();
     }
     effectState().updateEffectValues(1, kRoomOfSoldiers, float(room));
-    for (const char* name : {"msg_troops_battle_load", "msg_troops_time", "msg_troops_soldier_update"}) postNotification(name);
+    for (const char* name : {"msg_troops_battle_load", "msg_troops_time", notice::chosenTroopsChanged}) postNotification(name);
 }
 
 void TroopsController::clearArmyAmountList() { effectState().updateEffectValues(1, kRoomOfSoldiers, 0); }
@@ -212,7 +213,7 @@ void TroopsController::pushDefenceData(const Dictionary& params) {
 int TroopsController::updateTmpDefenceData(const std::string& armyId, int count) {
     const ArmyInfo* type = armies().getArmyInfo(armyId);
     const int chosen = m_pendingDefence[armyId] = std::clamp(count, 0, type ? type->free : 0);
-    postNotification("msg_troops_soldier_update");
+    postNotification(notice::chosenTroopsChanged);
     return chosen;
 }
 

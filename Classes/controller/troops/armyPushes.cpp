@@ -9,7 +9,9 @@
 #include "controller/net/PushBase.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
+#include "records/exploration/notices.h"
 #include "records/heroes/HeroState.h"
+#include "records/lord/notices.h"
 #include "records/troops/TroopState.h"
 
 static void hint(const std::string& text) { toastText(text); }
@@ -21,8 +23,8 @@ static std::string nameOf(const Dictionary& hero) { return nameOfHero(hero.getSt
 static void onHeroState(Dictionary* params) {
     keepHeroes(params->getArray("captureHero"));
     if (const Dictionary* hero = params->getDictionary("hero")) keepHero(*hero);
-    postNotification("msg_leader_state_changed");
-    postNotification("msg_prison_state_changed");
+    postNotification(notice::lordStateChanged);
+    postNotification(notice::prisonChanged);
 }
 
 static void onExecuted(Dictionary* params) {
@@ -39,14 +41,14 @@ static void onPrisonersGone(Dictionary* params) {
     const Array *owners = params->getArray("userUids"), *ids = params->getArray("heroIds");
     for (size_t i = 0; owners && i < owners->count(); ++i)
         heroState().heroMap.erase(heroKey(owners->getString(i), ids ? ids->getString(i) : ""));
-    postNotification("msg_prison_state_changed");
+    postNotification(notice::prisonChanged);
 }
 
 static void onCloned(Dictionary* params) {
     const Dictionary* hero = params->getDictionary("hero");
     if (!hero) return;
     heroState().heroMap.erase(heroKey(*hero));
-    postNotification("msg_prison_state_changed");
+    postNotification(notice::prisonChanged);
     hint(lang("78000265", nameOf(*hero)));
 }
 

@@ -4,9 +4,11 @@
 #include "TroopsController.h"
 #include "controller/Features.h"
 #include "controller/net/PushBase.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/troops/RefitState.h"
+#include "records/troops/notices.h"
 
 static void onTroopCounts(Dictionary* params) {
     eachDictionary(params->getArray("soldiers"), [](const Dictionary& entry) { armies().refreshArmyFreeNum(entry); });
@@ -33,11 +35,11 @@ static void onUnitValues(Dictionary* params) {
 
 static void onWounded(Dictionary* params) {
     eachDictionary(params->getArray("hospital"), [](const Dictionary& entry) { armies().refreshTreatDeadNum(entry); });
-    postNotification("armyNumChange");
+    postNotification(notice::armyChanged);
 }
 
 static void onFoodEaten(Dictionary* params) {
-    if (storeValue(data().resourceInfo.food, params->objectForKey("food"))) postNotification("city_resources_update");
+    if (storeValue(data().resourceInfo.food, params->objectForKey("food"))) postNotification(notice::resourcesChanged);
 }
 
 template <bool isArmy> static void onUnitOpened(Dictionary* params) { armies().openUnit(*params, isArmy); }

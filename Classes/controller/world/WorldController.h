@@ -29,19 +29,6 @@ struct MarchSetUp {
     int heroId = 0, itemId = 0;
 };
 
-namespace worldNotices {
-constexpr const char* kStamina = "msg_currentStamine";
-constexpr const char* kMarchUpdate = "msg_march_update";  // with its uuid
-constexpr const char* kFindings = "world_monster_research_change";
-constexpr const char* kFavoriteAdded = "world_favo_add";
-constexpr const char* kFavoritesChanged = "world.favorites.changed";
-constexpr const char* kServerList = "serverListBack";
-constexpr const char* kFirstKill = "world.first.kill";  // with the push's params
-constexpr const char* kCityFell = "world.city.fell";
-constexpr const char* kOpenVip = "world.open.vip";
-constexpr const char* kOpenResearch = "world.open.research";  // with the science's id
-}
-
 class WorldController {
 public:
     static WorldController* getInstance();

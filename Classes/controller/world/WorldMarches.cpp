@@ -19,6 +19,8 @@
 #include "engine/host/settings.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/marches/notices.h"
+#include "records/queue/notices.h"
 #include "records/research/ScienceInfo.h"
 
 // --- the table
@@ -88,7 +90,7 @@ void removeMarchRow(const std::string& uuid) {
 
 void WorldController::removeAllQueue() {
     for (int type : {5, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23}) queues().removeQueueByType(type);
-    postNotification("msg_queue_remove");
+    postNotification(notice::queueRemoved);
 }
 
 void eraseMarchDrawing(MarchInfo& march) {
@@ -144,7 +146,7 @@ void WorldController::update(float seconds) {
         if (isAskedFor) lateMarches().addTimeUpMarch(uuid);
         if (isOwn) {
             removeMarchRow(uuid);
-            postNotification("msg_queue_remove");
+            postNotification(notice::queueRemoved);
         }
     }
     autoAddStamine();
@@ -226,7 +228,7 @@ void WorldController::showMarchAlert(int maxCount) {
         question.cancel = lang("108865");
         question.hasCancel = true;
         question.yes = CallFunc::create([] { world().startVIPGuide(); });
-        question.no = CallFunc::create([science] { postNotification(worldNotices::kOpenResearch, Integer::create(science)); });
+        question.no = CallFunc::create([science] { postNotification(notice::researchWanted, Integer::create(science)); });
         constexpr int kClosesByKey = 100001;  // the back key would press the second button
         if (YesNoDialog* box = YesNoDialog::open(question)) box->setTag(kClosesByKey);
         return;

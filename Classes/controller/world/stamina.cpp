@@ -7,10 +7,13 @@
 #include "engine/base/convert.h"
 #include "records/core/effectIds.h"
 #include "records/data.h"
+#include "records/marches/notices.h"
+#include "records/stages/notices.h"
+#include "records/world/notices.h"
 
 void WorldController::resetStaime(int points, double time) {
     stamina = {points, time};
-    postNotification(worldNotices::kStamina);
+    postNotification(notice::staminaChanged);
 }
 
 void WorldController::addStamina(int points) {
@@ -30,7 +33,7 @@ marchRules::StaminaRule WorldController::staminaRule() const {
 void WorldController::autoAddStamine() {
     const int before = stamina.points;
     stamina = marchRules::refilled(stamina, staminaRule(), getTime());
-    if (stamina.points != before) postNotification(worldNotices::kStamina);
+    if (stamina.points != before) postNotification(notice::staminaChanged);
 }
 
 bool WorldController::canAttackMonster() const { return stamina.points >= data().worldConfig.monsterEnergyCost; }
@@ -48,7 +51,7 @@ int WorldController::getVirtualPlayerPower(int index) {
 void WorldController::syncTDStrength(double time, int strength) {
     data().stageStrength = strength;
     data().lastStageStrengthTime = time;
-    postNotification("notice_update_strength");
+    postNotification(notice::lineEnergyChanged);
 }
 
 int WorldController::getStageStrengthIntervalTime() const { return int(data().stageStrengthReinstateTime); }
@@ -66,7 +69,7 @@ void WorldController::autoAddStageStrength() {
 
 void WorldController::addMonsetResearchInfo(const Dictionary& dict, bool notify) {
     findings.results.push_back(autoreleased(new MonsterSearchResultInfo(dict, int(findings.results.size()))));
-    if (notify) postNotification(worldNotices::kFindings, findings.results.back());
+    if (notify) postNotification(notice::findingsChanged, findings.results.back());
 }
 
 void WorldController::getExplorePoint(std::function<void()> answered) {

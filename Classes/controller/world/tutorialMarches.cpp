@@ -6,6 +6,7 @@
 #include "engine/base/random.h"
 #include "engine/host/settings.h"
 #include "records/data.h"
+#include "records/marches/notices.h"
 
 namespace {
 struct ScriptedMarch {
@@ -100,4 +101,4 @@ void WorldController::addZombieData() {
     takeMarch(wire);
 }
 
-void WorldController::startVIPGuide() { postNotification(worldNotices::kOpenVip); }
+void WorldController::startVIPGuide() { postNotification(notice::vipWanted); }

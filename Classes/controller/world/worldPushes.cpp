@@ -12,7 +12,9 @@
 #include "controller/net/PushBase.h"
 #include "engine/scene/scheduler.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/city/notices.h"
 #include "records/data.h"
+#include "records/world/notices.h"
 
 namespace {
 
@@ -48,7 +50,7 @@ void setCityMark(const Dictionary& params, const char* key, double PlayerTileInf
     if (!owner) return;
     owner->*end = params.getDouble(key) * 1000;
     if (WorldMap::shown()) WorldMap::shown()->createCity(*tile);
-    postNotification("worldMapRefresh");  // its popup may be open
+    postNotification(notice::mapChanged);  // its popup may be open
 }
 
 void onRuinTime(Dictionary* params) {
@@ -73,7 +75,7 @@ void onTeleport(Dictionary* params) {
         data().cityDefValue = params->getInt("cityDefValue", data().cityDefValue);
         data().cityFireTime = data().cityFireReceivedTime = 0;
         data().gridType = worldGrid::isInCentre(worldGrid::tileOf(index)) ? 0 : 2;
-        postNotification("msg_show_city_fire");
+        postNotification(notice::cityFireChanged);
     }
     if (WorldMap::shown() && params->getInt("serverId", world().getCurrentServerId()) == world().getCurrentServerId())
         WorldMap::shown()->doTeleport(type, index, name);
@@ -82,7 +84,7 @@ void onTeleport(Dictionary* params) {
 void onCityFell(Dictionary*) {
     data().cityPoint = 0;
     enemyInfo().clearEnemies();
-    postNotification(worldNotices::kCityFell);
+    postNotification(notice::cityFell);
 }
 
 bool hasTerritories() { return world().switches.hasTerritories; }

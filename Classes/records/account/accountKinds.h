@@ -5,7 +5,7 @@
 #include <string_view>
 
 struct AccountKind {
-    std::string_view name;                // as "UserBindCancel" says it
+    std::string_view name;                // as `notice::linkCancelled` says it
     int platform;                         // of CCDevice; -1: the social network's own kit
     const char *idField, *nameField;      // of "user.bind", and of the init data's "user"
     const char* mailField;                // of "user.bind"; "": it tells none

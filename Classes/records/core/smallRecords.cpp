@@ -3,6 +3,7 @@
 #include "Ext/utils/resourceUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "ResourceInfo.h"
+#include "records/core/notices.h"
 
 // clang-format off
 constexpr Field<ResourceInfo> resourceFields[] = {
@@ -21,7 +22,7 @@ void ResourceInfo::setResourceData(const Dictionary* dict) {
     for (const char* key : {"wood", "iron", "stone", "food"})
         if (dict->has(key)) CCCommonUtils::amountChange(key, dict->getInt(key));
     fill(*dict);
-    postNotification("city_resources_update");
+    postNotification(notice::resourcesChanged);
 }
 
 constexpr Field<PushSettingInfo> pushSettingFields[] = {

@@ -6,6 +6,7 @@
 #include "engine/base/find.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/heroes/notices.h"
 #include "records/lord/GeneralState.h"
 #include "records/lord/SkillCDInfo.h"
 
@@ -49,7 +50,7 @@ static void addEffects(std::map<int, float>& effects, const Dictionary* dict) {
 
 void HeroInfo::update(const Dictionary& dict) {
     fill(dict);
-    postNotification(kHeroChanged);
+    postNotification(notice::heroesChanged);
 }
 
 // No slot is filled: only the lord wears equipment.
@@ -95,7 +96,7 @@ void HeroInfo::updateEffectMap(const Dictionary& dict) {
 
 void HeroInfo::setHeroState(HeroStateType state) {
     heroState = state;
-    postNotification(kHeroChanged);
+    postNotification(notice::heroesChanged);
 }
 
 bool HeroInfo::isOwn() const { return heroUid == player().uid; }
@@ -174,7 +175,7 @@ static HeroInfo& fillHero(const Dictionary& hero) {
 
 HeroInfo* keepHero(const Dictionary& hero) {
     HeroInfo& record = fillHero(hero);
-    postNotification(kHeroChanged);
+    postNotification(notice::heroesChanged);
     return &record;
 }
 
@@ -184,5 +185,5 @@ void keepHeroes(const Ref* heroes) {
         fillHero(hero);
         any = true;
     });
-    if (any) postNotification(kHeroChanged);
+    if (any) postNotification(notice::heroesChanged);
 }

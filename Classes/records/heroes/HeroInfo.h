@@ -6,7 +6,6 @@
 
 enum HeroStateType { HERO_FREE = 0, HERO_MARCH = 1, HERO_CAPTURED = 2, HERO_EXECUTED = 3, HERO_CLONED = 5 };  // above 1: not available
 constexpr const char* kLordHero = "240030";                                                                   // whom everybody has
-constexpr const char* kHeroChanged = "HERO_INFO_UPDATE";
 
 class HeroInfo : public Ref {
 public:

@@ -5,6 +5,7 @@
 #include "controller/core/SceneController.h"
 #include "controller/platform/SoundController.h"
 #include "engine/ui/control_button.h"
+#include "records/battle/notices.h"
 #include "records/data.h"
 #include "view/battle/battle.h"
 
@@ -29,7 +30,7 @@ bool BattleScene::init() {
     m_bloodNode = Node::create();
     m_battleNode->addChild(m_bloodNode);
     sounds().playBGMusic("m_city");
-    m_observers.on("battle_replay_battle", [this] { replay(); });
+    m_observers.on(notice::replayBattle, [this] { replay(); });
     setView();
     setSpeed(data().battleSpeed);
     initBattle();
@@ -121,8 +122,8 @@ void BattleScene::updateSequence(float seconds) {
     m_time -= roundSeconds;
     if (size_t(m_round) >= m_battle.battleSequences.size()) return unschedule(&BattleScene::updateSequence);
     for (auto& step : m_battle.battleSequences[m_round++].results)
-        if (canPlay(*step)) postNotification("battle_sequence_result", step);
-    postNotification("battle_sequence_index");
+        if (canPlay(*step)) postNotification(notice::battleRoundResult, step);
+    postNotification(notice::battleRound);
     if (m_round > m_battle.maxRound) return;
     m_sLabel->setString(fmt::format("round:{}", m_round));
     showArmyForce();

@@ -5,6 +5,7 @@
 #include "Ext/GUI/CCLabelVQ.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
+#include "records/battle/notices.h"
 #include "records/data.h"
 
 static int armOfRecord(int id) { return toInt(CCCommonUtils::getPropById(std::to_string(id), "arm")); }
@@ -130,8 +131,8 @@ BattleUnit* BattleUnit::create(BattleScene& scene, BattleUnitId id, const Battle
     unit->m_soldier = BattleSoldier::create(scene.getSoldierNode(), unit->m_arm, id.side, id.index, base + Vec2(0, id.side ? -20 : 20));
     unit->addChild(unit->m_soldier);
     if (unit->m_arm == kShootingArm) unit->m_volleys.every(id.side ? 2.3f : 2, [unit] { unit->gongBingAttack(); });
-    unit->m_observers.on("battle_sequence_result", [unit](BattleResult* step) { unit->handleBattleResult(*step); });
-    unit->m_observers.on("battle_sequence_index", [unit] { unit->updateSequenceIndex(); });
+    unit->m_observers.on(notice::battleRoundResult, [unit](BattleResult* step) { unit->handleBattleResult(*step); });
+    unit->m_observers.on(notice::battleRound, [unit] { unit->updateSequenceIndex(); });
     return unit;
 }
 

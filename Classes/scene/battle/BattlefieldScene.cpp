@@ -7,6 +7,7 @@
 #include "ScriptedBattles.h"
 #include "controller/core/SceneController.h"
 #include "controller/platform/SoundController.h"
+#include "records/battle/notices.h"
 
 // clang-format off
 constexpr struct ArmyType {
@@ -85,7 +86,7 @@ private:
 static void askForCamera(const char* seconds, const char* x, const char* y) {
     Dictionary* move = Dictionary::create();
     for (auto [key, value] : {std::pair("time", seconds), {"x", x}, {"y", y}, {"scale", "1.0"}}) move->set(key, value);
-    postNotification("msg_move_to_position", move);
+    postNotification(notice::moveCamera, move);
 }
 
 bool BattlefieldScene::init() {
@@ -98,12 +99,12 @@ bool BattlefieldScene::init() {
     moveCamera({2200, 720}, 0, 1);
 
     // There is no city behind it whose camera could move.
-    m_observers.on("msg_move_to_position", [this](Dictionary* to) {
+    m_observers.on(notice::moveCamera, [this](Dictionary* to) {
         moveCamera({float(to->getDouble("x")), float(to->getDouble("y"))}, float(to->getDouble("time")), float(to->getDouble("scale")));
     });
-    m_observers.on("guide_begin1", [this] { goBack(); });
-    m_observers.on("guide_begin2", [this] { noticeToGen(); });
-    m_observers.on("guide_battle_end", [this] { removeSelf(); });
+    m_observers.on(notice::battleBegins, [this] { goBack(); });
+    m_observers.on(notice::battleGoesOn, [this] { noticeToGen(); });
+    m_observers.on(notice::battleEnds, [this] { removeSelf(); });
     sounds().playBGMusic("m_field");
     return true;
 }

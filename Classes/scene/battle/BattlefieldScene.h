@@ -1,5 +1,6 @@
 #pragma once
-// A siege before a gate, in three acts: "guide_begin1", "guide_begin2" and "guide_battle_end". Its layout's markers say where things stand.
+// A siege before a gate, in three acts: `notice::battleBegins`, `notice::battleGoesOn` and `notice::battleEnds`. Its layout's markers say
+// where things stand.
 #include "BattleSoldier2.h"
 #include "Ext/GUI/LayoutView.h"
 #include "engine/scene/scene.h"

@@ -3,6 +3,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCMathUtils.h"
 #include "Ext/GUI/TipBubbles.h"
+#include "Ext/notices.h"
 #include "ScriptedBattles.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
@@ -205,7 +206,7 @@ void GuideUnit::showTip(int textKey) {
     tip->setPosition(getSprPosition() + Vec2(0, 50));
     addChild(tip, 0, kTipTag);
     tip->runAction(Sequence::create(DelayTime::create(3), RemoveSelf::create()));
-    postNotification("popup_view_in");
+    postNotification(notice::windowOpened);
 }
 
 void GuideUnit::zombieDead() {

@@ -9,6 +9,8 @@
 #include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
+#include "records/battle/notices.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "scene/cropscene/CityAlarms.h"
 #include "scene/cropscene/CityGuide.h"
@@ -82,7 +84,7 @@ bool ScriptedBattle::load(const std::string& script, const char* stepGroup, int 
         end->set("type", endStep);
         m_steps.insert({m_steps.empty() ? 2 : std::clamp(m_steps.rbegin()->first, 2, 60 * kTicksASecond), {end}});
     }
-    m_observers.on("guide_battle_end", [this] { removeSelf(); });
+    m_observers.on(notice::battleEnds, [this] { removeSelf(); });
     m_ticks.every(1.f / kTicksASecond, [this] {
         if (!isPaused()) onEnterFrame();
     });
@@ -336,7 +338,7 @@ void SmallBattle::showSangShi(const ScriptEntry& step, const std::vector<std::st
 }
 
 bool BattleCargoSceneNew::init(bool guideMode, bool skippable) {
-    m_observers.on("msg_native_on_pause_in_app", [] { backToCitySounds(); });
+    m_observers.on(notice::javaPaused, [] { backToCitySounds(); });
     return load("Operation", 3, guideMode, skippable);
 }
 

@@ -5,6 +5,7 @@
 #include "controller/platform/SoundController.h"
 #include "engine/base/random.h"
 #include "engine/scene/director.h"
+#include "records/battle/notices.h"
 #include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/FunBuild.h"
 #include "view/tutorial/GuideKaAppearView.h"
@@ -28,13 +29,13 @@ bool BattlefieldSceneNew::isInBoundary(const std::array<Vec2, 4>& corners, Vec2 
 }
 
 void BattlefieldSceneNew::listenToTutorial() {
-    m_observers.on("guide_zombie_escape", [this] { onZombieEscape(); });
-    m_observers.on("guide_soldier_shoot", [this] { onSoldierShootZombieEscape(); });
-    m_observers.on("hide_outwall_soldier", [this] { hideOutWallSoldier(); });
-    m_observers.on("ka_appear", [this] { onKaAppear(); });
-    m_observers.on("msg_guide_remove_kaAppearView", [this] { removeKaAppear(); });
-    m_observers.on("guide_collect_troops", [this] { onCollectTroops(); });
-    m_observers.on("tank_appear", [this] { onTankAppear(); });
+    m_observers.on(notice::zombiesFlee, [this] { onZombieEscape(); });
+    m_observers.on(notice::soldiersShoot, [this] { onSoldierShootZombieEscape(); });
+    m_observers.on(notice::hideOuterSoldiers, [this] { hideOutWallSoldier(); });
+    m_observers.on(notice::kaAppears, [this] { onKaAppear(); });
+    m_observers.on(notice::kaGone, [this] { removeKaAppear(); });
+    m_observers.on(notice::collectTroops, [this] { onCollectTroops(); });
+    m_observers.on(notice::tankAppears, [this] { onTankAppear(); });
 }
 
 void BattlefieldSceneNew::openFire(GuideUnit* gunman, float after) {

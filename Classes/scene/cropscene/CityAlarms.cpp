@@ -10,6 +10,7 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "records/city/notices.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
 #include "records/stages/StageState.h"
@@ -21,8 +22,8 @@ CityAlarms::CityAlarms(DozizedoScene& city) : CityPart(city) {
     addChild(m_gas = Node::create());
     m_gas->setName("missileGas");
     m_rubble = city.addLayer(9999);
-    m_observers.on("msg_show_fire_build", [this] { showFireBuild(true); });
-    m_observers.on("msg_unshow_fire_build", [this] { showFireBuild(false); });
+    m_observers.on(notice::burnBuildings, [this] { showFireBuild(true); });
+    m_observers.on(notice::putFiresOut, [this] { showFireBuild(false); });
 }
 
 void CityAlarms::onTick(int count) {

@@ -10,10 +10,11 @@
 #include "controller/social/FBUtilies.h"
 #include "controller/social/FriendsController.h"
 #include "controller/social/sharing.h"
+#include "records/social/notices.h"
 #include "view/cityviews/cityviews.h"
 
 CityArrival::CityArrival(DozizedoScene& city) : CityPart(city) {
-    m_observers.on("FBLikeResult", [](ValueObject* result) { FBUtilies::likeEnded(result->intValue()); });
+    m_observers.on(notice::networkLiked, [](ValueObject* result) { FBUtilies::likeEnded(result->intValue()); });
 }
 
 // The name of his account in the phone's store, until he has chosen one.

@@ -12,13 +12,14 @@
 #include "controller/platform/GATrackingController.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
+#include "records/account/notices.h"
 #include "records/data.h"
 #include "view/troops/troops.h"
 
 constexpr float kPoleHeight = 200;
 
 CityFlag::CityFlag(DozizedoScene& city) : CityPart(city), m_flag(city.addLayer(2017)) {
-    m_observers.on("ModifyNationalFlag", [this] { showFlag(); });
+    m_observers.on(notice::flagChanged, [this] { showFlag(); });
     for (const char* name : {"m_flagArea", "m_flagWaveArea"})
         if (Node* area = city.anchor(name))
             city.onTap(TapRank::flag, [area](Touch* touch) {

@@ -12,7 +12,9 @@
 #include "controller/platform/GATrackingController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/city/notices.h"
 #include "records/data.h"
+#include "records/tutorial/notices.h"
 #include "scene/battle/GongJian2.h"
 #include "view/exploration/exploration.h"
 #include "view/lord/lord.h"
@@ -54,7 +56,7 @@ void Person::update(float) { setLocalZOrder(depthOfWalker(getPositionY())); }
 
 void Person::onSetType(int talkType) {
     if (std::exchange(m_talkType, talkType) < 0 && talkType >= 0) {
-        m_observers.on("msg_person_talk", [this] { openTalk(); });
+        m_observers.on(notice::somebodyTalks, [this] { openTalk(); });
         m_observers.on("msg_person_stop_talk", [this] {
             if (m_talk.isRunning()) m_canTalk = false;
             m_talk.stop();
@@ -135,11 +137,11 @@ void NpcTalkView::bindLayout(const Layout& layout) { BIND_MEMBERS(m_contentText,
 // --- all of them
 
 CityFolk::CityFolk(DozizedoScene& city) : CityPart(city) {
-    m_observers.on("msg.talk.open", [this] { onShowTalkView(); });
-    m_observers.on("showbadman", [this](Integer* shown) {
+    m_observers.on(notice::talkOpened, [this] { onShowTalkView(); });
+    m_observers.on(notice::showRobber, [this](Integer* shown) {
         if (shown->getValue() == 0 || shown->getValue() == 1) showBadMan(shown->getValue());
     });
-    m_observers.on("showBeerPub", [] { buildings().startOpenFunBuild(buildingTypes::kDiner, 11); });
+    m_observers.on(notice::showPub, [] { buildings().startOpenFunBuild(buildingTypes::kDiner, 11); });
 
     if (Node* questGiver = city.anchor("m_questNPC"))
         city.onTap(TapRank::people, [questGiver](Touch* touch) {

@@ -20,7 +20,10 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "records/dailyrewards/notices.h"
 #include "records/data.h"
+#include "records/hud/notices.h"
+#include "records/tutorial/notices.h"
 #include "scene/battle/ScriptedBattles.h"
 #include "scene/stages/CityDefence.h"
 #include "special/CitySpecials.h"
@@ -41,13 +44,13 @@ static SpeBuild* cargoOf(DozizedoScene& city) { return city.part<CitySpecials>()
 CityGuide::CityGuide(DozizedoScene& city) : CityPart(city) {
     m_battles = city.addLayer(2017);
     m_fires = city.addLayer(2600);
-    m_observers.on("guide_end", [this] { guideEnd(); });
-    m_observers.on("msg_guide_immeditate_soldier", [this](String* id) { m_hint.once(1, [this, id = id->str()] { flySoldierHint(id); }); });
-    m_observers.on("msg_show_quest_finger", [this] { showArrowOnQuest(false); });
-    m_observers.on("msg_show_quest_finger", [this](Integer* kind) { showArrowOnQuest(kind->getValue() == 10000); });
-    m_observers.on("showBuildOutWall", [this] { showBuildOutWall(); });
-    m_observers.on("showCargo", [this] { setCargoNodeVisible(true); });
-    m_observers.on("msg.new.time.rwd.end", [this](Dictionary* reply) {
+    m_observers.on(notice::guideEnded, [this] { guideEnd(); });
+    m_observers.on(notice::guideTrained, [this](String* id) { m_hint.once(1, [this, id = id->str()] { flySoldierHint(id); }); });
+    m_observers.on(notice::questFingerWanted, [this] { showArrowOnQuest(false); });
+    m_observers.on(notice::questFingerWanted, [this](Integer* kind) { showArrowOnQuest(kind->getValue() == 10000); });
+    m_observers.on(notice::showOuterWall, [this] { showBuildOutWall(); });
+    m_observers.on(notice::showCargoShip, [this] { setCargoNodeVisible(true); });
+    m_observers.on(notice::suppliesTaken, [this](Dictionary* reply) {
         if (reply->getString("errorCode").empty()) onCargoGetFinish();
     });
     city.onTap(TapRank::zombies, [](Touch* touch) {
@@ -202,7 +205,7 @@ static bool isPlayerBusy() {
 
 static void frameQuest(bool shown) {
     if (UIComponent* hud = UIComponent::getInstance()) hud->onQuestGuide(shown);
-    postNotification("msg_play_quest_rect", Integer::create(shown));
+    postNotification(notice::questRewardShown, Integer::create(shown));
 }
 
 void CityGuide::showArrowOnQuest(bool forced) {

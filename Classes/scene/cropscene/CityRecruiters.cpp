@@ -5,12 +5,13 @@
 #include "controller/alliance/AllianceManager.h"
 #include "controller/platform/SoundController.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/alliance/notices.h"
 #include "records/data.h"
 #include "view/alliance/AllianceFlagPar.h"
 #include "view/alliance/alliance.h"
 
 CityRecruiters::CityRecruiters(DozizedoScene& city) : CityPart(city) {
-    m_observers.on(allianceNotices::kJoined, [this] {
+    m_observers.on(notice::allianceJoined, [this] {
         for (auto& recruiter : m_recruiters)
             if (recruiter) recruiter.get()->removeFromParent();
         m_recruiters.clear();

@@ -13,6 +13,8 @@
 #include "records/city/cityPaths.h"
 #include "records/data.h"
 #include "records/troops/TroopState.h"
+#include "records/troops/notices.h"
+#include "records/tutorial/notices.h"
 #include "scene/battle/BattleSoldier2.h"
 
 constexpr int kSquareSize = 360;
@@ -72,7 +74,7 @@ void MainCityArmy::update(float) {
     std::erase_if(m_soldiers, [](auto& soldier) { return !soldier->getParent(); });
     for (auto& soldier : m_soldiers) soldier->setLocalZOrder(depthOfWalker(soldier->getPositionY() - 20));
     if (!m_soldiers.empty()) return;
-    postNotification("msg_troops_change");
+    postNotification(notice::troopsShownChanged);
     removeFromParent();
 }
 
@@ -86,7 +88,7 @@ void MainCityArmy::onExit() {
 CityTroops::CityTroops(DozizedoScene& city) : CityPart(city) {
     for (const char* sheet : {"Battle/Battle_soldier.plist", "Battle/Battle_zombie.plist"}) CCLoadSprite::autoDoResourceByPath(sheet, this);
     m_parade = city.addLayer(1999);
-    m_observers.on("msg_troops_change", [this] { refreshSoldiers(); });
+    m_observers.on(notice::troopsShownChanged, [this] { refreshSoldiers(); });
     city.onTap(TapRank::soldiers, [this](Touch* touch) { return playIntro(touch); });
 }
 
@@ -234,13 +236,13 @@ void CityTroops::troopsMoveTwo() {
         m_column->setVisible(false);
         for (auto [id, count] : {std::pair("107000", 310), {"107100", 300}, {"107200", 300}})
             if (ArmyInfo* army = troopState().getArmyInfo(id)) army->free = count;
-        postNotification("armyNumChange");
-        postNotification("msg_troops_change");
+        postNotification(notice::armyChanged);
+        postNotification(notice::troopsShownChanged);
     };
     moveColumn({1300, 1094}, 200, [this, arrived] {
         turnColumn("NW", {920, 1100});
         tellGuide("backup_troops2");
-        postNotification("msg.guide.fix.bubble");
+        postNotification(notice::guideRepair);
         moveColumn({568, 1247}, 200, [this, arrived] {
             turnColumn("SW", {552, 1213});
             moveColumn({186, 772}, 200, arrived);

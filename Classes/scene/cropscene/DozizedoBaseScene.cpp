@@ -1,16 +1,18 @@
 // The map, the actors on its sites, and who gets a tap.
 #include "DozizedoBaseScene.h"
 #include "Ext/GUI/CCBLoadFile.h"
+#include "Ext/notices.h"
 #include "Ext/utils/deviceUtils.h"
 #include "FunBuild.h"
 #include "FunBuildBtnsView.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/core/SceneController.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
+#include "records/city/notices.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/queue/QueueState.h"
 #include "view/hud/UIComponent.h"
@@ -58,12 +60,12 @@ bool DozizedoBaseScene::init(const Settings& settings) {
     m_touchLayer->setScale(std::max(fills, first));
     addChild(m_viewport, -1);  // behind the map: bubbles and rings hear a finger first
 
-    m_observers.on("msg_main_scence_goback", [this] { onGoBackOldPos(); });
-    m_observers.on("msg_main_scence_savePos", [this] { onSaveCurPos(); });
-    m_observers.on("msg_main_scence_remove_tmpbuild", [this] { hideTmpBuild(m_previewSite); });
+    m_observers.on(notice::cityViewBack, [this] { onGoBackOldPos(); });
+    m_observers.on(notice::cityViewSaved, [this] { onSaveCurPos(); });
+    m_observers.on(notice::previewGone, [this] { hideTmpBuild(m_previewSite); });
     m_observers.on("MSG_REFRESH_BUILD", [this](String* id) { onUpgradeNewBuild(id->intValue()); });
-    m_observers.on("msg.other.initFinish", [this] { refreshInit(); });
-    m_observers.on(cityNotices::kMoved, [this](Dictionary* move) { onFinishMoveBuild(*move); });
+    m_observers.on(notice::initDone, [this] { refreshInit(); });
+    m_observers.on(notice::buildingsMoved, [this](Dictionary* move) { onFinishMoveBuild(*move); });
     return true;
 }
 

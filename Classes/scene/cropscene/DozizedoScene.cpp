@@ -3,12 +3,12 @@
 #include "Ext/CCDevice.h"
 #include "Ext/DebugHelper.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/notices.h"
 #include "Ext/shorthands.h"
 #include "FunBuild.h"
 #include "citySites.h"
 #include "commands/CommandBase.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/city/cityVisit.h"
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
@@ -23,10 +23,16 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "records/battle/notices.h"
+#include "records/city/notices.h"
 #include "records/core/EffectState.h"
 #include "records/core/gameHooks.h"
+#include "records/core/notices.h"
 #include "records/data.h"
+#include "records/hud/notices.h"
+#include "records/payment/notices.h"
 #include "records/queue/QueueState.h"
+#include "records/stages/notices.h"
 #include "scene/stages/CityDefence.h"
 #include "special/CitySpecials.h"
 #include "view/account/account.h"
@@ -88,8 +94,8 @@ bool DozizedoScene::init() {
         }
     placeMap();
 
-    m_observers.on(cityNotices::kMainUpgraded, [this] { onOpenNewBuild(); });
-    m_observers.on("msg_move_to_position", [this](Dictionary* to) {
+    m_observers.on(notice::headquartersUpgraded, [this] { onOpenNewBuild(); });
+    m_observers.on(notice::moveCamera, [this](Dictionary* to) {
         onMoveToPos(float(to->getDouble("x")),
                     float(to->getDouble("y")),
                     kMoveCentre,
@@ -97,7 +103,7 @@ bool DozizedoScene::init() {
                     float(to->getDouble("scale")),
                     true);
     });
-    m_observers.on("popup_view_in", [this] { hideFlyArrow(); });
+    m_observers.on(notice::windowOpened, [this] { hideFlyArrow(); });
     m_observers.on("msg_visibel_dozizedo_scene", [this](Bool* visible) { setVisible(visible->getValue()); });
 
     m_parts = makeCityParts(*this);
@@ -138,7 +144,7 @@ void DozizedoScene::onEnter() {
     }
     CCLoadSprite::giveupDozizedoResourceCacheWhenLoading();
     if (!needsTutorial()) sounds().playBGMusic("m_city");
-    if (data().levelUpReward != -1 && data().levelUpReward < player().level) postNotification("PlayerLevelup");
+    if (data().levelUpReward != -1 && data().levelUpReward < player().level) postNotification(notice::playerLevelUp);
     reportEntry();
     if (!data().updateCheckStarted) scheduleOnce(downloadXML, 3, "downloadXML");
     scheduleOnce(
@@ -404,7 +410,7 @@ void DozizedoScene::onOpenBuild(int id) {
         if (queue.itemId == type && queue.finishTime > data().getWorldTime()) return;
     Dictionary* wanted = Dictionary::create();
     wanted->set("buildId", id);
-    postNotification("msg_refresh_build_list_view", wanted);
+    postNotification(notice::buildListChanged, wanted);
 }
 
 Node* DozizedoScene::getBuildById(int typeOrSite, bool lock) {
@@ -425,7 +431,7 @@ void DozizedoScene::showPopView(const std::string& text) {
     const auto state = effectState().stateEndTimeMap.find(stateIds::kDoubleGold);
     if (state != effectState().stateEndTimeMap.end() && data().changeTime(state->second) > data().getWorldTime()) return;
     openMonthCard();
-    if (!CCCommonUtils::isBuyMonthCard("9007")) postNotification("GoldExchange.Change", Integer::create(2));
+    if (!CCCommonUtils::isBuyMonthCard("9007")) postNotification(notice::packagesChanged, Integer::create(2));
 }
 
 // --- fingers
@@ -434,17 +440,17 @@ bool DozizedoScene::onBeginScroll(const Vec2&) {
     m_buttonsBack.stop();
     showNames(true);
     const UIComponent* hud = UIComponent::getInstance();
-    if (data().gameUiVisible && hud && !hud->getCollectAction()) postNotification("msg_hide_gameui_button");
+    if (data().gameUiVisible && hud && !hud->getCollectAction()) postNotification(notice::hideHudButtons);
     return true;
 }
 
 void DozizedoScene::onEndScroll(const Vec2&) {
     showNames(false);
-    if (data().gameUiVisible) m_buttonsBack.once(0.5f, [] { postNotification("msg_show_gameui_button"); });
+    if (data().gameUiVisible) m_buttonsBack.once(0.5f, [] { postNotification(notice::showHudButtons); });
 }
 
 void DozizedoScene::onSingleTouchBegin(Touch* touch) {
-    postNotification("msg_quest_vaz_cancel");
+    postNotification(notice::defenceLeft);
     for (CityPart* part : m_parts) part->onTouched();
     if (isBattleOn()) return reportLostTap(kTapInBattle);
     DozizedoBaseScene::onSingleTouchBegin(touch);
@@ -453,7 +459,7 @@ void DozizedoScene::onSingleTouchBegin(Touch* touch) {
 
 void DozizedoScene::onSingleTouchEnd(Touch* touch) {
     showNames(false);
-    if (data().gameUiVisible) postNotification("msg_show_gameui_button");
+    if (data().gameUiVisible) postNotification(notice::showHudButtons);
     DozizedoBaseScene::onSingleTouchEnd(touch);
 }
 

@@ -9,14 +9,16 @@
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingFacts.h"
-#include "controller/city/cityNotices.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/city/notices.h"
 #include "records/marches/MissileState.h"
 #include "records/queue/queueTypes.h"
+#include "records/troops/notices.h"
+#include "records/tutorial/notices.h"
 #include "view/exploration/exploration.h"
 
 using namespace buildingTypes;
@@ -85,18 +87,17 @@ void FunBuild::addFunBuildNode(Node* node) { put(node, m_city.getTopLayer(), {ge
 
 // What it hears. Notices about one building carry its id.
 void FunBuild::listen() {
-    using namespace cityNotices;
     auto onOwn = [this](const char* notice, void (FunBuild::*then)()) {
         m_observers.on(notice, [this, then](Integer* id) {
             if (id->getValue() == m_buildId) (this->*then)();
         });
     };
-    m_observers.on(kMoveMode, [this](String* site) { onMoveBuild(site->intValue()); });
-    m_observers.on(kMoveUndone, [this](String* site) { onCancelLastMoveBuild(site->intValue()); });
-    m_observers.on(kMoveEnded, [this] { onCancelMoveBuild(); });
+    m_observers.on(notice::moveBegun, [this](String* site) { onMoveBuild(site->intValue()); });
+    m_observers.on(notice::moveUndone, [this](String* site) { onCancelLastMoveBuild(site->intValue()); });
+    m_observers.on(notice::moveEnded, [this] { onCancelMoveBuild(); });
     if (isSite()) return;
-    onOwn(kTimeBar, &FunBuild::setTime);
-    onOwn(kBoost, &FunBuild::checkIncreasedStatus);
+    onOwn(notice::timeBarNeeded, &FunBuild::setTime);
+    onOwn(notice::boostChanged, &FunBuild::checkIncreasedStatus);
     m_observers.on("msg_play_build_shadow", [this](String* id) {
         if (id->intValue() == m_buildId) pulse({107, 205, 26});
     });
@@ -104,22 +105,22 @@ void FunBuild::listen() {
         if (id->intValue() == m_buildId) stopShadow();
     });
     if (queueTypes::ofBuilding(getType()) > 0) {
-        onOwn(kCollected, &FunBuild::onRemoveBuildState);
-        onOwn("MSG_USE_SKILL_RECRUIT_ARMY", &FunBuild::onPlayParticle);
-        m_observers.on(kTroopsReady, [this](String* text) { quickProduceTroop(text->str()); });
+        onOwn(notice::bubbleCollected, &FunBuild::onRemoveBuildState);
+        onOwn(notice::recruitsCame, &FunBuild::onPlayParticle);
+        m_observers.on(notice::troopsReady, [this](String* text) { quickProduceTroop(text->str()); });
     }
-    if (producer(getType())) m_observers.on("msg_show_skill_harvest", [this](String* seconds) { showHarvestAni(seconds->intValue()); });
-    if (getType() == kHospital) m_observers.on("msg.guide.cure", [this] { onGuideCure(); });
-    if (getType() == kInfantryBarracks) m_observers.on("msg.guide.train", [this](Integer* which) { onGuideTrain(which->getValue()); });
+    if (producer(getType())) m_observers.on(notice::harvestBySkill, [this](String* seconds) { showHarvestAni(seconds->intValue()); });
+    if (getType() == kHospital) m_observers.on(notice::guideTreat, [this] { onGuideCure(); });
+    if (getType() == kInfantryBarracks) m_observers.on(notice::guideTrain, [this](Integer* which) { onGuideTrain(which->getValue()); });
     if (getType() == kWall) m_ownTick.every(1, [this] { showWallPop(); });
     if (getType() == kTrapWorks) {
-        m_observers.on("msg_show_fort_skill_effect", [this] { playFortSkillEffect(); });
+        m_observers.on(notice::fortSkillUsed, [this] { playFortSkillEffect(); });
         m_ownTick.once(0.45f, [this] { playFortSkillEffect(); });
     }
     if (getType() == kRadar) {
-        m_observers.on("msg.guide.fix.bubble", [this] { showFixBubble(); });
-        m_observers.on("msg_guide_warning_light", [this] { afterWatchTowerFixed(true); });
-        m_observers.on("msg_auto_fix_watch_tower", [this] { afterWatchTowerFixed(false); });
+        m_observers.on(notice::guideRepair, [this] { showFixBubble(); });
+        m_observers.on(notice::guideWarningLight, [this] { afterWatchTowerFixed(true); });
+        m_observers.on(notice::watchtowerRepaired, [this] { afterWatchTowerFixed(false); });
     }
 }
 
@@ -148,10 +149,10 @@ void FunBuild::initSite() {
     m_tileSpr->setScale(citySites::isInner(getSite()) ? 1 : 0.6f);
     setContentSize(citySites::isInner(getSite()) ? Size(300, 160) : m_tileSpr->boundingBox().size);
     showTileWithoutBuild();
-    if (getSite() == 42 && citySites::isOpen(getSite())) postNotification("msg_weiqiang_is_visiable");
+    if (getSite() == 42 && citySites::isOpen(getSite())) postNotification(notice::outerWallShown);
     if (needsTutorial() && citySites::isField(getSite()) && (getSite() < 32 || getSite() > 36)) m_tileSpr->setVisible(false);
-    m_observers.on(cityNotices::kTileOpened, [this] { unLockTile(-1); });
-    m_observers.on(cityNotices::kTileOpened, [this](Integer* site) { unLockTile(site->getValue()); });
+    m_observers.on(notice::tileOpened, [this] { unLockTile(-1); });
+    m_observers.on(notice::tileOpened, [this](Integer* site) { unLockTile(site->getValue()); });
 }
 
 void FunBuild::placeSite() {
@@ -245,9 +246,9 @@ void FunBuild::initBuilding() {
     playTimeline("Default Timeline");
     if (getType() == kOilWell) playTimeline("animation");
 
-    if (getType() == kHeadquarters) m_observers.on("msg.maincity.custom", [this] { showSkin(tools().getReadySkin()); });
+    if (getType() == kHeadquarters) m_observers.on(notice::skinReady, [this] { showSkin(tools().getReadySkin()); });
     if (getType() == kHeadquarters)
-        m_observers.on("MSG_TMP_SKIN_CHANGE", [this](String* goods) {
+        m_observers.on(notice::skinTried, [this](String* goods) {
             const std::string skin = goods->intValue() == kPlainCastle ? "" : tools().skinOfGoods(goods->intValue());
             if (!skin.empty() || goods->intValue() == kPlainCastle) showSkin(skin);
         });
@@ -338,13 +339,13 @@ void FunBuild::tint(Color3B color, const char* wallNotice) {
     if (m_buildId == buildingIds::kWall) postNotification(wallNotice);
 }
 
-void FunBuild::setGary() { tint({166, 166, 166}, "msg_set_gary"); }
-void FunBuild::setWhite() { tint({255, 255, 255}, "msg_set_white"); }
+void FunBuild::setGary() { tint({166, 166, 166}, notice::wallGreyed); }
+void FunBuild::setWhite() { tint({255, 255, 255}, notice::wallBrightened); }
 
 void FunBuild::playShadow() {
     if (!picture() || getType() == kAssistanceCentre) return;
     if (getType() == kDepot && timelines()->hasSequence("animation")) return timelines()->runAnimationsForSequenceNamed("animation");
-    tint({255, 255, 255}, "msg_play_shadow");
+    tint({255, 255, 255}, notice::wallShadowPlays);
     pulse({166, 166, 166});
 }
 
@@ -356,6 +357,6 @@ void FunBuild::pulse(Color3B color) {
 }
 
 void FunBuild::stopShadow() {
-    tint({255, 255, 255}, "msg_stop_shadow");
+    tint({255, 255, 255}, notice::wallShadowStops);
     if (getType() == kDepot || getType() == kLogisticsService) playTimeline("Default Timeline");
 }

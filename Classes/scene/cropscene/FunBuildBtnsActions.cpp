@@ -10,13 +10,13 @@
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingFacts.h"
-#include "controller/city/cityNotices.h"
 #include "controller/items/ToolController.h"
 #include "controller/lua/LuaController.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/city/notices.h"
 #include "records/data.h"
 #include "records/troops/UnitCost.h"
 #include "view/alliance/alliance.h"
@@ -193,7 +193,7 @@ static void boost(int buildId, const std::string& itemUuid) {
     if (!record) return;
     record->effectTime = data().getWorldTime() + 86399;
     (new BuildingAddOutPutCommand(record->uuid, buildId, itemUuid))->sendAndRelease();
-    postNotification(cityNotices::kBoost, Integer::create(buildId));
+    postNotification(notice::boostChanged, Integer::create(buildId));
 }
 
 void FunBuildBtnsView::useItem(int qid) {

@@ -12,7 +12,6 @@
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingJobs.h"
-#include "controller/city/cityNotices.h"
 #include "controller/city/cityVisit.h"
 #include "controller/exploration/PrisonController.h"
 #include "controller/platform/GATrackingController.h"
@@ -22,8 +21,12 @@
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/city/notices.h"
 #include "records/data.h"
+#include "records/hud/notices.h"
 #include "records/items/SacrificeInfo.h"
+#include "records/quests/notices.h"
+#include "records/queue/notices.h"
 #include "records/troops/TroopState.h"
 #include "view/cityviews/cityviews.h"
 #include "view/exploration/exploration.h"
@@ -116,7 +119,7 @@ bool FunBuildState::init(int buildId, bool guide) {
             if (isTouchInside(m_pops[kResource].button, touch)) onGetBtnClick();
         });
     }
-    m_observers.on(cityNotices::kCheckTime, [this](Integer* id) {
+    m_observers.on(notice::checkTime, [this](Integer* id) {
         if (id->getValue() == m_buildId) onEnterFrame(0);
     });
     m_tick.every(1, [this] { onEnterFrame(1); });
@@ -234,7 +237,7 @@ void FunBuildState::showSign(Sign sign) {
     pop.node->setVisible(true);
     if (sign == kFree) {
         for (Node* glow : addEffects(pop.icon, "mianfei_", {1, 2, 3}, {66, 66})) glow->setScale(1.5f);
-        return postNotification(cityNotices::kQuests);
+        return postNotification(notice::questsChanged);
     }
     CCCommonUtils::buildingBubbleAni(pop.node, 0, 5);
 
@@ -276,7 +279,7 @@ void FunBuildState::ClickState() {
 
 void FunBuildState::onFreeBtnClick() {
     const QueueInfo* job = freeJob();
-    if (!job) return postNotification(cityNotices::kSpeedUpDone);
+    if (!job) return postNotification(notice::speedUpDone);
     if (m_freeAsked.isRunning()) return;
     m_freeAsked.once(1, [] {});
     if (m_building) buildings().costCD(m_buildId, "", 1, 0);
@@ -308,7 +311,7 @@ void FunBuildState::onGetBtnClick() {
     if (m_sign != kResource) return;
     showSign(kNone);
     m_emptied = isInNewGuide();
-    if (data().gameUiVisible) postNotification("msg_show_gameui_button");
+    if (data().gameUiVisible) postNotification(notice::showHudButtons);
     onShowGetResParticle();
     buildings().startGetFunBuildProduct(m_buildId);
     postGuideStep("BU", type(), "collect");

@@ -18,6 +18,7 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "records/battle/notices.h"
 #include "records/data.h"
 #include "view/tutorial/tutorial.h"
 #include "view/upgrade/BuildListView.h"
@@ -84,7 +85,7 @@ void FunBuild::tapSite() {
     sounds().playEffects("city_click");
     openPanel(BuildListView::create(site));
     postGuideStep("MC", site);
-    if (site == 10 && isInNewGuide()) postNotification("hide_outwall_soldier");
+    if (site == 10 && isInNewGuide()) postNotification(notice::hideOuterSoldiers);
 }
 
 static bool isSwitchedOff(int type) {

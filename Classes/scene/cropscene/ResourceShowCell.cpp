@@ -7,6 +7,7 @@
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/troops/TroopState.h"
+#include "records/tutorial/notices.h"
 #include "view/city/MainCityView.h"
 #include "view/troops/troops.h"
 
@@ -33,7 +34,7 @@ bool ResourceShowCell::init(Kind kind) {
     auto showFigures = [this](bool shown) {
         for (Node* node : std::initializer_list<Node*>{m_food, m_wood, m_stell, m_stone, m_hlabel}) node->setVisible(shown);
     };
-    m_observers.on("NewPlotFinish", [showFigures](Ref* finished) {
+    m_observers.on(notice::storyOver, [showFigures](Ref* finished) {
         auto* number = dynamic_cast<Integer*>(finished);
         showFigures(number && number->getValue() == 1);
     });

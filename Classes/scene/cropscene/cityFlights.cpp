@@ -14,6 +14,8 @@
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
+#include "records/city/notices.h"
+#include "records/stages/notices.h"
 #include "scene/stages/CityDefence.h"
 #include "view/hud/UIComponent.h"
 
@@ -137,7 +139,7 @@ void DozizedoScene::flyBall(int id) {
     const FunBuildInfo* record = actor ? actor->info() : nullptr;
     if (!record) return;
     const Vec2 point = onGetSceenPt(actor->centre().x, actor->centre().y);
-    postNotification("msg_collect_soldier_add_power");
+    postNotification(notice::powerGained);
     const auto gain = record->powerByLevel.find(record->level);
     const bool power = gain != record->powerByLevel.end() && gain->second > 0, exp = record->prevExp > 0;
     cityFlights::onFlyTroopParticle(*this,
@@ -163,16 +165,16 @@ void cityFlights::onFlyTroopParticle(DozizedoBaseScene& city, Vec2 start, Gain g
             spark->runAction(Sequence::create(DelayTime::create(0.5f), tell, FadeOut::create(0.2f), RemoveSelf::create()));
         }
     };
-    if (gain != expOnly) send("zhandouli", hud ? hud->getPowerPos() : Vec2(), "msg.show.power.particle");
-    if (gain != powerOnly) send("jingyan", hud ? hud->getExpPos() : Vec2(), "msg.show.exp.particle");
+    if (gain != expOnly) send("zhandouli", hud ? hud->getPowerPos() : Vec2(), notice::powerLanded);
+    if (gain != powerOnly) send("jingyan", hud ? hud->getExpPos() : Vec2(), notice::experienceLanded);
 }
 
 // --- gains that are told by name
 
 CityGains::CityGains(DozizedoScene& city) : CityPart(city) {
-    m_observers.on("qhTDKillZombie", [this](Dictionary* reply) { cityFlights::onFlyTDBattleReward(m_city, *reply); });
-    m_observers.on("msg_change_scence_and_show_harvest", [this] { showHarvestEffect(); });
-    m_observers.on("msg_science_power_add", [this] {
+    m_observers.on(notice::defenceKill, [this](Dictionary* reply) { cityFlights::onFlyTDBattleReward(m_city, *reply); });
+    m_observers.on(notice::harvestByHand, [this] { showHarvestEffect(); });
+    m_observers.on(notice::sciencePowerGained, [this] {
         if (const FunBuild* institute = m_city.getFunBuildByBuild(buildings().getMaxLvBuildByType(buildingTypes::kInstitute)))
             cityFlights::onFlyTroopParticle(
                 m_city, m_city.onGetSceenPt(institute->centre().x, institute->centre().y), cityFlights::powerOnly);
@@ -192,5 +194,5 @@ void CityGains::showHarvestEffect() {
             break;
         }
     buildings().addOutPut(toInt(seconds));
-    postNotification("msg_show_skill_harvest", String::create(seconds));
+    postNotification(notice::harvestBySkill, String::create(seconds));
 }

@@ -1,5 +1,6 @@
 // How the city passes the controller's word on to its buildings, and opens their ring.
 #include "DozizedoScene.h"
+#include "Ext/notices.h"
 #include "FunBuild.h"
 #include "FunBuildBtnsView.h"
 #include "buildingRows.h"
@@ -10,6 +11,7 @@
 #include "controller/queue/QueueController.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
+#include "records/tutorial/notices.h"
 #include "view/queue/BuildQueueCell.h"
 #include "view/upgrade/UnlockViews.h"
 
@@ -26,7 +28,7 @@ void DozizedoBaseScene::showState(int id) { tell(id, &FunBuild::canShowState); }
 void DozizedoBaseScene::checkIncreasedStatus(int id) { tell(id, &FunBuild::checkIncreasedStatus); }
 
 void DozizedoBaseScene::lookAt(int idOrSite, int kind) {
-    postNotification("msg_main_scence_savePos");
+    postNotification(notice::cityViewSaved);
     setUnMoveScence(false);
     onMoveToBuildAndOpen(idOrSite, kind, 0.25f, true);
 }
@@ -44,7 +46,8 @@ void DozizedoScene::showBuildBtns(int id) {
     int item = 0;
     if (level == 2 && player().vipEndTime <= now && data().newbieMailOptimize) item = itemIds::kVip1d;
     if (level == 3 && second && second->endTime != 0 && second->endTime <= now) item = itemIds::kSecondBuilderVoucher;
-    if (id == buildingIds::kHeadquarters && item && tools().isHaveToolByID(item)) postNotification("guide.prop.use", Integer::create(item));
+    if (id == buildingIds::kHeadquarters && item && tools().isHaveToolByID(item))
+        postNotification(notice::guideItem, Integer::create(item));
     if (level >= kRingLevel) DozizedoBaseScene::showBuildBtns(id);
 }
 

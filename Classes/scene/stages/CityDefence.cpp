@@ -4,7 +4,6 @@
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
 #include "commands/CommandBase.h"
-#include "controller/city/cityNotices.h"
 #include "controller/items/ToolController.h"
 #include "controller/stages/QHTDGameController.h"
 #include "controller/stages/TDGameController.h"
@@ -12,8 +11,10 @@
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "records/city/FunBuildInfo.h"
+#include "records/city/notices.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
+#include "records/stages/notices.h"
 #include "scene/cropscene/FunBuild.h"
 #include "view/hud/UIComponent.h"
 #include "view/kit/kit.h"
@@ -34,19 +35,19 @@ CityDefence::CityDefence(DozizedoScene& city) : CityPart(city), m_layer(city.add
     m_range = CCLoadSprite::createSprite("td_range.png");
     m_layer->addChild(m_range);
     hideRange();
-    m_observers.on(defenceNotices::kPrize, [this] {
+    m_observers.on(notice::defencePrize, [this] {
         if (!cityDefenceGame().stage()) stopGame();  // the server knows that it is over
         showDefencePrize();
     });
-    m_observers.on("msg.maincity.custom", [this] { fitToSkin(tools().getMaincitySkin().empty()); });
-    m_observers.on("MSG_TMP_SKIN_CHANGE", [this](String* item) { fitToSkin(tools().skinOfGoods(toInt(item->str())).empty()); });
-    m_observers.on(defenceNotices::kHealth, [this] {
+    m_observers.on(notice::skinReady, [this] { fitToSkin(tools().getMaincitySkin().empty()); });
+    m_observers.on(notice::skinTried, [this](String* item) { fitToSkin(tools().skinOfGoods(toInt(item->str())).empty()); });
+    m_observers.on(notice::cityHealthChanged, [this] {
         m_city.part<CityHealth>().updateHealth(0);
         m_city.part<CityHealth>().updateTDDestroyState();
         for (auto& [site, post] : m_posts) showState(*post.picture);
         if (m_battle && stageState().towerDefenseInfo.healthValueState == 1) stopGame();
     });
-    m_observers.on(defenceNotices::kStart, [this] {
+    m_observers.on(notice::defenceStart, [this] {
         startGame();
         m_city.part<CityHealth>().updateHealth(0);
         m_city.part<CityHealth>().updateTDDestroyState();
@@ -54,7 +55,7 @@ CityDefence::CityDefence(DozizedoScene& city) : CityPart(city), m_layer(city.add
         if (const FunBuild* gate = isInTutorial() ? nullptr : m_city.getBuildNodeByPos(kGate))
             m_city.onMoveToPos(gate->centre().x, gate->centre().y, kMoveCentre, 0.5f, 0.8f, true);
     });
-    m_observers.on(cityNotices::kHeroMoved, [this](String* site) {
+    m_observers.on(notice::stationedHeroMoved, [this](String* site) {
         if (const FunBuild* actor = m_city.getBuildNodeByPos(site->intValue()); actor && !actor->isSite()) postTurret(*actor);
     });
     city.onTap(TapRank::plants, [this](Touch* touch) { return takeTap(touch); });

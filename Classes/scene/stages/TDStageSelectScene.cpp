@@ -15,6 +15,9 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
+#include "records/heroes/notices.h"
+#include "records/lord/notices.h"
+#include "records/stages/notices.h"
 #include "view/heroes/heroes.h"
 #include "view/lord/lord.h"
 #include "view/stages/stages.h"
@@ -92,9 +95,9 @@ public:
             else return true;
             return false;
         });
-        Badge::on(m_leader, [] { return int(heroes().canImproveAny()); }, {heroNotices::kTips}, Badge::dot);
-        Badge::on(m_gotoTree, [] { return int(canLearnTowerTalent()); }, {"updateTreeTipsCard"}, Badge::dot);
-        m_observers.on(stageNotices::kEnergy, [this] { refreshStrength(); });
+        Badge::on(m_leader, [] { return int(heroes().canImproveAny()); }, {notice::heroTips}, Badge::dot);
+        Badge::on(m_gotoTree, [] { return int(canLearnTowerTalent()); }, {notice::towerTalentsChanged}, Badge::dot);
+        m_observers.on(notice::lineEnergyChanged, [this] { refreshStrength(); });
         for (int box = 1; Node * node : {m_chapterBox1.get(), m_chapterBox2.get(), m_chapterBox3.get()}) {
             TapArea::over(node, [this, box] { openBox(box); });
             ++box;
@@ -208,7 +211,7 @@ bool TDStageSelectScene::initMap() {
     m_chapter = stages().getLatestChapter(difficulty == 1 && stages().isHardOpen(1) ? difficulty : 0);
     addChild(m_frame = TDStageSelectFrameView::create(*this));
     changeChapter(m_chapter);
-    m_observers.on(stageNotices::kChanged, [this] { refreshView(); });
+    m_observers.on(notice::stagesOfLineChanged, [this] { refreshView(); });
     sounds().playBGMusic("m_city");
     m_jump.once(0.5f, [this] { showWantedStage(); });
     return true;

@@ -4,6 +4,7 @@
 #include "MapTiles.h"
 #include "controller/core/SceneController.h"
 #include "mapKit.h"
+#include "records/world/notices.h"
 
 void MapEffects::clear() {
     m_view.layers().effects->removeAllChildren();
@@ -32,7 +33,7 @@ void MapEffects::moveObject(const WorldCityInfo& object, Node* picture, bool arr
             world().tiles.erase(index);
             m_view.ground().coverGround(Vec2(place.x, place.y), true);
         }
-    postNotification("worldMapRefresh");
+    postNotification(notice::mapChanged);
 
     const float seconds = wait + (arrives && object.type == kCityTile ? 2 : 1) * kMove + kSettle;
     Node* stage = stageAt(middle, seconds + 0.5f);  // until the answer has drawn what stands there

@@ -9,6 +9,7 @@
 #include "engine/base/find.h"
 #include "mapKit.h"
 #include "marchSprites.h"
+#include "records/world/notices.h"
 #include "scene/marches/MarchArmy.h"
 #include "view/exploration/exploration.h"
 
@@ -306,7 +307,7 @@ void MapMarches::changeTile(const MarchInfo& march) {
     if (arrives) tileOwners().players[march.ownerName].relation = march.owner;
     else if (tile->type == kCampTile || march.drawState == kDrawCleared) tile->type = kEmptyTile;
     m_view.createCity(*tile);
-    postNotification("worldMapRefresh");
+    postNotification(notice::mapChanged);
 }
 
 size_t MapMarches::drawnCount() const { return m_drawings.size(); }

@@ -8,6 +8,7 @@
 #include "engine/base/clock.h"
 #include "engine/host/threads.h"
 #include "records/data.h"
+#include "records/world/notices.h"
 #include "view/alliancewar/alliancewar.h"
 #include "view/world/world.h"
 
@@ -141,7 +142,7 @@ void MapStreaming::addCityInMainThread(const Dictionary& params, const Objects& 
     m_isDrawing = true;
     followGround();
     m_view.guide().chooseTargets(told);
-    postNotification("worldMapRefresh");
+    postNotification(notice::mapChanged);
     openWhatWasAwaited();
 }
 

@@ -3,6 +3,7 @@
 #include "MapStreaming.h"
 #include "MapTerritory.h"
 #include "mapKit.h"
+#include "records/world/notices.h"
 
 // --- the brush
 
@@ -121,7 +122,7 @@ void MapTiles::endWhatIsOver() {
         if (tile && tile->windowEnd != 0 && tile->windowEnd <= now && !m_fights.contains(index)) tile->setInfo(index, tile->serverId);
         tile ? createCity(*tile) : releaseCity(index);
     }
-    if (!due.empty()) postNotification("worldMapRefresh");
+    if (!due.empty()) postNotification(notice::mapChanged);
 }
 
 // --- marks
@@ -179,5 +180,5 @@ void MapTiles::afterMonsterDead(int index) {
         releaseCity(covered);
         if (WorldCityInfo* land = world().getWorldCityInfo(covered)) land->setInfo(covered, land->serverId);
     }
-    postNotification("worldMapRefresh");
+    postNotification(notice::mapChanged);
 }

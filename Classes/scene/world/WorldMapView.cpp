@@ -1,5 +1,6 @@
 #include "WorldMapView.h"
 #include "Ext/GUI/VQSkeleton.h"
+#include "Ext/notices.h"
 #include "Ext/sceneSheets.h"
 #include "Ext/shorthands.h"
 #include "MapCompass.h"
@@ -17,7 +18,12 @@
 #include "controller/core/SceneController.h"
 #include "controller/marches/lateMarches.h"
 #include "controller/net/NetControllerAdvanced.h"
+#include "records/alliance/notices.h"
+#include "records/chat/notices.h"
 #include "records/data.h"
+#include "records/download/notices.h"
+#include "records/hud/notices.h"
+#include "records/world/notices.h"
 #include "scene/SceneTransition.h"
 #include "view/stages/zones.h"
 #include "view/world/world.h"
@@ -61,16 +67,16 @@ bool WorldMapView::init(Vec2 centre, MapType type, int serverId) {
     world().initFavoriteInfo();
     gotoTilePoint(centre, true, serverId);
 
-    m_observers.on("msg_world_popdialog", [this](Integer* index) { m_guide->addPopDialog(index->getValue()); });
-    m_observers.on("MSG_ReturnFrom_ChatOrMail", [this] { m_ground->getLayer("tile")->reset(); });
-    m_observers.on("msg.dynamic.download.finish", [this] { redrawAll(); });  // it may be a city's skin
-    for (const char* name : {allianceNotices::kJoined, allianceNotices::kLeft})
+    m_observers.on(notice::fakeCampTalks, [this](Integer* index) { m_guide->addPopDialog(index->getValue()); });
+    m_observers.on(notice::backFromChat, [this] { m_ground->getLayer("tile")->reset(); });
+    m_observers.on(notice::artPacksCame, [this] { redrawAll(); });  // it may be a city's skin
+    for (const char* name : {notice::allianceJoined, notice::allianceLeft})
         m_observers.on(name, [this] {
             recognizeOwners();
             redrawAll();
         });
-    m_observers.on("popup_view_in", [this] { m_taps->onCloseTilePopup(); });
-    m_observers.on("world.go.home", [this] { goHome(); });
+    m_observers.on(notice::windowOpened, [this] { m_taps->onCloseTilePopup(); });
+    m_observers.on(notice::goHome, [this] { goHome(); });
     return true;
 }
 
@@ -286,7 +292,7 @@ static void freezeParticles(Node* node, bool frozen) {
 
 void WorldMapView::setScrolling(bool scrolling) {
     if (std::exchange(m_scrolls, scrolling) != scrolling) freezeParticles(m_layers.particles, scrolling);
-    if (data().gameUiVisible) postNotification(scrolling ? "msg_hide_gameui_button" : "msg_show_gameui_button");
+    if (data().gameUiVisible) postNotification(scrolling ? notice::hideHudButtons : notice::showHudButtons);
 }
 
 bool WorldMapView::onBeginScroll(const Vec2&) {

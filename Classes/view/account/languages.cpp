@@ -11,6 +11,7 @@
 #include "controller/chat/ChatController.h"
 #include "controller/net/NetController.h"
 #include "records/account/countries.h"
+#include "records/account/notices.h"
 #include "records/data.h"
 
 // A language, flag or way, as a picture with its name.
@@ -83,7 +84,7 @@ private:
     void choose(const Choice& flag) override {
         ask("110092", [this, code = flag.code] {
             if (code == player().countryFlag) {
-                postNotification("ModifyNationalFlag");
+                postNotification(notice::flagChanged);
                 return closeSelf();
             }
             (new SetCountryFlagCommand(code))->withSpinner()->then(this, [] { closeAllWindows(); })->sendAndRelease();

@@ -2,6 +2,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
+#include "Ext/notices.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/written.h"
 #include "accountWindows.h"
@@ -13,6 +14,7 @@
 #include "controller/platform/ECServiceNative.h"
 #include "controller/platform/loadingRecords.h"
 #include "engine/scene/actions.h"
+#include "records/account/notices.h"
 #include "records/data.h"
 
 static bool readsChinese() { return LocalTextController::shared()->getLanguageFileName() == "zh_CN"; }
@@ -178,7 +180,7 @@ public:
         m_description->setString(lang(isLinking() ? "105289" : "105252"));
         m_description->setVisible(isOffered(accountKind("gp")));
         m_relieveNode->setVisible(isLinking());
-        for (const char* change : {"UserBindOK", "UserBindCancel"}) m_observers.onAny(change, [this](Ref*) { showKinds(); });
+        for (const char* change : {notice::accountLinked, notice::linkCancelled}) m_observers.onAny(change, [this](Ref*) { showKinds(); });
         showKinds();
         return true;
     }
@@ -244,9 +246,10 @@ public:
         PlayerHead::in(m_iconNode, LordFace::own(), 96);
         m_newActLabel->setString(lang(data().deviceBindTimes < data().accountK1 ? "105235" : "137437"));
         TapArea::over(m_findTouch, [this] { askText(lang(data().aiServiceSwitch ? "171025" : "171026"), findCountLink); });
-        m_observers.on("msg_ret_waring_acc", [this] { warn(lang("105262"), lang("105265"), live([this] { onSendNewAccount(); })); });
-        m_observers.on("msg.popup.view.help", [] { CCCommonUtils::showSingleFAQ("45212"); });
-        for (const char* change : {"UserBindOK", "UserBindCancel"}) m_observers.onAny(change, [this](Ref*) { onUpdateState(); });
+        m_observers.on(notice::accountWarningBack, [this] { warn(lang("105262"), lang("105265"), live([this] { onSendNewAccount(); })); });
+        m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45212"); });
+        for (const char* change : {notice::accountLinked, notice::linkCancelled})
+            m_observers.onAny(change, [this](Ref*) { onUpdateState(); });
         m_safetyTips.once(0.1f, showSafetyTips);
         return true;
     }
@@ -359,12 +362,12 @@ public:
     bool init() override {
         if (!load("QuitGameView")) return false;
         m_list.make(m_Listnode, {608, kRowHeight}, [this](int row) { choose(*m_kinds[row].kind); });
-        m_observers.on("UserBindOK", [this] {
+        m_observers.on(notice::accountLinked, [this] {
             if (m_chosen && *m_chosen->linkedStep) CCCommonUtils::recordStep(m_chosen->linkedStep);
             m_chosen = nullptr;
             updateButtonState();
         });
-        m_observers.onAny("UserBindCancel", [this](Ref*) { updateButtonState(); });
+        m_observers.onAny(notice::linkCancelled, [this](Ref*) { updateButtonState(); });
         updateButtonState();
         return true;
     }

@@ -13,6 +13,7 @@
 #include "engine/text/label.h"
 #include "records/GlobalData.h"
 #include "records/account/AccountStore.h"
+#include "records/core/notices.h"
 
 static void quitGame() { game().quitGame(); }
 
@@ -96,7 +97,7 @@ private:
         closeSelf();
         net().leaveSession();
         AccountStore::forgetPlayer();
-        if (g_isInLoadingScene) postNotification("msg_onRelogin");
+        if (g_isInLoadingScene) postNotification(notice::loggedInAgain);
         else LogoutCommand::reloadNow();
     }
     BIND_ALL(m_buildBG, m_reasonTime, m_nameLabel, m_levelLabel, m_serveLabel, onQuitClick, onContactClick);

@@ -5,6 +5,7 @@
 #include "commands/account/MailAccountCommands.h"
 #include "controller/net/PushBase.h"
 #include "engine/ui/edit_box.h"
+#include "records/account/notices.h"
 #include "records/data.h"
 
 static void say(CCLabelVQ* label, const char* key) {
@@ -262,7 +263,7 @@ static void onAddressConfirmed(Dictionary* params) {
     if (const std::string error = params->getString("errorCode"); !error.empty()) return toast(error);
     settings().setIntegerForKey("QJ_AccountStatus", 1);
     settings().flush();
-    postNotification("UserBindOK");
+    postNotification(notice::accountLinked);
     const bool isRewarded = params->getInt("reward") == 1;
     if (isRewarded) player().bindFlag = true;
     openMailNote(isRewarded ? kNoteConfirmed : kNoteConfirmedAgain, "");

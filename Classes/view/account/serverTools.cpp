@@ -16,6 +16,7 @@
 #include "engine/ui/edit_box.h"
 #include "records/account/AccountState.h"
 #include "records/account/AccountStore.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 
 // Asks for the list without a signature: it names servers, and proves nothing.
@@ -213,11 +214,11 @@ private:
         AccountStore::save(account);
         net().setServer(account);
         closeSelf();
-        postNotification("GameStart");
+        postNotification(notice::startGame);
     }
     void onContinueClick() {
         closeSelf();
-        postNotification("loading_reload");
+        postNotification(notice::reloadGame);
     }
     BIND_ALL(m_listNode, m_currentText, m_ipEdit, m_portEdit, m_zoneEdit, m_uidEdit, m_changeBtn, m_continueBtn, onChangeClick,
              onContinueClick);

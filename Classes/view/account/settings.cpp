@@ -1,6 +1,7 @@
 // The settings: their entries, the game's switches, and the notices that the phone shows.
 #include "Ext/CCDevice.h"
 #include "Ext/LocalTextController.h"
+#include "Ext/notices.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
 #include "Ext/tell.h"
@@ -125,7 +126,7 @@ public:
         return true;
     }
     ~SettingPopUpView() override {
-        if (!IsQuitGame()) postNotification("msg_popup_remove", String::create("5"));
+        if (!IsQuitGame()) postNotification(notice::windowRemoved, String::create("5"));
     }
     void onShown() override {
         setTitleName(lang("101218"));

@@ -3,6 +3,7 @@
 #include "accountWindows.h"
 #include "controller/account/TestFeedBackController.h"
 #include "engine/ui/edit_box.h"
+#include "records/account/notices.h"
 #include "records/data.h"
 
 static std::string questionText(const Dictionary& entry) {
@@ -51,7 +52,7 @@ public:
             Dictionary* edit = Dictionary::create();
             edit->set("index", m_entry->getString("index"));
             edit->set("suggestion", text);
-            postNotification("TESTFEEDBACK_DATACHANGE", edit);
+            postNotification(notice::feedbackChanged, edit);
         }
         PopupBaseView::onExit();
     }
@@ -72,8 +73,8 @@ public:
         if (!load("TestFeedBackView-1")) return false;
         m_nameEdit->setMaxLength(20);
         m_list.make(m_listNode, {560, 110}, [this](int row) { openDialog(TestEditView::create(m_entries[row])); });
-        m_observers.on("TESTFEEDBACK_OPEN", [this] { initData(); });
-        m_observers.onAny("TESTFEEDBACK_DATACHANGE", [this](Ref*) { m_changed.once(0, [this] { initData(); }); });
+        m_observers.on(notice::feedbackOpened, [this] { initData(); });
+        m_observers.onAny(notice::feedbackChanged, [this](Ref*) { m_changed.once(0, [this] { initData(); }); });
         if (feedback().getHasInit()) initData();
         else feedback().initFeedBack()->busy(m_listNode);
         return true;

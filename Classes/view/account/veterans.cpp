@@ -5,6 +5,7 @@
 #include "accountWindows.h"
 #include "engine/base/find.h"
 #include "records/account/AccountStore.h"
+#include "records/account/notices.h"
 #include "records/core/EffectState.h"
 #include "records/core/effectIds.h"
 #include "records/data.h"
@@ -34,7 +35,7 @@ private:
     void onClickClose() {
         const std::string firstTime = AccountStore::load().uid + "_VateranPlayerImport";
         if (settings().getBoolForKey(firstTime, true)) {
-            postNotification("Veteran_Player_Import", Integer::create(1));
+            postNotification(notice::veteranOffer, Integer::create(1));
             settings().setBoolForKey(firstTime, false);
             settings().flush();
         }
@@ -60,7 +61,7 @@ private:
     void onTimer() {
         const double left = veteranEnd() - data().getWorldTime();
         if (left > 0) m_lblTime->setString(written::countdown(int(left)));
-        else postNotification("Veteran_Player_Import", Integer::create(0));
+        else postNotification(notice::veteranOffer, Integer::create(0));
     }
     BIND_ALL(m_lblTime);
     CCSafeObject<CCLabelVQ> m_lblTime;

@@ -6,6 +6,7 @@
 #include "engine/base/utf8.h"
 #include "records/account/languages.h"
 #include "records/chat/ChatInfo.h"
+#include "records/chat/notices.h"
 #include "view/chat/chat.h"
 #include "view/lord/lord.h"
 
@@ -43,7 +44,7 @@ public:
         m_translateLabel->setString(isTranslated ? lang("105321", languageInWords(post->originalLang)) : lang("105322"));
         TapArea::over(m_langNode, [post, isTranslated] {
             post->showsSource = isTranslated;
-            postNotification("chat_update");
+            postNotification(notice::chatChanged);
         });
         showAuthor(m_picNode, post->type == AllianceShieldInfo::kAlliance, authorOf(*post));
     }
@@ -68,7 +69,7 @@ public:
                     {608, 104},
                     [this](int row) { openChatActions(m_posts[row], chatChannel::board); },
                     {.lengthOf = [this](int row) { return m_heights[row]; }, .empty = "alliance_no_posts"});
-        m_observers.on("chat_update", [this] { refresh(); });
+        m_observers.on(notice::chatChanged, [this] { refresh(); });
         m_listener.listen(m_editBox, kLongestPost, [this] { onTyped(); });
         m_editBox->setText(allianceState().unsentPost);
         onTyped();

@@ -5,6 +5,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
+#include "records/alliance/notices.h"
 #include "records/alliance/tradeRules.h"
 #include "records/data.h"
 
@@ -72,11 +73,11 @@ public:
         m_selfNode->setVisible(!allianceId.empty());
         m_list.make(m_listContainer, {608, 230}, [this](int row) { toggleGroup(m_rows[row]); });
         for (int post = 1; post <= kPostCount; ++post) TapArea::over(m_posts[post - 1].area, [this, post] { offerDismissal(post); });
-        m_observers.on("msg_alliance_data_change", [this](Ref* news) { onDataChange(news); });
-        m_observers.on("msg_alliance_Leader_change", [this](Dictionary* news) { onLeaderChange(*news); });
-        m_observers.on("msg_alliance_accept_one_player", [this](String* uid) { onAccepted(uid->str()); });
-        m_observers.on(allianceNotices::kChanged, [this] { catchUp(); });
-        m_observers.on("msg.invite.teleport.send.success", [this] {
+        m_observers.on(notice::memberChanged, [this](Ref* news) { onDataChange(news); });
+        m_observers.on(notice::leaderChanged, [this](Dictionary* news) { onLeaderChange(*news); });
+        m_observers.on(notice::applicantAccepted, [this](String* uid) { onAccepted(uid->str()); });
+        m_observers.on(notice::allianceChanged, [this] { catchUp(); });
+        m_observers.on(notice::inviteToMoveSent, [this] {
             if (m_use.invitesToMove) popups().goBackPopupView();
         });
         return true;

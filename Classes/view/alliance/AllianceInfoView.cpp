@@ -7,7 +7,9 @@
 #include "controller/world/WorldMap.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
+#include "records/alliance/notices.h"
 #include "records/allianceevents/AllianceExchangeInfo.h"
+#include "records/alliancewar/notices.h"
 #include "records/data.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/alliancewar/alliancewar.h"
@@ -57,10 +59,7 @@ public:
         icon(m_iconNode, entry.icon, 68);
         Badge::on(m_helpNumNode,
                   [count = isOwn ? entry.count : nullptr] { return count ? count(ownAlliance()) : 0; },
-                  {"msg_change_alliance_military_num",
-                   "msg_updata_changed_donate_infor_bar",
-                   "msg_alliance_help_num_change",
-                   "activity_daily_progress_refresh_data"});
+                  {notice::alliedMarchesChanged, notice::donationsChanged, notice::allianceBadges, notice::allianceDutiesChanged});
     }
 
 private:
@@ -181,12 +180,12 @@ public:
         m_alliance = alliance;
         makeFunctions();
         makeLog();
-        Badge::on(m_applyNode, [] { return ownAlliance().getApplyCount(); }, {"msg_alliance_apply_change", allianceNotices::kChanged});
+        Badge::on(m_applyNode, [] { return ownAlliance().getApplyCount(); }, {notice::applicationsChanged, notice::allianceChanged});
         alliances().addAnnounceEvent();
-        m_observers.on("msg_change_alliance_icon", [this] { refill(); });
-        m_observers.on(allianceNotices::kChanged, [this] { refill(); });
-        m_observers.on("msg_change_alliance_announce", [this] { refill(); });
-        m_observers.on("msg_add_alliance_event", [this] {
+        m_observers.on(notice::allianceFlagChanged, [this] { refill(); });
+        m_observers.on(notice::allianceChanged, [this] { refill(); });
+        m_observers.on(notice::announcementChanged, [this] { refill(); });
+        m_observers.on(notice::allianceEvent, [this] {
             showEvents();
             showLog(true);
         });
@@ -423,7 +422,7 @@ public:
         if (!load("AlliancefunView")) return false;
         for (Node* place : {m_fireNode1.get(), m_fireNode2.get()}) place->addChild(ParticleFireAni::create());
         m_grid.make(m_funList, {202, 160}, [this](int index) { m_buttons[index]->tapped(); }, {.columns = 3});
-        for (const char* name : {"msg_change_alliance_icon", allianceNotices::kChanged}) m_observers.on(name, [this] { onShown(); });
+        for (const char* name : {notice::allianceFlagChanged, notice::allianceChanged}) m_observers.on(name, [this] { onShown(); });
         return true;
     }
 

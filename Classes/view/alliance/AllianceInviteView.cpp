@@ -7,6 +7,7 @@
 #include "controller/lua/LuaController.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
+#include "records/mail/notices.h"
 #include "records/payment/StoreState.h"
 #include "view/contests/contests.h"
 
@@ -213,7 +214,7 @@ private:
     // The window that waits for the name hears only once it is back on screen.
     static void returnName(const std::string& name) {
         popups().goBackPopupView();
-        postNotification("msg.mail.gift.player.choose", String::create(name));
+        postNotification(notice::giftReceiverChosen, String::create(name));
     }
 
     void offerGift(const std::string& uid, const std::string& name) {

@@ -4,6 +4,7 @@
 #include "allianceKit.h"
 #include "commands/alliance/KingdomCommands.h"
 #include "engine/scene/actions.h"
+#include "records/alliance/notices.h"
 #include "records/allianceevents/AllianceExchangeInfo.h"
 #include "records/data.h"
 #include "records/world/worldClock.h"
@@ -31,7 +32,7 @@ public:
         PlayerHead::in(m_flagNode, faceOf(*member), 150, {.tapped = whileOpen([this] { showProfile(); })});
         m_nameTxt->setString(member->name);
         for (int post = 1; post <= kPostCount; ++post) TapArea::over(m_posts[post - 1], whileOpen([this, post] { appoint(post); }));
-        m_observers.on(allianceNotices::kChanged, [this] { refresh(); });
+        m_observers.on(notice::allianceChanged, [this] { refresh(); });
         refresh();
         return true;
     }

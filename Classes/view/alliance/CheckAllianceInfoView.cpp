@@ -4,6 +4,7 @@
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/GATrackingController.h"
+#include "records/alliance/notices.h"
 #include "records/data.h"
 
 namespace {
@@ -18,11 +19,11 @@ public:
         if (!load("CheckNewAllianceInfoView")) return false;
         m_alliance = alliance;
         m_isFromInvitation = fromInvitation;
-        m_observers.on("create.check.allianceinfo", [this](AllianceInfo* arrived) {
+        m_observers.on(notice::allianceFound, [this](AllianceInfo* arrived) {
             m_alliance = arrived;
             refill();
         });
-        for (const char* name : {allianceNotices::kChanged, allianceNotices::kJoined}) m_observers.on(name, [this] { refill(); });
+        for (const char* name : {notice::allianceChanged, notice::allianceJoined}) m_observers.on(name, [this] { refill(); });
         return true;
     }
 

@@ -13,7 +13,7 @@ PopupBaseView* openAllianceLobby();
 PopupBaseView* openJoinPrompt();      // what an alliance is good for; it leads to the lobby
 PopupBaseView* openJoinSuggestion();  // one tap joins the alliance that the server chooses
 
-// Without a record it waits for one, posted as "create.check.allianceinfo".
+// Without a record it waits for one, posted as `notice::allianceFound`.
 PopupBaseView* openAlliancePage(AllianceInfo* alliance, bool fromInvitation = false);
 void openInvitingAlliance(const std::string& uid, const std::string& name);  // asks the server; one that is gone: the lobby
 void openKnownAlliance(const std::string& uid);                              // of those that the lobby has shown; else the lobby
@@ -47,7 +47,7 @@ struct PlayerPick {
     std::string presentId = {}, giftNameKey = {};  // for a friend: the package's id
     int backTo = 0;                                // the scripts' window that returns afterwards
 };
-// A mail's receiver is posted by name, as "msg.mail.gift.player.choose".
+// A mail's receiver is posted by name, as `notice::giftReceiverChosen`.
 PopupBaseView* openPlayerPicker(const PlayerPick& pick = {});
 
 enum KindomViewType { kOwnKingdomView = 0, kLaunchCentreView = 1 };

@@ -12,6 +12,7 @@
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/allianceevents/AllianceExchangeInfo.h"
+#include "records/allianceevents/notices.h"
 #include "records/data.h"
 #include "records/payment/StoreState.h"
 #include "view/kit/kit.h"
@@ -104,7 +105,7 @@ public:
         m_leftX = m_leftNode->getPositionX();
         m_rightX = m_rightNode->getPositionX();
         m_ticker = addText(m_infoNode, "", Vec2(m_infoNode->getContentSize()) / 2, {.anchor = 0.5f, .max = 560});
-        m_observers.on("AllianceExchangeRefresh", [this] { onShown(); });
+        m_observers.on(notice::groupPurchaseChanged, [this] { onShown(); });
         return true;
     }
     void onShown() override {

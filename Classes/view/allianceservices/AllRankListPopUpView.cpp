@@ -8,6 +8,8 @@
 #include "controller/events/ActivityController.h"
 #include "controller/quests/AchievementController.h"
 #include "controller/world/WorldController.h"
+#include "records/account/notices.h"
+#include "records/alliance/notices.h"
 #include "records/alliance/rankBoards.h"
 #include "records/data.h"
 #include "servicesKit.h"
@@ -123,7 +125,7 @@ private:
                 eachDictionary(params.getArray("list"), [&](const Dictionary& each) {
                     if (!found && each.getString("alliancename") == name) found = AllianceInfo::create(each);
                 });
-                if (found) return postNotification("create.check.allianceinfo", found);
+                if (found) return postNotification(notice::allianceFound, found);
                 tell("115204");
                 if (page && page->isRunning()) page->closeSelf();
             })
@@ -177,7 +179,7 @@ public:
         m_list.show(int(m_boards.size()), [this](AllRankListSmallCell* cell, int row) { cell->setData(*m_boards[row]); });
         m_hintText->setString(lang(isOn("market_global") ? "137052" : "111084"));
         showSignedIn(isOn("market_global") && CCDevice::isConnected_Platform(kPlatform));
-        m_observers.on("onResponsed3rdPlatform", [this](String* json) {
+        m_observers.on(notice::platformAnswered, [this](String* json) {
             const Dictionary* answer = CCJSONConverter::sharedConverter()->dictionaryFrom(json->str().c_str());
             showSignedIn(answer && answer->getString("msgId") == "login_sucess_google");
         });
@@ -219,7 +221,7 @@ public:
         if (!load("AllianceDonateRank")) return false;
         m_ranks.make(m_infoList, {.nameKey = "115811", .valueKey = "115810", .tapped = openLordOf});
         m_tabs.make(m_tabNode, {"115812", "115300", "115813"}, [this](int tab) { showTab(tab); });
-        m_observers.on("msg_alliance_data_change", [this](String* uid) { forget(uid->str()); });
+        m_observers.on(notice::memberChanged, [this](String* uid) { forget(uid->str()); });
         m_tabs.select(0);
         return true;
     }

@@ -1,4 +1,5 @@
 // The jobs that allies want help with.
+#include "records/alliance/notices.h"
 #include "records/data.h"
 #include "records/queue/queueTypes.h"
 #include "servicesKit.h"
@@ -89,8 +90,8 @@ public:
         m_list.make(m_infoList, {640, 150});
         m_helpAll->setEnabled(false);
         if (!isMember) return true;
-        m_observers.on("msg_alliance_new_help", [this](Dictionary* params) { addOneHelp(*params); });
-        m_observers.on("msg_alliance_help_one_num", [this](Dictionary* params) { updateHelpData(*params); });
+        m_observers.on(notice::helpAsked, [this](Dictionary* params) { addOneHelp(*params); });
+        m_observers.on(notice::helpProgress, [this](Dictionary* params) { updateHelpData(*params); });
         ask();
         return true;
     }

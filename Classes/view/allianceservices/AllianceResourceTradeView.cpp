@@ -7,6 +7,7 @@
 #include "controller/world/WorldController.h"
 #include "engine/scene/actions.h"
 #include "records/alliance/tradeRules.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "servicesKit.h"
 
@@ -153,7 +154,7 @@ private:
         (new WorldMarchCommand({.targetIndex = m_receiver->pointId, .method = kTradeMarch, .resources = goods}))
             ->busy(m_btnTrade)
             ->then([](const Dictionary&) {
-                postNotification("city_resources_update");
+                postNotification(notice::resourcesChanged);
                 flyHintOf(lang("115089"), 1);
             })
             ->then(this,

@@ -3,6 +3,7 @@
 #include "Ext/GUI/touchTests.h"
 #include "Ext/utils/written.h"
 #include "engine/scene/actions.h"
+#include "records/alliance/notices.h"
 #include "records/alliance/scienceRules.h"
 #include "records/data.h"
 #include "servicesKit.h"
@@ -104,8 +105,8 @@ public:
         if (!load("AllianceScienceView", {common(20)})) return false;
         m_list.make(m_listNode, {608, 128}, [this](int row) { onRowTapped(m_rows[row]); });
         findTiers();
-        m_observers.on("msg_al_science_push", [this] { showRows(); });
-        m_observers.on("msg_al_science_point", [this] { showPoints(); });
+        m_observers.on(notice::allianceScienceChanged, [this] { showRows(); });
+        m_observers.on(notice::allianceSciencePoints, [this] { showPoints(); });
         return true;
     }
     void onShown() override {
@@ -197,7 +198,7 @@ public:
         m_nextNumLabel->setString(science.isAtTop() ? "" : lang(science.destip, science.nextPara2));
         m_nextLabel->setVisible(!science.isAtTop());
         m_starNode->addChild(m_stars = CCStarBar::createStarBar(science.donate, true));
-        m_observers.on("msg_science_donate", [this] { refresh(); });
+        m_observers.on(notice::allianceScienceDonated, [this] { refresh(); });
         return true;
     }
 

@@ -8,8 +8,10 @@
 #include "controller/quests/DailyActiveController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/progress.h"
+#include "records/alliance/notices.h"
 #include "records/data.h"
 #include "records/mail/mailTypes.h"
+#include "records/quests/notices.h"
 #include "servicesKit.h"
 #include "view/quests/quests.h"
 
@@ -190,19 +192,22 @@ public:
         m_activityRing = addRing(m_activeRing, "AlliancePay_progress_yellow.png");
         m_signRing = addRing(m_attendanceRing, "AlliancePay_progress_red.png");
         m_giftRing = addRing(m_contributionRing, "AlliancePay_progress_blue.png");
-        Badge::on(m_activeBtn, [] { return ownAlliance().allianceActiveRewardNum; }, {"msg_alliance_help_num_change", kDaily});
-        Badge::on(m_attendanceBtn, [] { return ownAlliance().allianceWageNum; }, {"msg_alliance_help_num_change", kDaily});
-        Badge::on(m_contributionBtn, [] { return ownAlliance().allianceContributionRewardNum; }, {"msg_alliance_help_num_change", kDaily});
+        Badge::on(
+            m_activeBtn, [] { return ownAlliance().allianceActiveRewardNum; }, {notice::allianceBadges, notice::allianceDutiesChanged});
+        Badge::on(m_attendanceBtn, [] { return ownAlliance().allianceWageNum; }, {notice::allianceBadges, notice::allianceDutiesChanged});
+        Badge::on(m_contributionBtn,
+                  [] { return ownAlliance().allianceContributionRewardNum; },
+                  {notice::allianceBadges, notice::allianceDutiesChanged});
         TapArea::over(m_ProgressBarNode, [] { openAllianceSignDetails(); });
         SwipeArea::over(m_swipeNode, [this](int step) {
             if (const int next = m_tabs.selected() + step; next >= 0 && next < m_tabs.count()) m_tabs.select(next);
         });
-        for (const char* news : {"msg_alliance_help_num_change", kDaily})
+        for (const char* news : {notice::allianceBadges, notice::allianceDutiesChanged})
             m_observers.on(news, [this] {
                 showRings();
                 showChests();
             });
-        for (const char* news : {"DAILYQEUST_INIT", "DAILYQEUST_BOX_INIT"})
+        for (const char* news : {notice::dailyTasksCame, notice::dailyBoxesCame})
             m_observers.on(news, [this] {
                 showRings();
                 showChests();
@@ -218,7 +223,6 @@ public:
     }
 
 private:
-    static constexpr const char* kDaily = "activity_daily_progress_refresh_data";
     static ProgressTimer* addRing(Node* holder, const char* picture) {
         ProgressTimer* ring = ProgressTimer::create(CCLoadSprite::createSprite(picture));
         ring->setPosition(Vec2(holder->getContentSize()) / 2);

@@ -5,6 +5,7 @@
 #include "commands/marches/MarchCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
+#include "records/alliancewar/notices.h"
 #include "records/data.h"
 #include "scene/world/MapTiles.h"
 #include "view/allianceservices/allianceservices.h"
@@ -37,7 +38,7 @@ public:
         m_team = team;
         m_list.make(m_infoList, [this](const TroopRowData& row) { tapPlace(row); });
         showSides();
-        m_observers.on("msg_change_alliance_team_arrive_time", [this](Dictionary* news) { updateArriveTime(*news); });
+        m_observers.on(notice::rallyTimeChanged, [this](Dictionary* news) { updateArriveTime(*news); });
         m_tick.every(1, [this] { updateTime(); });
         return true;
     }

@@ -4,6 +4,7 @@
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "controller/world/WorldMap.h"
 #include "records/alliance/AllianceRecords.h"
+#include "records/alliancewar/notices.h"
 #include "records/data.h"
 #include "view/alliance/alliance.h"
 #include "warKit.h"
@@ -210,7 +211,7 @@ private:
     void refresh() {
         std::erase_if(m_teams, [](const TeamRef& team) { return isOver(*team); });
         ownAlliance().militaryNum = int(m_teams.size());
-        postNotification("msg_change_alliance_military_num");
+        postNotification(notice::alliedMarchesChanged);
         showRows();
     }
 

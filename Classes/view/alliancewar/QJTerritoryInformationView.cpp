@@ -3,7 +3,9 @@
 #include "commands/alliancewar/TerritoryCommands.h"
 #include "commands/world/PlaceCommands.h"
 #include "controller/world/WorldMap.h"
+#include "records/alliancewar/notices.h"
 #include "records/data.h"
+#include "records/world/notices.h"
 #include "territoryKit.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/store/store.h"
@@ -30,14 +32,14 @@ public:
         TapArea::over(m_withdrawBtn, [this] {
             if (isOurs(*tile())) mayManageTerritory(tile()->territory.itemId);
         });
-        m_observers.on(territoryNotices::kDetail, [this](Dictionary* reply) {
+        m_observers.on(notice::territoryDetail, [this](Dictionary* reply) {
             if (reply->getInt("point") == m_index) onDetailCallback(*reply);
         });
-        m_observers.on(territoryNotices::kKicked, [this](String* uuid) { onOccupiedMarckKick(uuid->getCString()); });
-        m_observers.on(territoryNotices::kChanged, [this](Integer* changed) {
+        m_observers.on(notice::territoryKicked, [this](String* uuid) { onOccupiedMarckKick(uuid->getCString()); });
+        m_observers.on(notice::territoryChanged, [this](Integer* changed) {
             if (changed->getValue() == m_index) requestDetail();
         });
-        m_observers.on("worldMapRefresh", [this] {
+        m_observers.on(notice::mapChanged, [this] {
             if (!tile() || tile()->territory.allianceId.empty()) closeSelf();
         });
         m_tick.every(0.5f, [this] { updateTime(); });
@@ -196,7 +198,7 @@ public:
         m_timeBg->setVisible(kind != kWatching);
         m_barNode->setVisible(kind == kTooFew);
         if (kind == kPlundered) m_timeLabel->setColor(palette::red);
-        m_observers.on(territoryNotices::kDetail, [this](Dictionary* reply) {
+        m_observers.on(notice::territoryDetail, [this](Dictionary* reply) {
             if (reply->getInt("point") == m_index) onDetailCallback(*reply);
         });
         m_tick.every(0.5f, [this] { showTime(); });

@@ -2,6 +2,7 @@
 #include "commands/world/PlaceCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/marches/marchActions.h"
+#include "records/alliancewar/notices.h"
 #include "records/data.h"
 #include "scene/world/MapTaps.h"
 #include "territoryKit.h"
@@ -20,7 +21,7 @@ public:
     bool init() override {
         if (!NewBaseTileInfo::init()) return false;
         askDetail([this](const Dictionary& detail) { onDetailCallback(detail); });
-        m_changes.on(territoryNotices::kChanged, [this](Integer* tile) {
+        m_changes.on(notice::territoryChanged, [this](Integer* tile) {
             if (tile->getValue() == m_tile.objectIndex()) refreshView();
         });
         scheduleUpdate();

@@ -1,6 +1,7 @@
 // The alliance's buildings: which there are, what they ask for and give, and the stones in stock.
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
+#include "Ext/notices.h"
 #include "Ext/utils/written.h"
 #include "commands/alliancewar/TerritoryCommands.h"
 #include "controller/alliance/AllianceManager.h"
@@ -12,6 +13,9 @@
 #include "engine/base/find.h"
 #include "engine/scene/actions.h"
 #include "records/alliance/AllianceRecords.h"
+#include "records/alliance/notices.h"
+#include "records/alliancewar/notices.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "territoryKit.h"
 #include "view/allianceservices/allianceservices.h"
@@ -42,7 +46,7 @@ bool StockPanel::init() {
     ItemCell::in(m_rwdPicNode, Reward::item(stones()->itemId, 0), 92);
     m_itemInfo->setString(lang("115462", nameOfStones()));
     m_stoneDonate->setVisible(false);
-    for (const char* name : {territoryNotices::kUpdated, territoryNotices::kContributed})
+    for (const char* name : {notice::territoryUpdated, notice::territoryContributed})
         m_observers.onAny(name, [this](Ref*) { showCount(); });
     return true;
 }
@@ -103,7 +107,7 @@ public:
                       [this](int amount) { m_titleText->setString(lang(m_tower.empty() ? "115455" : "115413", written::count(amount))); });
         m_picker.setRange(1, most);
         m_picker.setAmount(1);
-        m_observers.on(territoryNotices::kContributed, [this](Dictionary* reply) { onTerritoryContri(*reply); });
+        m_observers.on(notice::territoryContributed, [this](Dictionary* reply) { onTerritoryContri(*reply); });
         return true;
     }
 
@@ -296,9 +300,9 @@ public:
         if (!territories().getTerritoryInfo(id) || !load("QJTerritoryUnlockTipsView")) return false;
         closeOutside(m_spr9Bg);
         m_list.make(m_conditionList, {530, 104}, nullptr, {.empty = "115384", .plate = m_spr9Bg});
-        for (const char* name : {territoryNotices::kUpdated, "msg_science_donate", "city_resources_update"})
+        for (const char* name : {notice::territoryUpdated, notice::allianceScienceDonated, notice::resourcesChanged})
             m_observers.onAny(name, [this](Ref*) { updateCellData(); });
-        m_observers.on(territoryNotices::kContributed, [this](Dictionary* reply) { onTerritoryContri(*reply); });
+        m_observers.on(notice::territoryContributed, [this](Dictionary* reply) { onTerritoryContri(*reply); });
         updateCellData();
         return true;
     }
@@ -459,8 +463,8 @@ public:
         m_tabs.setGuard([](int wanted) { return wanted != kFunction || ::world().switches.resourceStation || (toast("115359"), false); });
         m_tabs.mark(tab == kFunction && ::world().switches.resourceStation ? kFunction : kCore);
         hudRecord().help = true;
-        m_observers.on("msg.popup.view.help", [] { CCCommonUtils::showSingleFAQ("45205"); });
-        for (const char* name : {territoryNotices::kUpdated, territoryNotices::kContributed})
+        m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45205"); });
+        for (const char* name : {notice::territoryUpdated, notice::territoryContributed})
             m_observers.onAny(name, [this](Ref*) { showRows(); });
         return true;
     }
@@ -502,9 +506,9 @@ public:
         if (!load("QJAddResLayer")) return false;
         StockPanel::in(m_stockNode);
         m_list.make(m_infoList, {608, 112});
-        m_observers.onAny(territoryNotices::kTilesTold, [this](Ref*) { m_list.show(std::vector{0, 1, 2, 3}); });
+        m_observers.onAny(notice::territoryTilesTold, [this](Ref*) { m_list.show(std::vector{0, 1, 2, 3}); });
         hudRecord().help = true;
-        m_observers.on("msg.popup.view.help",
+        m_observers.on(notice::helpWanted,
                        [] { data().aiServiceSwitch ? ECServiceNative::showSingleFAQ("1838") : CCCommonUtils::showSingleFAQ("45208"); });
         return true;
     }

@@ -3,6 +3,7 @@
 #include "controller/battle/BattleManager.h"
 #include "controller/core/SceneController.h"
 #include "records/battle/BattleObjectManager.h"
+#include "records/battle/notices.h"
 #include "view/kit/kit.h"
 
 // A horde is named by its record.
@@ -27,7 +28,7 @@ public:
 private:
     BIND_ALL(m_viewBg, m_replayBtn, m_backBtn, m_resultTxt, m_attTxt, m_defTxt, onReplayClick, onBackClick);
     void onReplayClick() {
-        postNotification("battle_replay_battle");
+        postNotification(notice::replayBattle);
         closeSelf();
     }
     void onBackClick() { sceneSwitch().gotoScene(battles().getReturnScene()); }

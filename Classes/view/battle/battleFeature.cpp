@@ -5,6 +5,8 @@
 #include "controller/battle/BattleManager.h"
 #include "controller/core/SceneController.h"
 #include "records/battle/BattleObjectManager.h"
+#include "records/battle/notices.h"
+#include "records/tutorial/notices.h"
 #include "scene/battle/BattleScene.h"
 #include "scene/battle/BattlefieldScene.h"
 #include "scene/battle/ScriptedBattles.h"
@@ -39,14 +41,14 @@ static bool showIntro(bool isSecondScript) {
     guide.playCartoon("play_battle");
     BattlefieldSceneNew* battle = guide.getFirstBattle();
     battle->prompter = [battle, isSecondScript] {
-        if (!battle->isOver()) return postInTurn(battle, {{0.5f, "ka_appear"}, {4, "guide_end"}});
-        if (isSecondScript) return postInTurn(battle, {{1, "guide_battle_end"}});
+        if (!battle->isOver()) return postInTurn(battle, {{0.5f, notice::kaAppears}, {4, notice::guideEnded}});
+        if (isSecondScript) return postInTurn(battle, {{1, notice::battleEnds}});
         postInTurn(battle,
-                   {{0.5f, "guide_soldier_shoot"},
-                    {3, "guide_collect_troops"},
-                    {5, "guide_zombie_escape"},
-                    {11, "hide_outwall_soldier"},
-                    {12, "tank_appear"}});
+                   {{0.5f, notice::soldiersShoot},
+                    {3, notice::collectTroops},
+                    {5, notice::zombiesFlee},
+                    {11, notice::hideOuterSoldiers},
+                    {12, notice::tankAppears}});
     };
     return true;
 }
@@ -62,7 +64,7 @@ static bool showCargo(bool guideMode) {
     if (!guide) return false;
     guide->showCargoBattle(guideMode, false);
     guide->isJumpOverCargoClickGuide = true;  // no lesson follows
-    if (guideMode) postNotification("guide_end");
+    if (guideMode) postNotification(notice::guideEnded);
     return true;
 }
 
@@ -74,7 +76,7 @@ static bool showFool() {
 
 static bool showSiege() {
     sceneSwitch().gotoScene(kSiegeScene, false, true, 1);
-    postInTurn(sceneSwitch().getSceneLayer(), {{1, "guide_begin1"}, {4.5f, "guide_begin2"}, {16, "guide_battle_end"}});
+    postInTurn(sceneSwitch().getSceneLayer(), {{1, notice::battleBegins}, {4.5f, notice::battleGoesOn}, {16, notice::battleEnds}});
     return true;
 }
 

@@ -6,6 +6,7 @@
 #include "controller/alliance/AllianceManager.h"
 #include "controller/mail/MailController.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/chat/notices.h"
 #include "records/data.h"
 #include "records/mail/mailTypes.h"
 #include "view/alliance/alliance.h"
@@ -39,7 +40,7 @@ public:
         m_channel = channel;
         m_senderAlliance = senderAlliance;
         m_nameLabel->setString(line->nameWithTag());
-        m_observers.on("chat_ban", [this] { showActions(); });
+        m_observers.on(notice::chatBanChanged, [this] { showActions(); });
         closeOutside(m_bg);
         showActions();
         return true;

@@ -3,6 +3,7 @@
 #include "Ext/GUI/NoticeBanner.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/LocalTextController.h"
+#include "Ext/notices.h"
 #include "chatWindows.h"
 #include "commands/alliance/AllianceCommands.h"
 #include "controller/chat/ChatServiceNative.h"
@@ -10,6 +11,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/utf8.h"
 #include "records/account/languages.h"
+#include "records/chat/notices.h"
 #include "records/data.h"
 #include "view/alliance/alliance.h"
 #include "view/hud/UIComponent.h"
@@ -168,7 +170,7 @@ private:
             return;
         }
         line.showsSource = m_row.isTranslated();
-        postNotification("chat_update");
+        postNotification(notice::chatChanged);
     }
 
     void onShareClick() { lookOf(*m_row.line).open(*m_row.line); }
@@ -226,9 +228,9 @@ public:
             m_tabNode, {"105300", "105602"}, [this](int tab) { showChannel(tab == 0 ? chatChannel::country : chatChannel::alliance); });
         m_tabs.mark(channel == chatChannel::country ? 0 : 1);
         m_channel = channel;
-        m_observers.on("chat_update", [this] { m_refresh.once(0.01f, [this] { refresh(); }); });  // many lines at once are one change
-        m_observers.on("msg_input_text_event", [this] { countLetters(); });
-        for (const char* keyboard : {"InputFieldMultiLine.open", "InputFieldMultiLine.close"})
+        m_observers.on(notice::chatChanged, [this] { m_refresh.once(0.01f, [this] { refresh(); }); });  // many lines at once are one change
+        m_observers.on(notice::textTyped, [this] { countLetters(); });
+        for (const char* keyboard : {notice::keyboardOpened, notice::keyboardClosed})
             m_observers.on(keyboard, [this] { fitAboveKeyboard(); });
         setTouchEnabled(true);
         return true;

@@ -1,8 +1,10 @@
 // A red packet: grabbing a share of it, and who got how much.
+#include "Ext/notices.h"
 #include "chatWindows.h"
 #include "controller/items/ToolController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "engine/base/convert.h"
+#include "records/chat/notices.h"
 #include "records/fillRecord.h"
 
 struct HongBaoInfo {
@@ -38,10 +40,10 @@ public:
     bool init(const std::string& id, int serverId, const std::string& message, bool infoOnly) {
         if (!load("HongBaoGetView")) return false;
         hudRecord().help = true;
-        m_observers.on("msg.popup.view.help", [] { CCCommonUtils::showSingleFAQ("45219"); });
+        m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45219"); });
         m_infoTxt->setString(message);
         for (Node* node : std::initializer_list<Node*>{m_goldGetNode, m_lucky, m_shakeIcon}) node->setVisible(false);
-        m_observers.onAny("HongBaoGetView_get", [this](Ref* reply) { show(dynamic_cast<Dictionary*>(reply)); });
+        m_observers.onAny(notice::redPacketOpened, [this](Ref* reply) { show(dynamic_cast<Dictionary*>(reply)); });
         tools().stratGetRedPacket(id, std::to_string(serverId), infoOnly);
         return true;
     }

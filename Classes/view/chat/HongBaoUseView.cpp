@@ -1,4 +1,5 @@
 // Filling a red packet with gold, or buying a filled one.
+#include "Ext/notices.h"
 #include "Ext/tell.h"
 #include "chatWindows.h"
 #include "controller/items/ToolController.h"
@@ -35,7 +36,7 @@ public:
                    sells = CCCommonUtils::checkIsOpenByKey("red_packet_cash");
         if ((!sellsForGold && !sells) || !load("HongBaoUseView")) return false;
         hudRecord().help = true;
-        m_observers.on("msg.popup.view.help", [] { CCCommonUtils::showSingleFAQ("45219"); });
+        m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45219"); });
         readLimits();
         for (auto& [id, package] : storeState().goldExchangeMap)
             if (package->type == "1" && package->is_show == 1 && package->redPacketGold() > 0) m_packages.emplace_back(package);

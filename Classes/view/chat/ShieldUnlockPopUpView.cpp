@@ -1,6 +1,7 @@
 // Whom the player has blocked.
 #include "chatWindows.h"
 #include "commands/chat/ChatCommands.h"
+#include "records/chat/notices.h"
 
 class ShieldUnlockCellView : public LayoutCell<ShieldUnlockCellView> {
 public:
@@ -28,7 +29,7 @@ public:
     bool init() override {
         if (!load("ShieldUnLockView")) return false;
         m_list.make(m_container, {608, 114}, nullptr, {.empty = "115267"});
-        m_observers.on("refreshShieldPanel", [this] { m_list.show(chatShieldInfo().list); });
+        m_observers.on(notice::shieldedChanged, [this] { m_list.show(chatShieldInfo().list); });
         if (!chatShieldInfo().loaded) (new ChatLockInfoCommand)->fills(m_list)->sendAndRelease();
         return true;
     }

@@ -13,6 +13,7 @@
 #include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
+#include "records/alliance/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/items/itemIds.h"
@@ -36,7 +37,7 @@ static void hearLine(Dictionary* line) {
     const bool isHeard = !chatShieldInfo().isShield(line->getString("senderUid"));
     if (line->getInt("post") == chatPost::recruitment) showBanner(ChatInfo::create(*line)->msg, kHintChat, 59);
     if (isHeard && line->has("type")) chats().receiveChat(*line);
-    postNotification("msg_alliance_help_num_change");
+    postNotification(notice::allianceBadges);
 }
 
 static void hearMute(Dictionary* mute) { chats().changeMute(mute->getString("uid"), *mute); }

@@ -7,6 +7,7 @@
 #include "engine/ui/edit_box.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/world/notices.h"
 #include "records/world/worldRecords.h"
 
 using FoundLord = CCSafeObject<Dictionary>;  // as the server describes him
@@ -59,7 +60,7 @@ public:
         m_assignmentBtn->setVisible(false);
         m_servers.make(m_listContainer, {202, 66}, [this](int index) { showModeratorsOf(index); }, {.columns = 3});
         m_moderators.make(m_modContainer, {608, 144}, nullptr, {.empty = "mod_nobody"});
-        m_observers.on(worldNotices::kServerList, [this] { showServers(); });
+        m_observers.on(notice::serversCame, [this] { showServers(); });
         m_tabs.make(m_tabNode, {"132009", "132024"}, [this](int chosen) {
             if (chosen == 1) showServers();
         });

@@ -5,12 +5,12 @@
 #include "Ext/utils/written.h"
 #include "buildingTexts.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/lord/GeneralManager.h"
 #include "controller/troops/ArmyController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
+#include "records/core/notices.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "view/kit/parts.h"
 #include <ranges>
@@ -81,7 +81,7 @@ public:
         icon(m_iconNode, getResourceIconByType(resource), 80);
         m_info1TitleLabel->setString(lang("102134", getResourceNameByType(resource)));
         m_lockNameLabel->setString(getResourceNameByType(resource));
-        m_observers.on(cityNotices::kResources, [this] { updateInfo(); });
+        m_observers.on(notice::resourcesChanged, [this] { updateInfo(); });
         updateInfo();
         return true;
     }

@@ -1,7 +1,8 @@
 #include "TileOpenView.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "engine/scene/actions.h"
+#include "records/city/notices.h"
+#include "records/core/notices.h"
 #include "view/store/store.h"
 
 constexpr float kRowHeight = 46;
@@ -46,8 +47,8 @@ bool TileOpenView::init(int tileId) {
         row->setTouchNode(m_infoList, tileId);
         m_infoList->addChild(row);
     }
-    m_observers.on(cityNotices::kResources, [this] { updateInfo(); });
-    m_observers.on(cityNotices::kUpgraded, [this] { m_upBtn->setEnabled(canPay()); });  // a row has turned
+    m_observers.on(notice::resourcesChanged, [this] { updateInfo(); });
+    m_observers.on(notice::upgradeNeedsChanged, [this] { m_upBtn->setEnabled(canPay()); });  // a row has turned
     return true;
 }
 
@@ -66,5 +67,5 @@ void TileOpenView::onMoreClick() {
     constexpr int kFencedLand = 9995;
     const int id = m_tileId;
     closeSelf();
-    if (buildings().startOpenTile(id, 0) && id == kFencedLand) postNotification("msg_weiqiang_is_visiable");
+    if (buildings().startOpenTile(id, 0) && id == kFencedLand) postNotification(notice::outerWallShown);
 }

@@ -10,7 +10,9 @@
 #include "controller/world/WorldController.h"
 #include "engine/host/files.h"
 #include "engine/scene/actions.h"
+#include "records/city/notices.h"
 #include "records/data.h"
+#include "records/download/notices.h"
 #include "records/payment/StoreState.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "scene/world/MapTiles.h"
@@ -18,7 +20,7 @@
 #include "view/payment/paymentWindows.h"
 #include "view/store/storeKit.h"
 
-static void tryOn(int itemId) { postNotification("MSG_TMP_SKIN_CHANGE", String::create(std::to_string(itemId))); }
+static void tryOn(int itemId) { postNotification(notice::skinTried, String::create(std::to_string(itemId))); }
 
 // What a cell shows: a look of the store, or a piece of the wardrobe.
 struct Look {
@@ -62,7 +64,7 @@ void AvatarIconCell::setData(const Look& look, bool isChosen) {
     if (!hasTime) return;
     if (look.piece.isInBag) m_timeLabel->setString(lang(info->duration));
     else if (look.piece.endTime < 0) m_timeLabel->setString(lang("171306"));
-    else m_timeLeft.start(m_timeLabel, look.piece.endTime, [] { postNotification("MSG_AVATAR_ITEM_USE"); });
+    else m_timeLeft.start(m_timeLabel, look.piece.endTime, [] { postNotification(notice::avatarPieceUsed); });
 }
 
 // The player's city on a piece of the map.
@@ -234,8 +236,8 @@ bool AvatarView::init() {
     city->onSaveCurPos();
     city->setTouchFailer(true);
     changeSize();
-    m_observers.onAny("MSG_AVATAR_ITEM_USE", [this](Ref*) { refresh(); });
-    m_observers.on("msg.dynamic.download.finish", [this] { refresh(); });
+    m_observers.onAny(notice::avatarPieceUsed, [this](Ref*) { refresh(); });
+    m_observers.on(notice::artPacksCame, [this] { refresh(); });
     return true;
 }
 
@@ -244,7 +246,7 @@ void AvatarView::onExit() {
         city->setTouchFailer(false);
         city->onGoBackOldPos();
     }
-    postNotification("msg.maincity.custom");  // what is really worn
+    postNotification(notice::skinReady);  // what is really worn
     PopupBaseView::onExit();
 }
 

@@ -12,6 +12,7 @@
 #include "controller/social/sharing.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
+#include "records/city/notices.h"
 #include "records/data.h"
 #include "records/items/SacrificeInfo.h"
 #include "view/kit/kit.h"
@@ -122,7 +123,7 @@ bool SacrificePopUpView::init() {
     for (Node* hidden : std::initializer_list<Node*>{m_getNumText, m_fblikebtn, m_fblikedbtn, m_shareTip, m_shareBtn})
         hidden->setVisible(false);
     m_tipTxt->setString(lang("102330"));
-    m_observers.on("user.pray", [this](Dictionary* luck) {
+    m_observers.on(notice::prayed, [this](Dictionary* luck) {
         if (luck->has("hint")) celebrate(*luck);
     });
     m_observers.on(kServerDayTurned, [this] { fetch(); });

@@ -5,7 +5,10 @@
 #include "controller/cityviews/AvatarController.h"
 #include "controller/items/ToolController.h"
 #include "records/city/buildingTypes.h"
+#include "records/city/notices.h"
 #include "records/data.h"
+#include "records/download/notices.h"
+#include "records/items/notices.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "view/kit/kit.h"
 #include "view/store/storeKit.h"
@@ -100,13 +103,13 @@ bool SkinListView::init() {
     constexpr int kListSpotAbovePlate = 5;
     if (!ArcPopupBaseView::init(kListSpotAbovePlate, 1) || !load("SkinListView", {common(11), common(17), itemIcons()})) return false;
     fill();
-    m_observers.on("msg.dynamic.download.finish", [this] {  // one more look can be shown
+    m_observers.on(notice::artPacksCame, [this] {  // one more look can be shown
         const int chosen = m_skins.at(m_index).goods;
         fill(chosen);
         refresh(m_index);
     });
-    m_observers.on("msg.tool.change", [this] { refresh(m_index); });
-    m_observers.on("MSG_SKIN_CONFIG_INIT", [this] { closeSelf(); });
+    m_observers.on(notice::toolsChanged, [this] { refresh(m_index); });
+    m_observers.on(notice::skinsCame, [this] { closeSelf(); });
     return true;
 }
 
@@ -145,7 +148,7 @@ void SkinListView::onShown() {
 }
 
 void SkinListView::onExit() {
-    postNotification("msg.maincity.custom");  // what is really worn
+    postNotification(notice::skinReady);  // what is really worn
     ArcPopupBaseView::onExit();
 }
 
@@ -153,7 +156,7 @@ void SkinListView::refresh(int index) {
     if (index < 0 || index >= int(m_skins.size())) return;
     m_index = index;
     const SkinEntry& skin = m_skins[index];
-    postNotification("MSG_TMP_SKIN_CHANGE", String::create(std::to_string(skin.goods)));
+    postNotification(notice::skinTried, String::create(std::to_string(skin.goods)));
     m_desLabel->setString(skin.about);
     const ItemState* state = tools().runningState(ToolInfo::kSkin);
     const bool isTimed = state && state->endTime > 0 && !skin.art.empty() && skin.art == tools().getReadySkin();

@@ -2,16 +2,16 @@
 #include "cityviews.h"
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/cityviews/AvatarController.h"
 #include "controller/items/itemEffects.h"
+#include "records/city/notices.h"
 #include "records/data.h"
 
 constexpr InitRow cityViewInit[] = {
     {7, "skin_array", [](Ref*, Dictionary* init) { looks().initWardrobeData(*init); }},
 };
 constexpr NoticeRow cityViewNotices[] = {
-    {cityNotices::kMainUpgraded, [](Ref*) { levelReached(buildings().getMainCityLv()); }},
+    {notice::headquartersUpgraded, [](Ref*) { levelReached(buildings().getMainCityLv()); }},
 };
 constexpr LogoutRow cityViewLogout[] = {{50, AvatarController::purgeData}};
 constexpr UseEffectRow skinEffects[] = {

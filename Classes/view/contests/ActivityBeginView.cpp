@@ -4,6 +4,7 @@
 #include "contestKit.h"
 #include "contestRules.h"
 #include "engine/base/convert.h"
+#include "records/contests/notices.h"
 #include "records/fillRecord.h"
 
 namespace {
@@ -95,7 +96,7 @@ bool ActivityBeginView::init() {
         });
     light(0);
     m_funList->setVisible(false);
-    for (const char* change : {"msg_update_activity_event", "msg_activity_event_change"})  // points, or another stage
+    for (const char* change : {notice::contestPointsChanged, "msg_activity_event_change"})  // points, or another stage
         m_observers.on(change, [this] { askForData(); });
     return true;
 }

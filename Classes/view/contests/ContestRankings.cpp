@@ -6,6 +6,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/quests/QuestController.h"
 #include "engine/base/convert.h"
+#include "records/contests/notices.h"
 #include "records/fillRecord.h"
 #include "view/items/itemWindows.h"
 
@@ -108,7 +109,7 @@ public:
                     {m_infoList->getContentSize().width, RankRow::kHeight},
                     [this](int row) { askForRewards(row); },
                     {.empty = "150343"});
-        m_observers.on("get.rt.reward.info", [this] { showRewards(); });
+        m_observers.on(notice::eventRewardsCame, [this] { showRewards(); });
         return true;
     }
     void onShown() override {

@@ -8,6 +8,7 @@
 #include "engine/base/find.h"
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
+#include "records/contests/notices.h"
 #include "records/data.h"
 #include "records/research/ScienceInfo.h"
 #include "view/alliance/alliance.h"
@@ -105,7 +106,7 @@ private:
             if (table().rank < 0) toast("150294");
             else openScoreRanking(m_look->own);
         });
-        m_observers.on("MSG_FRESH_SINGLE_SCORE_VIEW", [this] { refresh(); });
+        m_observers.on(notice::stagesChanged, [this] { refresh(); });
     }
     void askForRank() {
         if (auto request = scores().getRank(m_look->own)) request->silently()->then(this, [this] { refresh(); })->sendAndRelease();

@@ -5,6 +5,7 @@
 #include "contestKit.h"
 #include "controller/items/ToolController.h"
 #include "controller/platform/ECServiceNative.h"
+#include "records/contests/notices.h"
 #include "view/store/store.h"
 
 namespace {
@@ -42,11 +43,11 @@ public:
         m_list.make(m_infoList, {m_infoList->getContentSize().width / 2, 186}, [this](int place) { buy(place); }, {.columns = 2});
         m_tabs.use({m_ActivityBtn, m_StrongerBtn, m_storeBtn}, [this](int page) { showPage(page); });
         m_tabs.setPages({m_ActivityNode, m_StrongerNode, m_ShopNode});
-        m_observers.on("buy.merge.ok", [this] {
+        m_observers.on(notice::mergePackageBought, [this] {
             showTokens();
             toast("79001069");
         });
-        m_observers.on("MSG_FRESH_SINGLE_SCORE_VIEW", [this] { showLeader(); });
+        m_observers.on(notice::stagesChanged, [this] { showLeader(); });
         closeOutside(m_touchNode);
         m_tabs.select(page);
         return true;

@@ -1,11 +1,14 @@
 // The contest of two States: both with their scores, what goes on in it, and the gifts on sale for it; also its icon on the HUD.
 #include "Ext/LocalController.h"
+#include "Ext/notices.h"
 #include "Ext/utils/written.h"
 #include "contestKit.h"
 #include "contestRules.h"
 #include "controller/payment/PayController.h"
+#include "records/contests/notices.h"
 #include "records/fillRecord.h"
 #include "records/payment/StoreState.h"
+#include "records/payment/notices.h"
 #include "view/events/events.h"
 #include "view/payment/offerParts.h"
 #include "view/payment/paymentWindows.h"
@@ -122,9 +125,9 @@ public:
                      {200, m_giftNode->getContentSize().height},
                      [this](int place) { openOffer(kAnyOffer, m_giftIds[place]); },
                      {.horizontal = true, .empty = "101242"});
-        m_observers.on("MSG_FRESH_SINGLE_SCORE_VIEW", [this] { retData(); });
-        m_observers.on("GoldExchange.Change", [this] { updateRechargeInfo(); });
-        m_observers.on("msg.popup.view.help", [] { openContestSupport(); });
+        m_observers.on(notice::stagesChanged, [this] { retData(); });
+        m_observers.on(notice::packagesChanged, [this] { updateRechargeInfo(); });
+        m_observers.on(notice::helpWanted, [] { openContestSupport(); });
         return true;
     }
     void onShown() override {

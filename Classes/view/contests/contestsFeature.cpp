@@ -4,6 +4,7 @@
 #include "controller/Features.h"
 #include "controller/world/WorldController.h"
 #include "records/alliance/AllianceRecords.h"
+#include "records/contests/notices.h"
 #include "records/data.h"
 #include "view/hud/hudIcons.h"
 
@@ -11,7 +12,7 @@ static void takeStage(Dictionary* push) { events().addActivity(*push); }
 static void takeScore(Dictionary* push) { scores().pushSingleScoreValue(*push); }
 static void takePhase(Dictionary* push) {
     events().current.parse(push->getDictionary("scoreAct"));
-    postNotification("msg_update_activity_event");
+    postNotification(notice::contestPointsChanged);
 }
 static void takeWorldEvent(Dictionary* push) { world().updateWorldActivityTime(*push); }
 

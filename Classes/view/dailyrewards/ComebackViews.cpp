@@ -4,6 +4,7 @@
 #include "controller/events/GCMRewardController.h"
 #include "controller/lord/GeneralManager.h"
 #include "dailyrewards.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "view/kit/kit.h"
@@ -149,7 +150,7 @@ protected:
     // The server has paid before the reels stop, whatever becomes of the window.
     void onRemoveAnimationPlayBack(bool keep) override {
         PopupBaseView::onRemoveAnimationPlayBack(keep);
-        if (m_isDrawn) postNotification("city_resources_update");
+        if (m_isDrawn) postNotification(notice::resourcesChanged);
     }
 
 private:

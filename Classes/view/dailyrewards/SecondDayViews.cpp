@@ -3,6 +3,7 @@
 #include "controller/dailyrewards/PortActController.h"
 #include "dailyrewards.h"
 #include "engine/scene/actions.h"
+#include "records/dailyrewards/notices.h"
 #include "records/data.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "view/kit/kit.h"
@@ -64,7 +65,7 @@ public:
         m_airplane->addChild(helicopter);
         showState();
         m_observers.on(kServerDayTurned, [this] { showState(); });
-        m_observers.on("msg_secondday_reward_success", [this] { closeSelf(); });
+        m_observers.on(notice::secondDayTaken, [this] { closeSelf(); });
         setTouchEnabled(true);
         return true;
     }

@@ -10,6 +10,7 @@
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "records/chat/chatPosts.h"
+#include "records/dailyrewards/notices.h"
 #include "records/data.h"
 #include "view/kit/kit.h"
 
@@ -170,8 +171,8 @@ public:
             if (Node* place = m_layout.find("m_itemNode" + std::to_string(i))) places.push_back(place);
         m_ring.make(places, sevenDays().prizes());
         TapArea::over(m_buffNode, [this] { showDesNode(); });
-        m_observers.on("sevenday_refresh", [this] { makePages(); });
-        m_observers.on("sevenday.roll.refresh", [this] { updateRollLabel(); });
+        m_observers.on(notice::sevenDaysChanged, [this] { makePages(); });
+        m_observers.on(notice::sevenDaysRolled, [this] { updateRollLabel(); });
         m_observers.on("sevenday.send.world", [this] { sendWorldMes(); });
         m_buffTick.every(1, [this] { updateBuff(); });
         return true;
@@ -187,7 +188,7 @@ protected:
     void onRemoveAnimationPlayBack(bool keep) override {
         PopupBaseView::onRemoveAnimationPlayBack(keep);
         sevenDays().lotteryRunning = false;
-        postNotification("sevenday_pop");
+        postNotification(notice::sevenDaysBubble);
     }
 
 private:

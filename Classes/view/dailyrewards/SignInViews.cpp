@@ -6,7 +6,9 @@
 #include "controller/platform/GATrackingController.h"
 #include "dailyrewards.h"
 #include "engine/scene/actions.h"
+#include "records/dailyrewards/notices.h"
 #include "records/data.h"
+#include "records/payment/notices.h"
 #include "view/kit/kit.h"
 
 namespace {
@@ -146,7 +148,7 @@ public:
 protected:
     void onRemoveAnimationPlayBack(bool keep) override {
         PopupBaseView::onRemoveAnimationPlayBack(keep);
-        for (const char* next : {"monthcard_pop", "sevenday_pop"}) postNotification(next);
+        for (const char* next : {notice::monthCardBubble, notice::sevenDaysBubble}) postNotification(next);
     }
 
 private:

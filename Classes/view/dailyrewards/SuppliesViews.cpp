@@ -7,7 +7,10 @@
 #include "controller/dailyrewards/PortActController.h"
 #include "dailyrewards.h"
 #include "engine/base/convert.h"
+#include "records/city/notices.h"
+#include "records/dailyrewards/notices.h"
 #include "records/data.h"
+#include "records/payment/notices.h"
 #include "view/kit/kit.h"
 #include "view/payment/paymentWindows.h"
 #include "view/store/store.h"
@@ -35,8 +38,8 @@ public:
         m_desLabel->setString(rewardDescription(supplies));
         for (Node* holder : {m_picNode.get(), m_picNode2.get()}) ItemCell::in(holder, supplies, 96, {.counted = false, .tip = false});
         updateCtrlText();
-        for (const char* news : {"monthcard_refresh", "pay_return"}) m_observers.on(news, [this] { updateCtrlText(); });
-        m_observers.on("msg.new.time.rwd.end", [this] { closeSelf(); });
+        for (const char* news : {notice::monthCardsChanged, notice::purchaseAnswered}) m_observers.on(news, [this] { updateCtrlText(); });
+        m_observers.on(notice::suppliesTaken, [this] { closeSelf(); });
         return true;
     }
     void onShown() override {
@@ -138,8 +141,8 @@ public:
     bool init() override {
         if (!load("TimeExchangeView", {common(12), itemIcons()})) return false;
         m_list.make(m_infoList, {620, 170});
-        m_observers.on("port.time.exchange", [this] { showLevels(); });
-        m_observers.on("msg_funbuild_open", [this] { ask(); });  // they grow with the headquarters
+        m_observers.on(notice::suppliesChanged, [this] { showLevels(); });
+        m_observers.on(notice::headquartersUpgraded, [this] { ask(); });  // they grow with the headquarters
         m_observers.on(kServerDayTurned, [this] {
             if (nextDailyReset(portActs().onlineStamp) < nextDailyReset()) ask();  // where the calendar turns with it, that has asked
         });

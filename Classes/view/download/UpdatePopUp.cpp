@@ -1,5 +1,6 @@
 #include "UpdatePopUp.h"
 #include "controller/core/SceneController.h"
+#include "records/download/notices.h"
 
 void UpdatePopUp::bindLayout(const Layout& layout) {
     using W = UpdatePopUp;
@@ -37,7 +38,7 @@ bool UpdatePopUp::init(int targetIndex, int, DownLoadType type, std::function<bo
     m_infobtnTxt->setString(lang("190008"));
     m_CompleteNode->setVisible(false);
     m_UnCompleteNode->setVisible(false);
-    m_observers.on("msg.dynamic_FD.download.finish", [this] { onUpdateFinish(); });
+    m_observers.on(notice::supportPacksCame, [this] { onUpdateFinish(); });
     m_watch.every(0.5f, [this] { watchQueue(); });
     return true;
 }

@@ -9,6 +9,7 @@
 #include "equipmentParts.h"
 #include "records/data.h"
 #include "records/equipment/forging.h"
+#include "records/items/notices.h"
 #include "records/queue/queueTypes.h"
 
 class EquipAbilityCell : public LayoutCell<EquipAbilityCell> {
@@ -89,7 +90,7 @@ bool EquipmentManufactureView::init(int itemId) {
         m_energy, Reward::item(m_record->resourceId, 0), 52, {.description = lang("77100121", goods(m_record->resourceId).getName())});
     m_list.make(m_listNode, {600, 40});
     hudRecord().equipButton = 1;
-    m_observers.on("msg.tool.change", [this] {
+    m_observers.on(notice::toolsChanged, [this] {
         for (int& item : m_chosen)
             if (item && freeCount(item) < 0) item = 0;  // it was merged or used elsewhere
         refresh();

@@ -7,6 +7,7 @@
 #include "controller/net/PushBase.h"
 #include "equipmentParts.h"
 #include "records/equipment/MaterialMakeInfo.h"
+#include "records/equipment/notices.h"
 
 static void readSettings(Ref* section, Dictionary*) {
     const auto& config = *static_cast<Dictionary*>(section);
@@ -23,7 +24,7 @@ constexpr PushRow equipmentPushes[] = {
     {"push.edit.equip", withParams<[](Dictionary* params) { equipment().retInitData(*params, false); }>},
 };
 constexpr NoticeRow equipmentNews[] = {
-    {equipmentNotices::kNewPiece, [](Ref* uuid) { flyNewPiece(static_cast<String*>(uuid)->getCString()); }},
+    {notice::pieceForged, [](Ref* uuid) { flyNewPiece(static_cast<String*>(uuid)->getCString()); }},
 };
 constexpr LogoutRow equipmentLogout[] = {{50, QJEquipmentController::purgeData}};
 

@@ -2,13 +2,17 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/game/HelpViews.h"
 #include "Ext/LocalController.h"
+#include "Ext/notices.h"
 #include "Ext/utils/written.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "equipmentParts.h"
 #include "records/data.h"
+#include "records/equipment/notices.h"
+#include "records/items/notices.h"
 #include "records/queue/QueueState.h"
+#include "records/queue/notices.h"
 #include "view/queue/AcceleratePropsView.h"
 
 // --- sets and places
@@ -69,8 +73,8 @@ bool QJEquipmentSetView::init(int armory, bool suits) {
             m_entries.emplace_back(entry);
     m_list.make(m_listNode, {608, 128}, [this](int index) { open(*m_entries[index]); });
     hudRecord().help = true;
-    m_observers.on("msg.popup.view.help", [] { CCCommonUtils::showSingleFAQ("45209"); });
-    for (const char* change : {"msg_queue_add", "msg_queue_remove", "msg_queue_time_update"})
+    m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45209"); });
+    for (const char* change : {notice::queueAdded, notice::queueRemoved, notice::queueTimeChanged})
         m_observers.on(change, [this] { showForging(); });
     return true;
 }
@@ -218,8 +222,8 @@ bool EquipListView::init(int position, const std::string& suitId) {
     } else m_kinds = equipment().findEquipmentsByType(position, false);
     m_list.make(m_infoList, {608, 150});
     hudRecord().equipButton = 1;
-    m_observers.on("msg.tool.change", [this] { refresh(); });
-    m_observers.on("msg_refreash_tool_data", [this] { refresh(); });
+    m_observers.on(notice::toolsChanged, [this] { refresh(); });
+    m_observers.on(notice::toolAmountsChanged, [this] { refresh(); });
     return true;
 }
 
@@ -387,8 +391,7 @@ bool QJEquipDescriptionView::init(int suitId) {
     m_list.make(m_infoList, {600, 40});
     m_equipName->setString(lang(m_texts->getString("name")));
     m_equipDesName->setString(lang(m_effects->getString("description")));
-    for (const char* change : {equipmentNotices::kPutOn, equipmentNotices::kTakenOff})
-        m_observers.onAny(change, [this](Ref*) { onShown(); });
+    for (const char* change : {notice::piecePutOn, notice::pieceTakenOff}) m_observers.onAny(change, [this](Ref*) { onShown(); });
     return true;
 }
 

@@ -9,8 +9,13 @@
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "equipmentParts.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/equipment/MaterialMakeInfo.h"
+#include "records/equipment/notices.h"
+#include "records/heroes/notices.h"
+#include "records/items/notices.h"
+#include "records/queue/notices.h"
 #include "records/queue/queueTypes.h"
 #include "view/items/BatchItemCell.h"
 #include "view/queue/AcceleratePropsView.h"
@@ -63,7 +68,7 @@ bool EquipmentSynthesisView::init(int type, int itemId) {
     m_item = itemId;
     m_grades = type == ToolInfo::kPart ? equipment().getPartsList(series) : equipment().getMetasList(series);
     CCCommonUtils::setButtonTitle(m_buyBtn, lang(m_kind->getMore));
-    m_observers.on("msg.tool.change", [this] { refresh(); });
+    m_observers.on(notice::toolsChanged, [this] { refresh(); });
     return !m_grades.empty();
 }
 
@@ -167,7 +172,7 @@ bool EquipMaterialsPlugInRandomListView::init(Supply kind, int itemId, const std
         makeList();
         followItems();
     }
-    for (const char* change : {"msg.tool.change", "city_resources_update", "get_new_hero"})
+    for (const char* change : {notice::toolsChanged, notice::resourcesChanged, notice::heroGained})
         m_observers.onAny(change, [this](Ref*) { showLabel(); });
     return true;
 }
@@ -318,7 +323,7 @@ bool MaterialSynthesisView::init(bool speedUp) {
     m_list.make(m_infoList1, {200, 116}, [this](int index) { choose(index); }, {.horizontal = true});
     hudRecord().resources = true;
     setTouchEnabled(true);
-    for (const char* change : {"MATERIAL_CREATE_END", "BUY_MATERIAL_QUEUE_CELL_OK", "msg_queue_time_update"})
+    for (const char* change : {notice::materialMade, notice::materialSlotBought, notice::queueTimeChanged})
         m_observers.on(change, [this] { showQueue(); });
     if (speedUp) {
         showQueue();

@@ -6,9 +6,9 @@
 #include "engine/base/find.h"
 #include "engine/scene/actions.h"
 #include "equipmentParts.h"
+#include "records/equipment/notices.h"
+#include "records/items/notices.h"
 #include "view/lord/lord.h"
-
-using namespace equipmentNotices;
 
 // --- a piece with all that can be done with it
 
@@ -81,7 +81,7 @@ public:
     }
     void onExit() override {
         tools().newGoodsList.clear();
-        postNotification("msg.has.new.good");
+        postNotification(notice::newTools);
         PopupBaseView::onExit();
     }
 
@@ -126,7 +126,8 @@ bool EquipWareroomView::init(int position) {
     m_list.make(m_infoList, {616, EquipMateCell::kHeight}, nullptr, {.empty = "equip_none_here"});
     PlayerHead::in(m_headNode, LordFace::own(), 180);
     setTouchEnabled(true);
-    for (const char* change : {kPutOn, kTakenOff, kScrapped}) m_observers.onAny(change, [this](Ref*) { refresh(); });
+    for (const char* change : {notice::piecePutOn, notice::pieceTakenOff, notice::pieceScrapped})
+        m_observers.onAny(change, [this](Ref*) { refresh(); });
     return true;
 }
 
@@ -244,7 +245,8 @@ bool QJEquipMaterialsWareroom::init(bool fromHud, bool materials) {
     });
     m_tabs.mark(materials ? kMaterials : kPieces);
     setTouchEnabled(true);
-    for (const char* change : {kPutOn, kTakenOff, kScrapped, kMerged, "msg.tool.change"})
+    for (const char* change :
+         {notice::piecePutOn, notice::pieceTakenOff, notice::pieceScrapped, notice::piecesMerged, notice::toolsChanged})
         m_observers.onAny(change, [this](Ref*) { refresh(); });
     return true;
 }
@@ -321,7 +323,7 @@ bool EquipmentInfoPromptView::init(const std::string& uuid) {
     m_equipment->setVisible(!piece->isEquipped);
     CCCommonUtils::setButtonTitle(m_remove, lang(piece->isEquipped ? "77100010" : "77100012"));
     if (piece->isEquipped) m_remove->setPositionX(m_viewBg->getContentSize().width / 2);
-    m_observers.on(kScrapped, [this] { closeSelf(); });
+    m_observers.on(notice::pieceScrapped, [this] { closeSelf(); });
     closeOutside(m_viewBg);
     return true;
 }
@@ -348,7 +350,7 @@ public:
         for (auto [series, count] : record->materialNeeds)
             back.push_back(Reward::item(QJEquipmentController::getMateBySeriesAndRank(series, record->color), count));
         RewardGrid::in(m_itemNode, back, {.size = 88, .centred = true});
-        m_observers.on(kScrapped, [this] { closeSelf(); });
+        m_observers.on(notice::pieceScrapped, [this] { closeSelf(); });
         closeOutside(m_sprBG);
         return true;
     }

@@ -11,6 +11,7 @@
 #include "events.h"
 #include "records/data.h"
 #include "records/payment/StoreState.h"
+#include "records/payment/notices.h"
 #include "records/world/worldGrid.h"
 #include "view/contests/contests.h"
 #include "view/kit/Pager.h"
@@ -132,7 +133,7 @@ class MonthCardRow : public LayoutCell<MonthCardRow> {
 public:
     bool init() override {
         if (!load("ActivityListCardCell")) return false;
-        for (const char* change : {"exchange.info", "monthcard_refresh", "pay_return"})
+        for (const char* change : {notice::packagesCame, notice::monthCardsChanged, notice::purchaseAnswered})
             m_observers.on(change, [this] { setData(m_event); });
         return true;
     }

@@ -4,6 +4,7 @@
 #include "Ext/utils/written.h"
 #include "controller/events/RepayController.h"
 #include "events.h"
+#include "records/events/notices.h"
 #include "view/payment/paymentWindows.h"
 #include "view/store/storeKit.h"
 
@@ -38,7 +39,7 @@ class RepayView : public PopupBaseView {
 public:
     static RepayView* create() { return make<RepayView>(); }
     bool init() override;
-    void onShown() override { postNotification("repay.info.init"); }  // this window hears it, and the icon's sparks go
+    void onShown() override { postNotification(notice::repayCame); }  // this window hears it, and the icon's sparks go
 
 private:
     BIND_ALL(m_touchNode, m_lblTime, m_lblPointTitle, m_lblPointNum, m_progress, m_before_text, m_after_text, m_particleNode, m_box1,
@@ -67,12 +68,12 @@ bool RepayView::init() {
                      data().changeTime(repays().getEndTime()),
                      [this] {
                          closeSelf();
-                         postNotification("repay.info.init");
+                         postNotification(notice::repayCame);
                      });
     updateCurNode();
     initPointNode();
     closeOutside(m_touchNode);
-    m_observers.on("repay.info.init", [this] {
+    m_observers.on(notice::repayCame, [this] {
         if (repays().tiers.size() < 2) closeSelf();
         else initPointNode();
     });
@@ -104,9 +105,9 @@ public:
     static RepayIcon* create() { return make<RepayIcon>(); }
     bool init() override {
         if (!load("M_RepayIcon")) return false;
-        m_timeLeft.start(m_lblTime, data().changeTime(repays().getEndTime()), [] { postNotification("repay.info.init"); });
+        m_timeLeft.start(m_lblTime, data().changeTime(repays().getEndTime()), [] { postNotification(notice::repayCame); });
         showPartical(repays().getChangeLV());
-        m_observers.on("repay.info.init", [this] { showPartical(repays().getChangeLV()); });
+        m_observers.on(notice::repayCame, [this] { showPartical(repays().getChangeLV()); });
         return true;
     }
 

@@ -6,6 +6,7 @@
 #include "events.h"
 #include "records/city/buildingTypes.h"
 #include "records/data.h"
+#include "records/events/notices.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "view/kit/kit.h"
 
@@ -50,7 +51,7 @@ private:
         m_effect1->setVisible(phase == kVisitRunning);
         if (phase == kVisitOver) {
             lightInstitute(false);
-            return postNotification(scienceNotices::kScientist);  // the HUD takes it away
+            return postNotification(notice::scientistNews);  // the HUD takes it away
         }
         m_countdown.start(
             [this, phase](int left) {

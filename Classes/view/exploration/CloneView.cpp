@@ -11,6 +11,7 @@
 #include "engine/base/find.h"
 #include "exploration.h"
 #include "records/data.h"
+#include "records/heroes/notices.h"
 #include "view/kit/kit.h"
 #include "view/upgrade/UpgradeCell.h"
 
@@ -72,7 +73,7 @@ bool CloneView::init(int building) {
         if (isOutOfAction(hero)) m_heroKeys.push_back(key);
     m_leftBtn->setVisible(false);
     m_rightBtn->setVisible(m_heroKeys.size() > 1);
-    m_observers.on(kHeroChanged, [this] { updateInfo(); });
+    m_observers.on(notice::heroesChanged, [this] { updateInfo(); });
     m_tick.every(1, [this] { updateTime(); });
     return true;
 }

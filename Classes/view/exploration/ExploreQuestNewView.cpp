@@ -11,6 +11,7 @@
 #include "engine/scene/actions.h"
 #include "exploration.h"
 #include "records/data.h"
+#include "records/exploration/notices.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "survivorStrip.h"
 #include "view/hud/UIComponent.h"
@@ -167,7 +168,7 @@ bool ExploreQuestNewView::init() {
     m_strip = ExploreSOSPersonView::create();
     m_crewPicNode->addChild(m_strip);
     m_list.make(m_listNode, {620, kHeight}, [this](int row) { toggle(row); }, {.lengthOf = heightOf, .empty = "77004105"});
-    m_observers.on(ExploreQuestController::kChanged, [this] {
+    m_observers.on(notice::missionsChanged, [this] {
         refresh();
         flySurvivor();
     });

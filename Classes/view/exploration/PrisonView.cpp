@@ -19,6 +19,7 @@
 #include "engine/scene/progress.h"
 #include "exploration.h"
 #include "records/data.h"
+#include "records/exploration/notices.h"
 #include "view/account/account.h"
 #include "view/hud/UIComponent.h"
 #include "view/kit/kit.h"
@@ -123,11 +124,11 @@ bool PrisonView::init(int building) {
     m_ring->setPosition(Vec2(m_btnNode->getContentSize()) / 2);
     m_ring->setScale(m_btnNode->getContentSize().width / std::max(1.f, m_ring->getSprite()->getContentSize().width));
     m_btnNode->addChild(m_ring, 10);
-    m_observers.on("msg_prison_state_changed", [this] {
+    m_observers.on(notice::prisonChanged, [this] {
         if (!m_isEnding) updatePrison();
     });
-    m_observers.on("msg_change_convict_NAME", [this] { updatePlayerName(); });
-    m_observers.on(PrisonController::kLootCame, [] {
+    m_observers.on(notice::captiveRenamed, [this] { updatePlayerName(); });
+    m_observers.on(notice::prisonLoot, [] {
         if (UIComponent* hud = UIComponent::getInstance()) hud->flyPrisonReward();
     });
     m_tick.every(1, [this] { updateTime(); });

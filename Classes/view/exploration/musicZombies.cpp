@@ -6,6 +6,7 @@
 #include "Ext/utils/written.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "exploration.h"
+#include "records/dailyrewards/notices.h"
 #include "scene/battle/ScriptedBattles.h"
 #include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/DozizedoScene.h"
@@ -43,7 +44,7 @@ public:
     static QJMusicZombieIcon* create() { return make<QJMusicZombieIcon>("QJMusicZombieIcon"); }
     void onEnter() override {
         MusicZombie::onEnter();
-        m_observers.on("msg.cargo.time.rwd", [this] { restart(); });
+        m_observers.on(notice::cargoTimeChanged, [this] { restart(); });
         m_battleTick.every(0.1f, [] { playCargoBattleOn(); });
         restart();
     }

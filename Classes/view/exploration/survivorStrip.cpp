@@ -5,6 +5,7 @@
 #include "Ext/utils/written.h"
 #include "controller/exploration/ExploreQuestController.h"
 #include "records/data.h"
+#include "records/exploration/notices.h"
 #include "view/tutorial/tutorial.h"
 
 static void showEffect(Node* holder, int effect) {
@@ -48,7 +49,7 @@ bool ExploreSOSPersonView::init() {
                     if (isInTutorial() && !isInNewGuide()) nextGuideStep();
                 },
                 {.horizontal = true});
-    m_observers.on(ExploreQuestController::kChanged, [this] { reflushData(); });
+    m_observers.on(notice::missionsChanged, [this] { reflushData(); });
     m_arrows.every(0.2f, [this] { showArrows(); });
     setTouchEnabled(true);
     reflushData();

@@ -16,6 +16,7 @@
 #include "exploration.h"
 #include "records/data.h"
 #include "records/mail/MailGroups.h"
+#include "records/mail/notices.h"
 #include "view/kit/kit.h"
 
 namespace {
@@ -40,7 +41,7 @@ public:
         if (!load("ZombieAttackGift", {common(109), common(15), itemIcons()})) return false;
         setModelLayerTouchCallback([this](Touch*) { closeSelf(); });
         setTouchEnabled(true);
-        m_observers.on("mailListChange", [this] { setData(); });
+        m_observers.on(notice::mailsChanged, [this] { setData(); });
         return true;
     }
     void onShown() override { setData(); }

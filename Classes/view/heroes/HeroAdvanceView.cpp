@@ -4,6 +4,7 @@
 #include "commands/heroes/HeroCommands.h"
 #include "controller/items/ToolController.h"
 #include "heroTabs.h"
+#include "records/tutorial/notices.h"
 
 static int held(int item) { return tools().getToolInfoById(item).getCNT(); }
 
@@ -43,7 +44,7 @@ public:
         if (!Node::init() || !load("HeroAdvanceView")) return false;
         makeAttributeList(m_attributes, m_propertyNode, 4);
         followItems(m_observers, [this] { refresh(); });
-        m_observers.on("msg_advance_add_guide", [this] { addGuideView(); });
+        m_observers.on(notice::guideAdvance, [this] { addGuideView(); });
         return true;
     }
     Node* getGuideNode() override { return m_promoteBtn; }

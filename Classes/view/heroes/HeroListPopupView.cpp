@@ -5,6 +5,7 @@
 #include "controller/items/ToolController.h"
 #include "heroParts.h"
 #include "records/data.h"
+#include "records/heroes/notices.h"
 #include "view/payment/paymentWindows.h"
 
 PopupBaseView* openRecruitCommander();
@@ -17,7 +18,7 @@ public:
     bool init() override {
         if (!Node::init() || !load("HeroListCell", {common(13), general(100)})) return false;
         TapArea::over(m_clickArea, [this] { m_tapped(m_heroId); });
-        m_observers.on(heroNotices::kTips, [this] { addTipNode(); });
+        m_observers.on(notice::heroTips, [this] { addTipNode(); });
         return true;
     }
     const std::string& getHeroId() const { return m_heroId; }
@@ -102,7 +103,7 @@ public:
     bool init() override {
         if (!load("HeroList", {common(13), general(100), itemIcons()})) return false;
         m_list.make(m_infoList, {m_infoList->getContentSize().width, 236}, nullptr, {});
-        m_observers.on(heroNotices::kChanged, [this] { refresh(); });
+        m_observers.on(notice::heroesChanged, [this] { refresh(); });
         followItems(m_observers, [this] { refresh(); });
         return true;
     }

@@ -1,4 +1,5 @@
 // The older window of a hero, with a strip of all, and its list of EXP items. Nothing leads here; it opens by name.
+#include "Ext/notices.h"
 #include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"
 #include "controller/items/ToolController.h"
@@ -6,6 +7,8 @@
 #include "controller/platform/ECServiceNative.h"
 #include "heroParts.h"
 #include "records/data.h"
+#include "records/heroes/notices.h"
+#include "records/lord/notices.h"
 #include "view/lord/lord.h"
 #include "view/store/store.h"
 
@@ -39,7 +42,7 @@ public:
         if (!ownHero(heroId) || !load("UseItemView", {general(100)})) return false;
         m_heroId = heroId;
         m_list.make(m_infoList, {m_infoList->getContentSize().width, 112}, nullptr, {.empty = "200616"});
-        m_observers.on(heroNotices::kChanged, [this] { refresh(); });
+        m_observers.on(notice::heroesChanged, [this] { refresh(); });
         followItems(m_observers, [this] { refresh(); });
         return true;
     }
@@ -78,12 +81,12 @@ public:
     bool init() override {
         if (!ownHero(kLordHero) || !load("HeroView", {common(13), general(100), itemIcons()})) return false;
         hudRecord().help = true;
-        m_observers.on("msg.popup.view.help", [] { CCCommonUtils::showSingleFAQ("45206"); });
+        m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45206"); });
         m_strip.make(m_tableNode, [this](const std::string& id) { select(id); });
         m_heroId = m_strip.ids().front();
-        for (const char* notice : {heroNotices::kChanged, heroNotices::kGained}) m_observers.on(notice, [this] { select(m_heroId); });
+        for (const char* notice : {notice::heroesChanged, notice::heroGained}) m_observers.on(notice, [this] { select(m_heroId); });
         followItems(m_observers, [this] { select(m_heroId); });
-        m_points = Badge::on(m_skillNumNode, [this] { return freePoints(); }, {heroNotices::kChanged, "saveSkillSuccess"});
+        m_points = Badge::on(m_skillNumNode, [this] { return freePoints(); }, {notice::heroesChanged, notice::skillsSaved});
         return true;
     }
     void onShown() override {

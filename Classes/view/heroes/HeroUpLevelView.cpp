@@ -5,6 +5,7 @@
 #include "engine/scene/actions.h"
 #include "heroTabs.h"
 #include "records/data.h"
+#include "records/heroes/notices.h"
 
 std::map<int, int> planUseAll(const std::vector<QJHeroController::ExpItem>& items, long long need) {
     std::map<int, int> plan;
@@ -201,7 +202,7 @@ private:
     void cantUpLevel() {
         if (dynamic_cast<YesNoDialog*>(popups().getCurrentPopupView())) return;
         YesNoDialog::open({.text = lang("192086"), .ok = lang("192020"), .hasCancel = true, .onOk = live([] {
-                                                                                                postNotification("enterHeroAdvanceView");
+                                                                                                postNotification(notice::openHeroAdvance);
                                                                                             })});
     }
 

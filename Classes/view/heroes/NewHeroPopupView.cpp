@@ -5,6 +5,8 @@
 #include "controller/equipment/QJEquipmentController.h"
 #include "heroTabs.h"
 #include "records/city/buildingTypes.h"
+#include "records/heroes/notices.h"
+#include "records/items/notices.h"
 #include "view/equipment/equipment.h"
 #include "view/quests/quests.h"
 #include "view/stages/defence.h"
@@ -90,12 +92,12 @@ public:
             Badge::on(
                 node,
                 [this, check] { return int(m_carousel && (heroes().*check)(m_carousel->heroId())); },
-                {heroNotices::kTips, heroNotices::kChanged, heroNotices::kShown, "msg.tool.change"},
+                {notice::heroTips, notice::heroesChanged, notice::heroShown, notice::toolsChanged},
                 Badge::dot);
         m_carousel = HeroCarousel::in(m_bustPic, chooseHeroLeftBtn, chooseHeroRightBtn, heroId);
         m_carousel->turned = [this] { heroTurned(); };
-        m_observers.on(heroNotices::kChanged, [this] { refresh(); });
-        m_observers.on("enterHeroAdvanceView", [this] { m_tabs.select(int(HeroTab::advance)); });
+        m_observers.on(notice::heroesChanged, [this] { refresh(); });
+        m_observers.on(notice::openHeroAdvance, [this] { m_tabs.select(int(HeroTab::advance)); });
         m_tabs.select(hero()->getHeroState() == HERO_CAPTURED ? int(HeroTab::property) : int(tab));
         return true;
     }

@@ -1,12 +1,15 @@
 // Who is posted in a building. The others' rows are compared with his.
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/notices.h"
 #include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingBuffs.h"
 #include "controller/platform/ECServiceNative.h"
 #include "heroParts.h"
+#include "records/city/notices.h"
 #include "records/data.h"
+#include "records/heroes/notices.h"
 #include "records/stages/StageState.h"
 
 struct PostBonus {
@@ -51,9 +54,9 @@ public:
         m_strip.make(m_tabNode, [this](const std::string& id) { choose(id); });
         m_list.make(m_scrollNode, {m_scrollNode->getContentSize().width, 40});
         hudRecord().help = true;
-        m_observers.on("msg.popup.view.help", [] { CCCommonUtils::showSingleFAQ("45210"); });
-        m_observers.on("build_change_hero", [this] { choose(posted().empty() ? m_heroId : posted()); });
-        m_observers.on(heroNotices::kChanged, [this] { choose(m_heroId); });
+        m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45210"); });
+        m_observers.on(notice::stationedHeroesChanged, [this] { choose(posted().empty() ? m_heroId : posted()); });
+        m_observers.on(notice::heroesChanged, [this] { choose(m_heroId); });
         return true;
     }
     void onShown() override {

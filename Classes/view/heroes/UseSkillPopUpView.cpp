@@ -8,7 +8,9 @@
 #include "controller/heroes/skillResults.h"
 #include "controller/world/WorldController.h"
 #include "heroParts.h"
+#include "records/city/notices.h"
 #include "records/data.h"
+#include "records/heroes/notices.h"
 #include "records/lord/GeneralState.h"
 #include "records/lord/SkillCDInfo.h"
 #include "records/troops/TroopState.h"
@@ -117,7 +119,7 @@ static void showRecruits(const Dictionary& reply) {
     if (!city || !camp) return;
     city->setUnMoveScence(false);
     city->onMoveToBuildAndOpen(camp, kMoveCentre, 0.25f, true);
-    postNotification("MSG_USE_SKILL_RECRUIT_ARMY", Integer::create(camp));
+    postNotification(notice::recruitsCame, Integer::create(camp));
 }
 
 static void takeUse(const std::string& skill, const Dictionary& reply) {
@@ -186,7 +188,7 @@ public:
         m_tabs.select(0);
         TapArea::over(m_useSkillNode, {}, nullptr);
         m_tick.every(1, [this] { updateCDTime(); });
-        m_observers.on(heroNotices::kChanged, [this] { m_list.refresh(); });
+        m_observers.on(notice::heroesChanged, [this] { m_list.refresh(); });
         return true;
     }
     void onShown() override { setTitleName(lang("118000")); }

@@ -6,6 +6,7 @@
 #include "controller/world/WorldMap.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
+#include "records/heroes/notices.h"
 
 Color3B heroTierColor(int tier) {
     constexpr Color3B colors[] = {{255, 255, 255}, {64, 185, 127}, {81, 162, 202}, {204, 96, 217}, {203, 122, 81}, {254, 222, 150}};
@@ -48,7 +49,7 @@ HeroCarousel* HeroCarousel::make(Node* area, ControlButton* left, ControlButton*
 HeroCarousel* HeroCarousel::in(Node* area, ControlButton* left, ControlButton* right, const std::string& heroId) {
     HeroCarousel* carousel = make(area, left, right, heroes().getHaveHeroIdlist());
     carousel->show(heroId, 0);
-    carousel->m_observers.on(heroNotices::kShown, [carousel](String* id) {
+    carousel->m_observers.on(notice::heroShown, [carousel](String* id) {
         if (id->getCString() != carousel->m_heroId) carousel->show(id->getCString(), 0);
     });
     return carousel;
@@ -67,7 +68,7 @@ void HeroCarousel::turn(int steps) {
     if (m_wraps) index = (index + count) % count;
     if (index < 0 || index >= count || m_ids[index] == m_heroId) return;
     show(m_ids[index], steps > 0 ? 1 : -1);
-    if (!m_wraps) postNotification(heroNotices::kShown, String::create(m_heroId));
+    if (!m_wraps) postNotification(notice::heroShown, String::create(m_heroId));
 }
 
 void HeroCarousel::show(const std::string& heroId, int from) {

@@ -5,11 +5,12 @@
 #include "controller/heroes/QJHeroController.h"
 #include "engine/base/convert.h"
 #include "heroes.h"
+#include "records/items/notices.h"
 #include "view/kit/kit.h"
 
 // After each change of what the player has: some post one notice, some the other.
 template <class F> void followItems(Observers& observers, F changed) {
-    for (const char* name : {"msg_refreash_tool_data", "msg.tool.change"}) observers.on(name, changed);
+    for (const char* name : {notice::toolAmountsChanged, notice::toolsChanged}) observers.on(name, changed);
 }
 
 Color3B heroTierColor(int tier);

@@ -6,6 +6,7 @@
 #include "controller/payment/paymentResult.h"
 #include "engine/scene/scheduler.h"
 #include "heroParts.h"
+#include "records/heroes/notices.h"
 #include "view/dailyrewards/dailyrewards.h"
 #include "view/hud/hudIcons.h"
 #include "view/store/store.h"
@@ -54,8 +55,8 @@ static void announceHero(Ref* posted) {
 }
 
 constexpr NoticeRow heroNews[] = {
-    {heroNotices::kPromoted, [](Ref* posted) { openHeroUpgrade(heroOf(posted), true); }},
-    {heroNotices::kToAnnounce, announceHero},
+    {notice::heroPromoted, [](Ref* posted) { openHeroUpgrade(heroOf(posted), true); }},
+    {notice::heroToAnnounce, announceHero},
 };
 
 void registerHeroes() {

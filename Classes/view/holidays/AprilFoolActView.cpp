@@ -5,6 +5,8 @@
 #include "controller/items/ToolController.h"
 #include "holidays.h"
 #include "records/data.h"
+#include "records/holidays/notices.h"
+#include "records/items/notices.h"
 #include "view/items/itemWindows.h"
 #include "view/kit/kit.h"
 
@@ -49,8 +51,8 @@ public:
         if (!load("AprilFoolActView", {itemIcons()})) return false;
         icon(m_iconNode, CCCommonUtils::getIcon(std::to_string(itemIds::kJesterToken)), 44);
         m_list.make(m_infoList, AprilFoolActCell::kSize);
-        m_observers.on("APRILFOOL_REFRESHDATA", [this] { showLevels(); });
-        m_observers.on("msg.tool.change", [this] { m_numTTF->setString(written::count(tokensHeld())); });
+        m_observers.on(notice::aprilFoolChanged, [this] { showLevels(); });
+        m_observers.on(notice::toolsChanged, [this] { m_numTTF->setString(written::count(tokensHeld())); });
         m_tick.every(1, [this] { tick(); });
         return true;
     }

@@ -7,6 +7,7 @@
 #include "records/data.h"
 #include "records/events/ActivityEventObj.h"
 #include "records/holidays/HalloweenActivityInfo.h"
+#include "records/holidays/notices.h"
 #include "view/events/events.h"
 #include "view/kit/kit.h"
 
@@ -90,7 +91,7 @@ private:
         request->undo([method, leaves = std::exchange(halloweenActivityInfo().marchLeaveTime, 0)] {
             if (method != kSweets) return;
             halloweenActivityInfo().marchLeaveTime = leaves;
-            postNotification("msg_halloween_arrive");  // they may still stand there
+            postNotification(notice::halloweenArrived);  // they may still stand there
         });
         request->with("method", method)->sendAndRelease();
         closeSelf();

@@ -4,6 +4,7 @@
 #include "controller/events/ActivityController.h"
 #include "controller/holidays/AprilFoolActController.h"
 #include "holidays.h"
+#include "records/core/notices.h"
 #include "scene/holidays/CityJoke.h"
 
 static void readExchange(Ref* config, Dictionary*) {
@@ -13,7 +14,7 @@ static void readExchange(Ref* config, Dictionary*) {
 }
 constexpr InitRow holidayInit[] = {{20, "dataConfig", readExchange}};
 
-constexpr NoticeRow holidayNotices[] = {{"msgSceneChangeFinish", [](Ref*) { openGiveSweets(); }}};  // they came meanwhile
+constexpr NoticeRow holidayNotices[] = {{notice::sceneOpened, [](Ref*) { openGiveSweets(); }}};  // they came meanwhile
 
 constexpr WindowRow holidayWindows[] = {
     {"ActivityChristmasView", [] { return openHolidayStory(events().anyOfType(11)); }, "server event 57011 start; login"},

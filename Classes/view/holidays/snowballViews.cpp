@@ -9,6 +9,7 @@
 #include "engine/scene/actions.h"
 #include "holidays.h"
 #include "records/data.h"
+#include "records/holidays/notices.h"
 #include "view/kit/kit.h"
 
 namespace {
@@ -18,7 +19,7 @@ public:
     static SnowBallActivityViewPopUp* create() { return make<SnowBallActivityViewPopUp>(); }
     bool init() override {
         if (!load("SnowBallActivityCCB", {common(20), common(6)})) return false;
-        m_observers.on("christmas.snow.end", [this] {
+        m_observers.on(notice::snowballThrown, [this] {
             if (!m_isThrowing) redraw();
         });
         m_observers.on(kServerDayTurned, [this] { questData(); });

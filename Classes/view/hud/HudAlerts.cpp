@@ -1,9 +1,17 @@
+#include "Ext/notices.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/items/ToolController.h"
 #include "controller/mail/MailController.h"
 #include "controller/marches/EnemyInfoController.h"
 #include "hudKit.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/alliance/notices.h"
+#include "records/alliancewar/notices.h"
+#include "records/city/notices.h"
+#include "records/heroes/notices.h"
+#include "records/items/notices.h"
+#include "records/mail/notices.h"
+#include "records/marches/notices.h"
 #include "view/exploration/exploration.h"
 #include "view/marches/marches.h"
 #include "view/stages/defence.h"
@@ -54,13 +62,13 @@ void HudAlerts::start() {
         for (const char* name : names) m_observers.on(name, show);
         show();
     };
-    follow({"msg_show_city_fire", "scene_changed", "enemy_info_change"}, [this] { updateTime(); });
-    follow({"enemy_info_change"}, [this] { onShowFrameEff(); });
-    follow({"mailListChange", "mailsaveListChange", "mailListDelete", "mailContentRead"}, [this] { updateMailNum(); });
-    follow({"msg_alliance_apply_change", "msg_alliance_help_num_change", "msg_change_alliance_military_num"}, [this] { updateHelpData(); });
-    follow({"msg.has.new.good"}, [this] { refreshGoodsStatus(); });
-    follow({"hero_add_node_tip"}, [this] { m_qtipNode->setVisible(heroes().canImproveAny()); });
-    m_observers.on("mailMonster_List_Change", [this] { updateReportNode(); });
+    follow({notice::cityFireChanged, notice::viewChanged, notice::warningChanged}, [this] { updateTime(); });
+    follow({notice::warningChanged}, [this] { onShowFrameEff(); });
+    follow({notice::mailsChanged, notice::savedMailsChanged, notice::mailsDeleted, notice::mailRead}, [this] { updateMailNum(); });
+    follow({notice::applicationsChanged, notice::allianceBadges, notice::alliedMarchesChanged}, [this] { updateHelpData(); });
+    follow({notice::newTools}, [this] { refreshGoodsStatus(); });
+    follow({notice::heroTips}, [this] { m_qtipNode->setVisible(heroes().canImproveAny()); });
+    m_observers.on(notice::monsterReportsChanged, [this] { updateReportNode(); });
 }
 
 // --- alarms
@@ -103,9 +111,9 @@ void HudAlerts::checkWatchInfo() {
                            : army < march.zombieTotalPower     ? "icon_red.png"
                                                                : "icon_yellow.png");
         }
-        if (m_marchComes) postNotification("msg_show_fire_build");
+        if (m_marchComes) postNotification(notice::burnBuildings);
         else if (isDefenceRunning() && m_hud.m_mainControlNode->isVisible()) red = true;
-        else postNotification("msg_unshow_fire_build");
+        else postNotification(notice::putFiresOut);
     }
     showNode(red, m_watchNode);
     showNode(m_marchComes && !red, m_greenWatchNode);

@@ -7,6 +7,9 @@
 #include "controller/quests/QuestController.h"
 #include "controller/world/WorldMap.h"
 #include "hudKit.h"
+#include "records/core/notices.h"
+#include "records/stages/notices.h"
+#include "records/world/notices.h"
 #include "scene/cropscene/cityCalls.h"
 #include "view/account/account.h"
 #include "view/alliance/alliance.h"
@@ -142,7 +145,7 @@ void HudAreas::bind(const Layout& layout) {
 }
 
 void HudAreas::start() {
-    m_observers.on("msgSceneChangeFinish", [this] { setCanTouch(true); });  // whoever took the touches away went with the old scene
+    m_observers.on(notice::sceneOpened, [this] { setCanTouch(true); });  // whoever took the touches away went with the old scene
 }
 
 // --- touches
@@ -174,7 +177,7 @@ void HudAreas::setCanTouch(bool can) {
 }
 
 bool HudAreas::press(Touch* touch) {
-    postNotification("msg_quest_vaz_cancel");
+    postNotification(notice::defenceLeft);
     if (sceneId() == kCityScene) hideCityArrows();
     if (sceneId() == kWorldScene && mapTakesTouch(touch)) return false;
 
@@ -245,7 +248,7 @@ void HudAreas::onShowCountryView() {
 }
 void HudAreas::onDaibiBtnClick() { tell("5000303"); }
 
-void HudAreas::onGoHomeClick() { postNotification("world.go.home"); }
+void HudAreas::onGoHomeClick() { postNotification(notice::goHome); }
 
 void HudAreas::onMailClick() {
     m_hud.onCancelMoveBuild();

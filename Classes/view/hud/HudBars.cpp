@@ -1,9 +1,12 @@
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/notices.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/events/ActivityController.h"
 #include "controller/world/WorldController.h"
 #include "hudKit.h"
+#include "records/hud/notices.h"
 #include "records/mail/MailState.h"
+#include "records/mail/notices.h"
 #include "view/equipment/equipment.h"
 #include "view/mail/mail.h"
 #include "view/tutorial/tutorial.h"
@@ -110,10 +113,10 @@ void HudBars::bind(const Layout& layout) {
 
 void HudBars::start() {
     m_helpX = m_popupHelp->getPositionX();
-    m_observers.on("scene_changed", [this] { onSceneChanged(); });
-    m_observers.on("back_Button_Normal", [this] { write([](HudRecord& record) { record.backY = -40; }); });
-    m_observers.on("msg_show_gameui_button", [this] { showGameUIButton(); });
-    m_observers.on("msg_hide_gameui_button", [this] { hideGameUIButton(); });
+    m_observers.on(notice::viewChanged, [this] { onSceneChanged(); });
+    m_observers.on(notice::backButtonDown, [this] { write([](HudRecord& record) { record.backY = -40; }); });
+    m_observers.on(notice::showHudButtons, [this] { showGameUIButton(); });
+    m_observers.on(notice::hideHudButtons, [this] { hideGameUIButton(); });
     showBars();
 }
 
@@ -299,7 +302,7 @@ void HudBars::onCloseBtnClick() {
 
 void HudBars::onPopupBtnHelp() {
     confirmSound();
-    postNotification("msg.popup.view.help");
+    postNotification(notice::helpWanted);
 }
 
 void HudBars::onEquipBagBtnClick() {
@@ -332,12 +335,12 @@ void HudBars::onDelAllMailClick() { postNotification("mail_del_all_msg"); }
 void HudBars::onDelMailOPClick() {
     m_mailEditor = popups().getBarsView();
     showBars();
-    postNotification("mail_edit_msg", Integer::create(1));
+    postNotification(notice::mailEditing, Integer::create(1));
 }
 
 void HudBars::onCancelDelMailClick() {
     m_mailEditor = {};
     showBars();
-    postNotification("mail_del_msg");
-    postNotification("mail_edit_msg", Integer::create(0));
+    postNotification(notice::mailSelectionChanged);
+    postNotification(notice::mailEditing, Integer::create(0));
 }

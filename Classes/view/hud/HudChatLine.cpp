@@ -5,6 +5,7 @@
 #include "controller/chat/ChatController.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "hudKit.h"
+#include "records/chat/notices.h"
 #include "view/chat/chat.h"
 #include "view/kit/PlayerHead.h"
 
@@ -26,12 +27,12 @@ void HudChatLine::bind(const Layout& layout) {
 }
 
 void HudChatLine::start() {
-    m_observers.on("chat.latest", [this](Integer* channel) {
+    m_observers.on(notice::chatLatest, [this](Integer* channel) {
         if (channel->getValue() == m_channel && !isChatShowing()) showLatest();
     });
-    m_observers.on("chat.channel", [this](Integer* channel) { changeChatChannel(channel->getValue()); });  // as the module says
-    m_observers.on("chat.open", [](Integer* channel) { openChat(channel->getValue()); });  // there stands what was just sent
-    m_observers.on("chat.alliance.spoke", [this] { m_channel == kCountry ? chatGuide().start(m_PicNode) : stopChatGuide(); });
+    m_observers.on(notice::chatChannel, [this](Integer* channel) { changeChatChannel(channel->getValue()); });  // as the module says
+    m_observers.on(notice::openChannel, [](Integer* channel) { openChat(channel->getValue()); });  // there stands what was just sent
+    m_observers.on(notice::allianceSpoke, [this] { m_channel == kCountry ? chatGuide().start(m_PicNode) : stopChatGuide(); });
     changeChatChannel(player().isInAlliance() ? kAlliance : kCountry);
 }
 

@@ -5,6 +5,8 @@
 #include "engine/base/convert.h"
 #include "engine/scene/director.h"
 #include "hudKit.h"
+#include "records/city/notices.h"
+#include "records/queue/notices.h"
 #include "scene/cropscene/FlyCell.h"
 #include "scene/cropscene/cityCalls.h"
 #include "view/world/world.h"
@@ -133,8 +135,8 @@ void HudEffects::start() {
     m_flyLayer = addNode(m_collectNode);
     m_bagFlyLayer = addNode(m_bagCollectNode);
     m_clickEffLayer = addNode(m_node);
-    m_observers.on("msg.show.power.particle", [this] { burstAt(m_hud.m_powerParticleNode, "Collection_fig_", 5); });
-    m_observers.on("msg.show.exp.particle", [this] { burstAt(m_hud.m_expParticleNode, "Collection_exp_", 2); });
+    m_observers.on(notice::powerLanded, [this] { burstAt(m_hud.m_powerParticleNode, "Collection_fig_", 5); });
+    m_observers.on(notice::experienceLanded, [this] { burstAt(m_hud.m_expParticleNode, "Collection_exp_", 2); });
 }
 
 // --- gains
@@ -228,7 +230,7 @@ void HudEffects::flyScienceAni() {
         CCCommonUtils::getIcon("794100"),
         m_hud.m_buildNode,
         [](UIComponent*) {
-            postNotification("build_guide_queue_info");
+            postNotification(notice::queueLessonShown);
             tellGuide("fly_science_icon");
         },
         1.5f);

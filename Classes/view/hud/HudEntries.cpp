@@ -2,6 +2,7 @@
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/notices.h"
 #include "Ext/utils/dailyReset.h"
 #include "UIComponentView.h"
 #include "controller/account/TestFeedBackController.h"
@@ -12,7 +13,13 @@
 #include "engine/host/json.h"
 #include "engine/scene/director.h"
 #include "hudKit.h"
+#include "records/account/notices.h"
+#include "records/core/notices.h"
+#include "records/events/notices.h"
+#include "records/holidays/notices.h"
 #include "records/payment/StoreState.h"
+#include "records/payment/notices.h"
+#include "records/social/notices.h"
 #include "view/cityviews/cityviews.h"
 #include "view/contests/contests.h"
 #include "view/dailyrewards/dailyrewards.h"
@@ -58,7 +65,7 @@ void HudEntries::start() {
         setCrazyScientistShow(sciences().showsScientist());
         if (sceneId() == kCityScene && !isInNewGuide() && sciences().takeScientistNews()) openScientistTalk();
     };
-    m_observers.on(scienceNotices::kScientist, showScientist);
+    m_observers.on(notice::scientistNews, showScientist);
     showScientist();
     m_icons->updateData(kCrossServerIcon, false);
     onUpdateKingScore();
@@ -67,18 +74,18 @@ void HudEntries::start() {
     addInMiddle(m_musicZombie, makeMusicZombie());
     showOverview();
 
-    m_observers.on("scene_changed", [this] {
+    m_observers.on(notice::viewChanged, [this] {
         showOverview();
         onUpdateKingScore();
     });
-    m_observers.onAny("GoldExchange.Change", [this](Ref* kind) { resetGoldActivityBox(kind); });
+    m_observers.onAny(notice::packagesChanged, [this](Ref* kind) { resetGoldActivityBox(kind); });
     m_observers.on(kServerDayTurned, [this] { resetGoldActivityBox(nullptr); });  // the month card's claim
-    observe<Integer>(m_observers, "Veteran_Player_Import", [this](Integer* state) { updateVeteranPlayerImport(state->getValue()); });
-    m_observers.on("msg_halloween_arrive", [] { openGiveSweets(); });
-    observe<Dictionary>(m_observers, "leave_ckf_server", [](Dictionary* push) { leaveCrossServer(push); });
-    observe<String>(m_observers, "onResponsed3rdPlatform", [this](String* json) { onGoogleLoginCallBack(json->str()); });
-    m_observers.on("TESTFEEDBACK_OPEN", [this] { setTestFBFlame(); });
-    m_observers.on("MFBFeedDialogResult", [this] {
+    observe<Integer>(m_observers, notice::veteranOffer, [this](Integer* state) { updateVeteranPlayerImport(state->getValue()); });
+    m_observers.on(notice::halloweenArrived, [] { openGiveSweets(); });
+    observe<Dictionary>(m_observers, notice::leaveCrossServer, [](Dictionary* push) { leaveCrossServer(push); });
+    observe<String>(m_observers, notice::platformAnswered, [this](String* json) { onGoogleLoginCallBack(json->str()); });
+    m_observers.on(notice::feedbackOpened, [this] { setTestFBFlame(); });
+    m_observers.on(notice::networkPostSent, [this] {
         m_shareTip.once(0.1f, [] {
             hint(lang("105552"));
             game().callJWApi("action=fbShare");

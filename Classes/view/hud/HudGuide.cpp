@@ -8,6 +8,7 @@
 #include "controller/world/WorldController.h"
 #include "engine/ui/host_views.h"
 #include "hudKit.h"
+#include "records/tutorial/notices.h"
 #include "view/queue/BuildQueueCell.h"
 #include "view/store/store.h"
 #include "view/tutorial/stepViews.h"
@@ -65,9 +66,9 @@ void HudGuide::bind(const Layout& layout) {
 
 void HudGuide::start() {
     m_newuserHelpNode->setPositionY(m_node->getContentSize().height / 2 - 200);
-    m_observers.onAny("msg_guide_startscene_first", [this](Ref* covered) { playGuideStartScene_One(dynamic_cast<Node*>(covered)); });
-    observe<String>(m_observers, "show_guide_video", [this](String* file) { showVideo(file->str()); });
-    observe<Integer>(m_observers, "guide.prop.use", [](Integer* item) { openPropGuide(item->getValue()); });
+    m_observers.onAny(notice::guideFirstScene, [this](Ref* covered) { playGuideStartScene_One(dynamic_cast<Node*>(covered)); });
+    observe<String>(m_observers, notice::guideVideo, [this](String* file) { showVideo(file->str()); });
+    observe<Integer>(m_observers, notice::guideItem, [](Integer* item) { openPropGuide(item->getValue()); });
 }
 
 // --- pointing
@@ -110,7 +111,7 @@ int HudGuide::isNewPlot() const { return session().storyPlot; }
 void HudGuide::setNewPlot(int state) {
     session().storyPlot = state;
     m_hud.showBars();
-    postNotification("NewPlotFinish", Integer::create(state == 2));
+    postNotification(notice::storyOver, Integer::create(state == 2));
 }
 
 void HudGuide::setNewPlotFinish() { setNewPlot(2); }

@@ -8,8 +8,10 @@
 #include "controller/world/WorldMap.h"
 #include "hudKit.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/alliance/notices.h"
 #include "records/mail/MailInfo.h"
 #include "records/mail/MailState.h"
+#include "records/mail/notices.h"
 #include "view/alliance/alliance.h"
 #include "view/tutorial/tutorial.h"
 
@@ -54,12 +56,12 @@ void HudInvites::start() {
     m_kuangnode->setVisible(false);
     if (player().isInAlliance() && player().allianceInfo->rank == 5) stage() = -1;
     else if (player().isInAlliance() && stage() == 1) saveSanBuQuStage(1);
-    for (const char* name : {"mailListChange", "mailsaveListChange", "mailListDelete"})
+    for (const char* name : {notice::mailsChanged, notice::savedMailsChanged, notice::mailsDeleted})
         m_observers.on(name, [this] { updateAllianceInvites(); });
     updateAllianceInvites();
-    m_observers.on(allianceNotices::kGuideBegins, [this] { saveSanBuQuStage(1); });
-    m_observers.on(allianceNotices::kJoined, [this] { m_hud.changeChatChannel(2); });
-    m_observers.on(allianceNotices::kLeft, [this] {
+    m_observers.on(notice::allianceGuideBegins, [this] { saveSanBuQuStage(1); });
+    m_observers.on(notice::allianceJoined, [this] { m_hud.changeChatChannel(2); });
+    m_observers.on(notice::allianceLeft, [this] {
         onLeaveAllianceForSanBuQu();
         m_hud.changeChatChannel(0);
     });

@@ -3,6 +3,8 @@
 #include "Ext/GUI/screenOwner.h"
 #include "controller/quests/QuestController.h"
 #include "hudKit.h"
+#include "records/hud/notices.h"
+#include "records/quests/notices.h"
 #include "scene/cropscene/cityCalls.h"
 #include "view/quests/quests.h"
 #include "view/tutorial/tutorial.h"
@@ -23,9 +25,9 @@ void HudQuestLine::bind(const Layout& layout) {
 }
 
 void HudQuestLine::start() {
-    m_observers.onAny("questStateUpdate", [this](Ref* claimed) { onQuestStateUpdate(claimed); });
-    m_observers.on("questNumChange", [this] { onQuestStateUpdate(); });
-    m_observers.on("msg_play_quest_rect", [this] { m_canGet->setVisible(false); });
+    m_observers.onAny(notice::questsChanged, [this](Ref* claimed) { onQuestStateUpdate(claimed); });
+    m_observers.on(notice::questCountChanged, [this] { onQuestStateUpdate(); });
+    m_observers.on(notice::questRewardShown, [this] { m_canGet->setVisible(false); });
     onQuestStateUpdate();
     hideQuest();
 }
@@ -92,11 +94,11 @@ void HudQuestLine::pointToQuest() {
     if (const std::string key = quest.id + (isComplete() ? "1" : "0"); !settings().getBoolForKey(key)) {
         if (sceneId() == kCityScene) setCityQuestArrowCountdown(-1000);
         settings().setBoolForKey(key, true);
-        postNotification("msg_show_quest_finger");
+        postNotification(notice::questFingerWanted);
     }
     const std::string always = CCCommonUtils::getDictionaryData("new_player_guide_settings", "mission_gesture_guide", 6)->getString("k1");
     if (std::ranges::count(CCCommonUtils::splitString(always, ";"), quest.id))
-        postNotification("msg_show_quest_finger", Integer::create(10000));
+        postNotification(notice::questFingerWanted, Integer::create(10000));
     m_hud.resetTalkPrompt();
 }
 

@@ -1,10 +1,13 @@
 #include "Ext/GUI/CCModelLayer.h"
-#include "controller/city/cityNotices.h"
 #include "controller/queue/QueueController.h"
 #include "controller/research/ScienceController.h"
 #include "engine/base/convert.h"
 #include "hudKit.h"
+#include "records/city/notices.h"
+#include "records/core/notices.h"
 #include "records/queue/QueueState.h"
+#include "records/queue/notices.h"
+#include "records/research/notices.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "view/marches/marches.h"
 #include "view/queue/BuildQueueCell.h"
@@ -34,12 +37,11 @@ void HudQueueBar::bind(const Layout& layout) {
 }
 
 void HudQueueBar::start() {
-    using namespace cityNotices;
-    for (const char* name : {kQueueAdded, kQueueRemoved, kQueueRented, "msgSceneChangeFinish"})
+    for (const char* name : {notice::queueAdded, notice::queueRemoved, notice::queueRented, notice::sceneOpened})
         m_observers.on(name, [this] { onCreateCropSceneUI(); });
-    for (const char* name : {kResearchHero, scienceNotices::kChanged}) m_observers.on(name, [this] { updateBuildState(true); });
-    m_observers.on("SortQueuePosition", [this] { SortQueuePosition(); });
-    m_observers.on(kMoveMode, [this] { onShowMoveBuild(); });
+    for (const char* name : {notice::researchHeroShown, notice::sciencesChanged}) m_observers.on(name, [this] { updateBuildState(true); });
+    m_observers.on(notice::queueListUnfolded, [this] { SortQueuePosition(); });
+    m_observers.on(notice::moveBegun, [this] { onShowMoveBuild(); });
     onCreateCropSceneUI();
 }
 

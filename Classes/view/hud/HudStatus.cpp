@@ -1,5 +1,6 @@
 #include "Ext/CCDevice.h"
 #include "Ext/GUI/HFHeadImgNode.h"
+#include "Ext/notices.h"
 #include "Ext/utils/written.h"
 #include "UIComponentGold.h"
 #include "commands/hud/HudCommands.h"
@@ -9,8 +10,14 @@
 #include "engine/scene/progress.h"
 #include "hudKit.h"
 #include "records/city/CityState.h"
+#include "records/city/notices.h"
+#include "records/core/notices.h"
+#include "records/lord/notices.h"
+#include "records/marches/notices.h"
 #include "records/stages/StageState.h"
+#include "records/stages/notices.h"
 #include "records/store/VipUtil.h"
+#include "records/store/notices.h"
 #include "view/dailyrewards/dailyrewards.h"
 
 using namespace hud;
@@ -127,13 +134,13 @@ void HudStatus::start() {
     setSerchCoordState();
     setFavoriteIconVisible(false);
 
-    m_observers.onAny("city_resources_update", [this](Ref* quiet) { onCityResoureceUpdate(quiet); });
-    m_observers.on("msg_collect_soldier_add_power", [this] { playAddPowerAni(); });
-    m_observers.on("msg_currentStamine", [this] { onUpdateStamine(); });
-    m_observers.on("notice_update_strength", [this] { updateStageStrength(); });
-    m_observers.on("vip.refresh", [this] { refreshVIPStatus(); });
-    for (const char* name : {"msg_change_player_pic", "msg_leader_state_changed"}) m_observers.on(name, [this] { onChangePic(); });
-    m_observers.on("msg_uicomponent_shake_head",
+    m_observers.onAny(notice::resourcesChanged, [this](Ref* quiet) { onCityResoureceUpdate(quiet); });
+    m_observers.on(notice::powerGained, [this] { playAddPowerAni(); });
+    m_observers.on(notice::staminaChanged, [this] { onUpdateStamine(); });
+    m_observers.on(notice::lineEnergyChanged, [this] { updateStageStrength(); });
+    m_observers.on(notice::vipChanged, [this] { refreshVIPStatus(); });
+    for (const char* name : {notice::portraitChanged, notice::lordStateChanged}) m_observers.on(name, [this] { onChangePic(); });
+    m_observers.on(notice::nudgePortrait,
                    [this] { m_pic->runAction(Sequence::create(ScaleTo::create(0.2f, 1.2f), ScaleTo::create(0.3f, 1))); });
 }
 

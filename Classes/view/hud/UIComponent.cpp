@@ -7,7 +7,10 @@
 #include "hudCalls.h"
 #include "hudKit.h"
 #include "records/account/AccountStore.h"
+#include "records/city/notices.h"
 #include "records/core/gameHooks.h"
+#include "records/core/notices.h"
+#include "records/hud/notices.h"
 #include "records/stages/StageState.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 
@@ -79,7 +82,7 @@ bool UIComponent::init() {
     HudChatLine::start();
     HudEntries::start();
     HudGuide::start();
-    m_observers.on("msg.other.initFinish", [this] { refreshInit(); });
+    m_observers.on(notice::initDone, [this] { refreshInit(); });
     m_tick.every(1, [this] { onEnterFrame(); });
     setTouchEnabled(true);
     if (mainLevel() <= 2) settings().setBoolForKey("key_fort_zombie", false);
@@ -129,7 +132,7 @@ void UIComponent::onEnterFrame() {
     checkChat();
     if (++m_talkOpenTicks > 6) {
         m_talkOpenTicks = 0;
-        postNotification("msg.talk.open");
+        postNotification(notice::talkOpened);
     }
     onUpdateKingScore();
     askForLeaderPoint();
@@ -166,7 +169,7 @@ void registerHud() {
     ui.soldiersAddPower = onHud<&W::showCreateSoldierPowerAni>;
     ui.showBars = [](PopupBaseView*) { onHud<&W::showBars>(); };
     ui.showGameButtons = [] {
-        if (GlobalData::shared()->gameUiVisible) postNotification("msg_show_gameui_button");
+        if (GlobalData::shared()->gameUiVisible) postNotification(notice::showHudButtons);
     };
 
     gameHooks().showFeedbackIcon = onHud<&W::setTestFBFlame>;

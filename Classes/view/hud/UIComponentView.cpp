@@ -1,9 +1,14 @@
 #include "UIComponentView.h"
 #include "Ext/GUI/touchTests.h"
+#include "Ext/notices.h"
 #include "engine/base/convert.h"
 #include "engine/ui/scroll_view.h"
 #include "hudIcons.h"
 #include "hudKit.h"
+#include "records/events/notices.h"
+#include "records/heroes/notices.h"
+#include "records/payment/notices.h"
+#include "records/tutorial/notices.h"
 #include <set>
 
 using namespace hud;
@@ -31,7 +36,7 @@ bool UIComponentCell::init(int type, Node* window) {
     setSwallowsTouches(false);  // the list scrolls by the same finger
     setTouchEnabled(true);
     refreshGuideTipIcon();
-    m_observers.on("refresh_guide_tip_icon", [this] { refreshGuideTipIcon(); });
+    m_observers.on(notice::guideTips, [this] { refreshGuideTipIcon(); });
     return true;
 }
 
@@ -62,16 +67,16 @@ bool UIComponentView::init(Node* holder, Node* arrow) {
     m_maxHeight = holder->getContentSize().height;
     holder->addChild(this);
     updateHeroSaleIconStatues();
-    m_observers.on("scene_changed", [this] { resetTypeList(); });
-    for (const char* name : {"refresh_guide_tip_icon", "guide_end"})  // its last stage may be over, and lessons hide it
+    m_observers.on(notice::viewChanged, [this] { resetTypeList(); });
+    for (const char* name : {notice::guideTips, notice::guideEnded})  // its last stage may be over, and lessons hide it
         m_observers.on(name, [this] {
             if (bool(findCell(kGuideTip)) != isListed(kGuideTip)) resetTypeList();
         });
-    m_observers.on("get_new_hero", [this] {  // the last one on sale may be his now
+    m_observers.on(notice::heroGained, [this] {  // the last one on sale may be his now
         updateHeroSaleIconStatues();
         if (!m_heroSale) updateData(kHeroSale, false);
     });
-    for (auto [name, type] : {std::pair("GoldExchange.Change.rand", kOffer), std::pair("repay.info.init", kRepay)})
+    for (auto [name, type] : {std::pair(notice::luckyPackageCame, kOffer), std::pair(notice::repayCame, kRepay)})
         m_observers.on(name, [this, type = type] {
             m_listed.erase(type);  // its feature knows
             resetTypeList();

@@ -1,9 +1,11 @@
 // The held items as a grid of slots, in four tabs.
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/notices.h"
 #include "commands/world/PlaceCommands.h"
 #include "controller/items/ToolController.h"
 #include "itemWindows.h"
+#include "records/items/notices.h"
 #include "view/kit/kit.h"
 #include "view/store/StoreBagView.h"
 
@@ -31,7 +33,8 @@ public:
         m_grid.make(m_infoList, kSlot, [this](int index) { use(m_ids[index]); }, {.columns = kColumns});
         m_tabs.use({m_warBtn, m_spdBtn, m_resBtn, m_othBtn}, [this](int) { refreashData(false); });
         m_tabs.select(std::clamp(tab, 1, 4) - 1);
-        for (const char* change : {"msg_refreash_tool_data", "msg.tool.change"}) m_observers.on(change, [this] { refreashData(true); });
+        for (const char* change : {notice::toolAmountsChanged, notice::toolsChanged})
+            m_observers.on(change, [this] { refreashData(true); });
         return true;
     }
     void onShown() override {
@@ -61,7 +64,7 @@ private:
 
     void onRemoveAnimationPlayBack(bool flag) override {
         PopupBaseView::onRemoveAnimationPlayBack(flag);
-        postNotification("msg_popup_remove", String::create("2"));
+        postNotification(notice::windowRemoved, String::create("2"));
     }
 
     CCSafeObject<Node> m_infoList;

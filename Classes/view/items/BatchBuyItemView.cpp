@@ -5,6 +5,7 @@
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "itemWindows.h"
+#include "records/items/notices.h"
 
 void BatchItemCell::setData(const Bundle& bundle) {
     m_bundle = bundle;
@@ -55,7 +56,7 @@ public:
                 bundles.push_back({itemId, toInt(parts[0]), float(toInt(parts[1]))});
         m_list.make(m_infoList, BatchItemCell::kSize, nullptr, {.empty = "88160001"});
         m_list.show(bundles);
-        m_observers.on("msg.tool.change", [this] { refreashData(); });
+        m_observers.on(notice::toolsChanged, [this] { refreashData(); });
         return true;
     }
     void onShown() override {

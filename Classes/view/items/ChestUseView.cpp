@@ -10,6 +10,7 @@
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/items/notices.h"
 
 std::vector<Rewards> ChestUseViewCell::rowsOf(const Rewards& rewards) {
     std::vector<Rewards> rows;
@@ -98,7 +99,7 @@ private:
     void onRemoveAnimationPlayBack(bool flag) override {
         PopupBaseView::onRemoveAnimationPlayBack(flag);
         flyRewardIcons(m_gains);
-        if (m_closeNotice) postNotification("chest_use_view_closed");
+        if (m_closeNotice) postNotification(notice::chestClosed);
     }
 
     CCSafeObject<Node> m_sprBG, m_tableNode;

@@ -3,6 +3,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "controller/items/ToolController.h"
 #include "itemWindows.h"
+#include "records/items/notices.h"
 #include "view/kit/kit.h"
 #include "view/store/store.h"
 
@@ -15,7 +16,7 @@ public:
         m_recipes = tool(itemId).getRecipes();
         if (m_recipes.empty() || !load("QJComposeMaterial", {itemIcons()})) return false;
         closeOutside(m_bg);
-        m_observers.on("qj.msg_tool_fuse", [this] { showFused(); });
+        m_observers.on(notice::toolsComposed, [this] { showFused(); });
         return true;
     }
     void onShown() override { setviewByType(m_shown); }

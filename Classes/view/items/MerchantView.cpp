@@ -9,6 +9,7 @@
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "itemWindows.h"
+#include "records/store/notices.h"
 #include "view/store/storeKit.h"
 
 namespace {
@@ -171,7 +172,7 @@ bool MerchantView::init() {
         m_infoList->addChild(cell);
     }
     showRefreshPrice();
-    m_observers.on("msg.tool.merchante.leave", [this] { closeSelf(); });
+    m_observers.on(notice::merchantLeft, [this] { closeSelf(); });
     m_observers.on(kServerDayTurned, [this] { onNewDay(); });
     return true;
 }

@@ -18,12 +18,19 @@
 #include "lord.h"
 #include "lordParts.h"
 #include "lordWindows.h"
+#include "records/account/notices.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/city/buildingTypes.h"
+#include "records/core/notices.h"
 #include "records/data.h"
+#include "records/equipment/notices.h"
 #include "records/fillRecord.h"
+#include "records/items/notices.h"
 #include "records/lord/OfficeInfo.h"
+#include "records/lord/notices.h"
+#include "records/marches/notices.h"
 #include "records/store/VipUtil.h"
+#include "records/store/notices.h"
 #include "view/account/account.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/equipment/equipment.h"
@@ -119,22 +126,22 @@ public:
         if (!load("GeneralsPopupView", {common(12), common(13), common(17), common(26), itemIcons(), equipIcons()})) return false;
         m_equipmentAt = m_equipAllNode->getPositionY();
         m_doorHeight = m_doorNode->getContentSize().height;
-        for (const char* name : {"msg_change_player_NAME",
-                                 "msg_change_player_pic",
-                                 "vip.refresh",
-                                 "msg_refreash_tool_data",
-                                 "city_resources_update",
-                                 "msg_currentStamine",
-                                 "generalSkillUpdate",
-                                 equipmentNotices::kPutOn,
-                                 equipmentNotices::kTakenOff,
-                                 "ACHIEVEMENT_MEDAL_GET"})
+        for (const char* name : {notice::lordRenamed,
+                                 notice::portraitChanged,
+                                 notice::vipChanged,
+                                 notice::toolAmountsChanged,
+                                 notice::resourcesChanged,
+                                 notice::staminaChanged,
+                                 notice::lordSkillsChanged,
+                                 notice::piecePutOn,
+                                 notice::pieceTakenOff,
+                                 notice::medalGained})
             m_observers.on(name, [this] { refreshView(); });
-        m_observers.on("msg.item.status.time.change", [this](Integer* changed) {  // this kind: any state may have
+        m_observers.on(notice::statesChanged, [this](Integer* changed) {  // this kind: any state may have
             if (changed && changed->intValue() == ToolInfo::kSkin) askTroubles();
         });
         onFriendChange(m_observers, [this] { showDoors(); });
-        m_observers.on("onResponsed3rdPlatform", [this] { showDoors(); });
+        m_observers.on(notice::platformAnswered, [this] { showDoors(); });
         TapArea::over(m_head, {-70, -70, 140, 140}, [this] {
             m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer);
         });

@@ -15,6 +15,7 @@
 #include "lord.h"
 #include "records/data.h"
 #include "records/social/SocialState.h"
+#include "records/social/notices.h"
 #include "view/kit/kit.h"
 
 static bool s_levelUpWaits = false;
@@ -24,7 +25,7 @@ public:
     static UserUpgradeView* create() { return make<UserUpgradeView>(); }
     bool init() override {
         if (!load("UserUpgradeView", {common(15), dozizedo(28)})) return false;
-        m_observers.on("MFBFeedDialogResult", [this] { m_afterShare.once(0.12f, [this] { collect(); }); });
+        m_observers.on(notice::networkPostSent, [this] { m_afterShare.once(0.12f, [this] { collect(); }); });
         setModelLayerTouchCallback([this](Touch*) { collect(); });
         s_levelUpWaits = true;
         return true;

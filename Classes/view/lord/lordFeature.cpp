@@ -18,7 +18,9 @@
 #include "lordParts.h"
 #include "lordWindows.h"
 #include "records/core/gameHooks.h"
+#include "records/core/notices.h"
 #include "records/data.h"
+#include "records/exploration/notices.h"
 #include "records/fillRecord.h"
 #include "records/heroes/HeroState.h"
 #include "records/items/itemIds.h"
@@ -43,10 +45,10 @@ static void onHeroResource(Dictionary* params) {
         WhipQuestController::getInstance()->setRewardList(rewards);
         if (params->getString("increaseOrDecrease") == "decrease") {
             rewarder().retReward(rewards, true, false);
-            postNotification(PrisonController::kLootCame);
+            postNotification(notice::prisonLoot);
         }
     }
-    postNotification("city_resources_update");
+    postNotification(notice::resourcesChanged);
 }
 
 static void onHeroScience(Dictionary* params) {

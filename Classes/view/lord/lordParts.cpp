@@ -9,6 +9,7 @@
 #include "controller/social/FriendsController.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
+#include "records/social/notices.h"
 #include "view/alliance/alliance.h"
 #include "view/social/social.h"
 
@@ -127,7 +128,13 @@ std::string friendButtonText(const std::string& uid) {
 void useFriendButton(const std::string& uid) { friends().isMyFriend(uid) ? void(openFriendMenu(uid)) : friends().startApplyFriend(uid); }
 
 void onFriendChange(Observers& observers, const std::function<void()>& refresh) {
-    using namespace friendNotices;
-    for (const char* name : {kLoaded, kApplied, kAccepted, kDeleted, kRejected, kAsksMe, kAcceptedMe, kDeletedMe})
+    for (const char* name : {notice::friendsLoaded,
+                             notice::friendAsked,
+                             notice::friendAccepted,
+                             notice::friendDeleted,
+                             notice::friendRejected,
+                             notice::friendAsksMe,
+                             notice::friendAcceptedMe,
+                             notice::friendDeletedMe})
         observers.on(name, refresh);
 }

@@ -12,7 +12,10 @@
 #include "lord.h"
 #include "lordParts.h"
 #include "lordWindows.h"
+#include "records/account/notices.h"
 #include "records/data.h"
+#include "records/items/notices.h"
+#include "records/lord/notices.h"
 
 struct Portrait {
     const char *pic, *figure;
@@ -44,7 +47,7 @@ public:
     bool init() override {
         if (!load("GeneralCustomPicView")) return false;
         closeOutside(m_touchNode);
-        m_observers.onAny("MSG_GetHeadImgUrl", [this](Ref*) { closeSelf(); });
+        m_observers.onAny(notice::portraitUrlCame, [this](Ref*) { closeSelf(); });
         return true;
     }
 
@@ -68,10 +71,10 @@ public:
         const std::string own = ownPic();
         const auto current = std::ranges::find(portraits, own, [](const Portrait& portrait) { return std::string(portrait.pic); });
         m_index = current == std::end(portraits) ? 0 : int(current - portraits);
-        m_observers.on("msg_change_player_pic", [this] { closeSelf(); });
+        m_observers.on(notice::portraitChanged, [this] { closeSelf(); });
         m_setUserPicBtn->setVisible(CCCommonUtils::mayUploadPictures());
         CCCommonUtils::setButtonTitle(m_setUserPicBtn, lang(UploadImageController::isInReview() ? "4100006" : "4100000"));
-        m_observers.on("msg_refreash_tool_data", [this] { refreshView(); });
+        m_observers.on(notice::toolAmountsChanged, [this] { refreshView(); });
         refreshView();
         CCCommonUtils::addGAEvent("GaEventChangeImage", "dhb_change_image", "");
         return true;

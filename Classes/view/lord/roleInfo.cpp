@@ -17,6 +17,7 @@
 #include "records/chat/ChatShieldInfo.h"
 #include "records/data.h"
 #include "records/equipment/forging.h"
+#include "records/lord/notices.h"
 #include "view/account/account.h"
 #include "view/quests/achievements.h"
 
@@ -38,7 +39,7 @@ public:
             openAchievements();
         });
         TranscripBtn_shan->runAction(RepeatForever::create(Sequence::create(FadeOut::create(1), FadeIn::create(1))));
-        for (const char* name : {"msg_change_player_pic", "msg_change_player_NAME"}) m_observers.on(name, [this] { refresh(); });
+        for (const char* name : {notice::portraitChanged, notice::lordRenamed}) m_observers.on(name, [this] { refresh(); });
         onFriendChange(m_observers, [this] { refresh(); });
         if (m_isOwn) (new GetPowerInfoCommand)->then(this, [this] { refresh(); })->sendAndRelease();
         return true;

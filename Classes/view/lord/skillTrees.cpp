@@ -18,6 +18,8 @@
 #include "lord.h"
 #include "lordParts.h"
 #include "records/data.h"
+#include "records/heroes/notices.h"
+#include "records/lord/notices.h"
 #include "records/stages/StageState.h"
 
 namespace {
@@ -133,12 +135,13 @@ public:
         m_starIcon->setVisible(tree.use == TreeUse::defence);
         m_addPointBtn->setVisible(tree.use == TreeUse::defence);
 
-        m_observers.on("Skill_Reset_Effect", [this] { flyPoints(); });
-        for (const char* name : {"generalSkillUpdate", "saveSkillSuccess", "saveSkillFAIL", "saveTalentSuccess", "updateTreeTipsCard"})
+        m_observers.on(notice::skillsReset, [this] { flyPoints(); });
+        for (const char* name :
+             {notice::lordSkillsChanged, notice::skillsSaved, notice::skillsRefused, notice::towerTalentSaved, notice::towerTalentsChanged})
             m_observers.on(name, [this] {
                 if (!m_waits.isRunning()) refresh();
             });
-        m_observers.on("fail_skill_save_for_multihero", [this](String* text) {
+        m_observers.on(notice::heroSkillsRefused, [this](String* text) {
             const auto parts = CCCommonUtils::splitString(text->str(), "|");
             if (GeneralSkillInfo* skill = parts.size() == 3 ? m_tree.general->getSkill(parts[0], parts[1]) : nullptr)
                 skill->level = toInt(parts[2]);
@@ -314,7 +317,7 @@ private:
         else if (m_tree.use == TreeUse::hero) {
             request = HeroCommand::resetTree(m_tree.general->uuid, uuid);
             request->withHint()->then([hero = m_tree.general](const Dictionary&) {
-                postNotification("Skill_Reset_Effect");
+                postNotification(notice::skillsReset);
                 for (const char* ability : abilityGroups::kOfLord)
                     for (auto& [id, skill] : hero->abilitySkills[ability]) skill->level = 0;
             });
@@ -388,7 +391,7 @@ public:
         icon(m_picContainer, CCCommonUtils::getIcon(skill->skillId()), 88);
         m_titleText->setString(CCCommonUtils::getNameById(skill->skillId()));
         m_descriptionText->setString(description());
-        for (const char* name : {"saveSkillSuccess", "saveSkillFAIL", "saveTalentSuccess", "saveTalentFail"})
+        for (const char* name : {notice::skillsSaved, notice::skillsRefused, notice::towerTalentSaved, notice::towerTalentRefused})
             m_observers.on(name, [this] { answered(); });
         refresh();
         return true;
@@ -401,7 +404,7 @@ public:
         const bool opensNext = m_tree.use == TreeUse::defence ? m_levelBefore == 0 : m_skill->isComplete();
         m_levelBefore = m_skill->level;
         if (opensNext) postNotification("generalUnlockSkillUpdate", String::create(m_skill->skillId()));
-        else postNotification("generalSkillUpdate");
+        else postNotification(notice::lordSkillsChanged);
     }
     Node* getGuideNode(const std::string& name) { return name == "study" ? m_updateBtn.get() : nullptr; }
 
@@ -417,7 +420,7 @@ public:
         ++skill.level;
         if (m_tree.use == TreeUse::own) return generals().saveSkill(skill.abilityId(), skill.skillId());
         if (skill.isComplete()) saveHero();
-        else postNotification("saveSkillSuccess", String::create(skill.skillId()));
+        else postNotification(notice::skillsSaved, String::create(skill.skillId()));
     }
 
 private:

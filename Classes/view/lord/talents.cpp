@@ -9,6 +9,8 @@
 #include "lord.h"
 #include "lordParts.h"
 #include "records/data.h"
+#include "records/items/notices.h"
+#include "records/lord/notices.h"
 
 static std::string talentName(int id) { return CCCommonUtils::getNameById(std::to_string(id)); }
 
@@ -25,7 +27,7 @@ public:
         m_id = id;
         if (!load("TalentUpdateCCB")) return false;
         closeOutside(m_plate);
-        m_observers.on("talentStatusChange", [this] { refreshView(); });
+        m_observers.on(notice::talentsChanged, [this] { refreshView(); });
         refreshView();
         return true;
     }
@@ -97,8 +99,8 @@ public:
         m_scroll = ScrollView::create(m_infoList->getContentSize());
         m_scroll->setDirection(ScrollView::vertical);
         m_infoList->addChild(m_scroll);
-        m_observers.on("talentStatusChange", [this] { refresh(true); });
-        m_observers.on("msg_refreash_tool_data", [this] { refresh(true); });
+        m_observers.on(notice::talentsChanged, [this] { refresh(true); });
+        m_observers.on(notice::toolAmountsChanged, [this] { refresh(true); });
         return true;
     }
     void onShown() override {

@@ -3,10 +3,12 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/GUI/game/GainAnimations.h"
+#include "Ext/notices.h"
 #include "Ext/utils/written.h"
 #include "controller/lottery/QJLotteryController.h"
 #include "engine/scene/actions.h"
 #include "lottery.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "view/kit/kit.h"
 #include "view/store/store.h"
@@ -23,8 +25,8 @@ public:
         for (const DrawTarget& target : luckyDraw().targets()) addTarget(target);
         m_finishNotEnd->setVisible(false);
         for (size_t i = 0; i < luckyDraw().shots.size(); ++i) fillSlot(i);
-        m_observers.on("city_resources_update", [this] { showDiamonds(); });
-        m_observers.on("msg_shoot_end_callback", [this] { land(); });
+        m_observers.on(notice::resourcesChanged, [this] { showDiamonds(); });
+        m_observers.on(notice::gainLanded, [this] { land(); });
         TapArea::over(m_addShoot, [] { getDiamonds(); });
         showDiamonds();
         if (isOver()) showSummary();

@@ -13,6 +13,7 @@
 #include "lottery.h"
 #include "records/chat/chatPosts.h"
 #include "records/data.h"
+#include "records/lottery/notices.h"
 #include "view/kit/kit.h"
 #include "view/tutorial/tutorial.h"
 
@@ -85,7 +86,7 @@ public:
     static QJLotteryActView* create() { return make<QJLotteryActView>(); }
     bool init() override {
         if (!load("QJLotteryActView", {itemIcons()})) return false;
-        m_observers.on("qj.lottery.actview.update", [this] { refresh(true); });
+        m_observers.on(notice::lotteryChanged, [this] { refresh(true); });
         const bool isFirst = luckyDraw().isGuide(kBoardGuide);
         refresh(isFirst);
         if (isFirst) startGuide();

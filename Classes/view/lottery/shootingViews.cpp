@@ -3,6 +3,7 @@
 #include "Ext/utils/written.h"
 #include "controller/lottery/ShootingRewardController.h"
 #include "lottery.h"
+#include "records/lottery/notices.h"
 #include "view/events/events.h"
 #include "view/items/itemWindows.h"
 #include "view/kit/kit.h"
@@ -50,7 +51,7 @@ public:
         if (!load("ShoottingRewardView", {itemIcons()})) return false;
         m_list.make(m_rewardList, {560, 130});
         closeOutside(m_touchArea);
-        m_observers.on("SHOOTING_ACT_REWARD_END", [this] { refreshView(); });
+        m_observers.on(notice::shootingPaid, [this] { refreshView(); });
         refreshView();
         return true;
     }
@@ -96,7 +97,7 @@ public:
         m_event = &event;
         putInMiddle(m_picNode, eventBanner(event, m_picNode->getContentSize()), "picture");
         m_btnCheck->setEnabled(false);
-        m_observers.on("SHOOTING_ACT_START_RET", [this] { m_btnCheck->setEnabled(true); });
+        m_observers.on(notice::shootingStarted, [this] { m_btnCheck->setEnabled(true); });
         shootingPrizes().askForStages();
         closeOutside(m_clickArea);
         m_tick.every(1, [this] { showTime(); });

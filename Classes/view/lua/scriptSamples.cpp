@@ -9,6 +9,7 @@
 #include "records/events/ActivityEventObj.h"
 #include "records/lua/scriptTexts.h"
 #include "records/payment/StoreInfo.h"
+#include "records/payment/notices.h"
 
 constexpr int kTwoDays = 2 * 86400;
 
@@ -28,7 +29,7 @@ public:
         setContentSize(Director::getInstance()->getWinSize());
         addChild(m_page = Node::create());
         m_fill = fill;
-        m_observers.on("GoldExchange.Change", [this] { onShown(); });
+        m_observers.on(notice::packagesChanged, [this] { onShown(); });
         return true;
     }
     void onShown() override {

@@ -10,6 +10,8 @@
 #include "records/alliance/allianceRights.h"
 #include "records/data.h"
 #include "records/mail/mailContents.h"
+#include "records/mail/notices.h"
+#include "records/world/notices.h"
 #include "view/alliance/alliance.h"
 #include "view/kit/kit.h"
 #include "view/lord/lord.h"
@@ -18,7 +20,7 @@
 static void markAnswered(MailInfo& mail) {
     mail.deal = mail.inviteDeal = 1;
     ChatServiceNative::postMailDealStatus(mail.uid);
-    postNotification("mailListChange");
+    postNotification(notice::mailsChanged);
 }
 
 class MailAnswerCell : public CCVQTouchNode, public LayoutView {
@@ -131,7 +133,7 @@ public:
         m_desText->setString(hasText(mail.message) ? lang(mail.message, mail.inviterName) : "");
         m_placeText->setString(lang("105521", int(place.x), int(place.y)));
         m_btnNode->setVisible(mail.inviteDeal == 0);
-        m_observers.on("msg.get.nearest.point.end", [this](Dictionary* answer) { onNearestPoint(*answer); });
+        m_observers.on(notice::nearestPlaceFound, [this](Dictionary* answer) { onNearestPoint(*answer); });
         return true;
     }
 

@@ -9,6 +9,7 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/mail/mailContents.h"
+#include "records/mail/notices.h"
 
 constexpr float kSwipeWidth = 155;
 
@@ -111,8 +112,8 @@ static Rewards amountsOf(const MailInfo& mail) {
 
 bool MailCell::init() {
     if (!load("MailRenderNew")) return false;
-    m_observers.on("mailListdeleterecover", [this] { slide(false); });
-    m_observers.on("mail_del_msg", [this] { showDelState(); });
+    m_observers.on(notice::mailCellsClosed, [this] { slide(false); });
+    m_observers.on(notice::mailSelectionChanged, [this] { showDelState(); });
     setTouchEnabled(true);
     return true;
 }
@@ -221,7 +222,7 @@ void MailCell::onTap(Touch* touch) {
     const MailRow row = m_row;  // what follows may fill this cell anew
     if (s_openRow.get()) {
         const bool deletes = s_openRow.get() == this && isTouchInside(m_deleteBG, touch);
-        postNotification("mailListdeleterecover");
+        postNotification(notice::mailCellsClosed);
         if (deletes) mails().removeMail(*row.mail);
     } else if (m_editNode->isVisible() && isTouchInside(m_editNode, touch)) {
         if (m_sprSel->isVisible()) mails().removeFromOpMails(row.uid(), row.folder());

@@ -2,11 +2,13 @@
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/Utf8Utils.h"
+#include "Ext/notices.h"
 #include "controller/mail/MailController.h"
 #include "engine/base/convert.h"
 #include "mailWindows.h"
 #include "records/account/languages.h"
 #include "records/data.h"
+#include "records/mail/notices.h"
 #include "view/kit/kit.h"
 #include "view/lord/lord.h"
 
@@ -103,7 +105,7 @@ private:
     void onSwitchLanguage() {
         if (m_row.line->translationMsg.empty()) return mails().addLocalTranslate(m_row.line);
         m_row.line->showUntranslated = isTranslated();
-        postNotification("mailPerson_Chat_Change");
+        postNotification(notice::conversationChanged);
     }
 
     void onTranslateClick() { mails().removeMailDialog(*m_row.mail, m_row.line->uid); }  // the layout's name for the delete button
@@ -138,9 +140,9 @@ public:
                     {640, 130},
                     [this](int index) { m_rows[index].line ? void() : sendReloadMoreMail(); },
                     {.lengthOf = [this](int index) { return m_heights[index]; }});
-        for (const char* change : {"mailPerson_Chat_Change", "mailListDelete"}) m_observers.on(change, [this] { refresh(); });
-        m_observers.on("mailListAdd", [this] { refresh(Place::fromEnd); });
-        for (const char* keyboard : {"InputFieldMultiLine.open", "InputFieldMultiLine.close"})
+        for (const char* change : {notice::conversationChanged, notice::mailsDeleted}) m_observers.on(change, [this] { refresh(); });
+        m_observers.on(notice::mailsAdded, [this] { refresh(Place::fromEnd); });
+        for (const char* keyboard : {notice::keyboardOpened, notice::keyboardClosed})
             m_observers.on(keyboard, [this] { fitAboveKeyboard(); });
         if (mail.isRoom() && mail.dialogs.size() < kMailPage && hasMore())
             mails().getChatRoomMsgRecord(mail.uid, kMailPage - mail.dialogs.size());

@@ -4,6 +4,7 @@
 #include "controller/mail/MailController.h"
 #include "mail.h"
 #include "mailWindows.h"
+#include "records/mail/notices.h"
 
 class MailListView : public PopupBaseView {
 public:
@@ -20,16 +21,16 @@ public:
 protected:
     bool loadList() {
         if (!load("MailView")) return false;
-        TapArea::over(m_listContainer, [] { postNotification("mailListdeleterecover"); });
+        TapArea::over(m_listContainer, [] { postNotification(notice::mailCellsClosed); });
         m_list.make(m_listContainer,
                     {640, MailCell::kHeight},
                     [this](int index) { m_rows[index].mail ? void() : sendReloadMoreMail(); },
                     {.lengthOf = [this](int index) { return m_rows[index].mail ? MailCell::kHeight : MailCell::kLoadRowHeight; },
                      .more = [this] { sendReloadMoreMail(); },
                      .empty = "105514"});
-        m_observers.on("mailListChange", [this] { refreshView(); });
-        m_observers.on("mailListAdd", [this] { refreshAddList(); });
-        m_observers.on("mail_edit_msg", [this](Integer* on) { setEditing(on->getValue() == 1); });
+        m_observers.on(notice::mailsChanged, [this] { refreshView(); });
+        m_observers.on(notice::mailsAdded, [this] { refreshAddList(); });
+        m_observers.on(notice::mailEditing, [this](Integer* on) { setEditing(on->getValue() == 1); });
         return true;
     }
 
@@ -116,7 +117,7 @@ private:
         m_list.table()->setViewSize({m_listContainer->getContentSize().width, m_listContainer->getContentSize().height - bar});
         m_list.table()->setPositionY(bar);
         scrollDownTo(scrolled);
-        postNotification("mail_del_msg");
+        postNotification(notice::mailSelectionChanged);
     }
 
     // Only rows that are new to it: what the player has taken out of the selection stays out.
@@ -129,7 +130,7 @@ private:
         mails().clearOpMails();
         m_selectedWithAll.clear();
         if ((m_isAllSelected = !m_isAllSelected)) selectAll();
-        postNotification("mail_del_msg");
+        postNotification(notice::mailSelectionChanged);
     }
 
     void onDelete() {
@@ -183,7 +184,7 @@ public:
     bool init(int folder) {
         m_tabType = folder;
         // When its last mail has gone; a moment later, as that may be told while the stack is at work.
-        m_observers.on("mailListDelete", [this] { m_closer.once(0.1f, [this] { closeIfEmpty(); }); });
+        m_observers.on(notice::mailsDeleted, [this] { m_closer.once(0.1f, [this] { closeIfEmpty(); }); });
         return loadList();
     }
     void onShown() override {

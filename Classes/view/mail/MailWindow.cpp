@@ -6,6 +6,7 @@
 #include "engine/text/rich_label.h"
 #include "mailWindows.h"
 #include "records/data.h"
+#include "records/mail/notices.h"
 #include "view/lord/lord.h"
 
 LinkedText linkedTextOf(const std::string& body) {
@@ -35,7 +36,7 @@ bool MailWindow::loadFor(MailInfo& mail, const std::string& layout, std::initial
     if (!load(layout, sheets)) return false;
     m_info = &mail;
     m_column.make(columnArea());
-    m_observers.on("mailContentRead", [this] { refreshContent(); });
+    m_observers.on(notice::mailRead, [this] { refreshContent(); });
     if (!mail.isReadContent) mails().readMailFromServer({&mail})->busy(columnArea());
     return true;
 }

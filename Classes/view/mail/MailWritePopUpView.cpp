@@ -2,10 +2,12 @@
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/Utf8Utils.h"
+#include "Ext/notices.h"
 #include "commands/mail/MailCommands.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "mailWindows.h"
+#include "records/mail/notices.h"
 #include "view/alliance/alliance.h"
 #include "view/kit/kit.h"
 
@@ -112,12 +114,12 @@ public:
             addField(m_contentContainer, "m_contentInput", int(m_contentContainer->getContentSize().height / kLineHeight), kLongestMail);
         if (!thanksUid.empty()) m_contentInput->setText(lang("101387"));
 
-        m_observers.on("msg_input_text_event", [this] { updateBtnStatus(); });
+        m_observers.on(notice::textTyped, [this] { updateBtnStatus(); });
         m_observers.on("msg.mail.gift.choose", [this](Integer* item) {
             if (m_gift) m_gift->refreshData(item->getValue());
             updateBtnStatus();
         });
-        m_observers.on("msg.mail.gift.player.choose", [this](String* name) {
+        m_observers.on(notice::giftReceiverChosen, [this](String* name) {
             m_nameInput->setText(name->str());
             updateBtnStatus();
         });

@@ -3,6 +3,7 @@
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/marches/QJMissileController.h"
 #include "marches.h"
+#include "records/marches/notices.h"
 #include "scene/world/mapKit.h"
 
 namespace {
@@ -86,7 +87,7 @@ public:
         if (!load("WatchtowerView")) return false;
         m_ruler = WatchtowerCell::create();
         m_list.make(m_listNode, {616, 204}, nullptr, {.lengthOf = [this](int row) { return m_heights[row]; }, .empty = "radar_quiet"});
-        m_observers.on(EnemyInfoController::kListChanged, [this] { onShown(); });
+        m_observers.on(notice::enemiesChanged, [this] { onShown(); });
         return true;
     }
     void onShown() override {

@@ -6,6 +6,8 @@
 #include "controller/research/ScienceController.h"
 #include "controller/world/WorldController.h"
 #include "marches.h"
+#include "records/marches/notices.h"
+#include "records/world/notices.h"
 #include "scene/marches/battleEffects.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "scene/world/MapMarches.h"
@@ -50,10 +52,10 @@ static void onFavoriteAdded(Ref*) {
 }
 
 constexpr NoticeRow marchNews[] = {
-    {worldNotices::kFavoriteAdded, onFavoriteAdded},
-    {worldNotices::kFirstKill, onFirstKill},
-    {worldNotices::kOpenResearch, onResearchWanted},
-    {worldNotices::kOpenVip, [](Ref*) { openVip(true); }},
+    {notice::favoriteAdded, onFavoriteAdded},
+    {notice::firstKill, onFirstKill},
+    {notice::researchWanted, onResearchWanted},
+    {notice::vipWanted, [](Ref*) { openVip(true); }},
 };
 
 static PopupBaseView* openSampleFirstKill() { return openFirstKill("9404", itemRewardsOf("200310;2|200300;2|200200;2")); }

@@ -5,7 +5,9 @@
 #include "controller/marches/QJMissileController.h"
 #include "controller/queue/QueueController.h"
 #include "marches.h"
+#include "records/marches/notices.h"
 #include "records/queue/QueueInfo.h"
+#include "records/queue/notices.h"
 #include "scene/world/mapKit.h"
 #include "view/hud/UIComponent.h"
 #include "view/world/world.h"
@@ -72,7 +74,7 @@ public:
     bool init(Size row) {
         if (!load("QJMissileListLayer", {itemIcons()})) return false;
         m_list.make(m_listNode, row);
-        for (const char* change : {Silo::kChanged, "msg_queue_remove"}) m_observers.on(change, [this] { onShown(); });
+        for (const char* change : {notice::missileChanged, notice::queueRemoved}) m_observers.on(change, [this] { onShown(); });
         return true;
     }
 

@@ -8,6 +8,7 @@
 #include "offerParts.h"
 #include "paymentWindows.h"
 #include "records/data.h"
+#include "records/payment/notices.h"
 
 std::string freshRechargeProgress() {
     if (firstPurchases().isCanRewardAll()) return lang("7000005");
@@ -23,8 +24,7 @@ Node* makeFreshRechargeTip() {
     Node *tip = Node::create(), *hopping = Node::create();
     tip->setName("FreshRechargeTip");
     tip->addChild(hopping);
-    Badge::on(
-        hopping, [] { return firstPurchases().getCanExchangeCnt(); }, {"MSG_FRESH_RECHARGE_TOTAL_CHANGED", "FRESH_RECHARGE_REWARD_END"});
+    Badge::on(hopping, [] { return firstPurchases().getCanExchangeCnt(); }, {notice::firstPurchasesChanged, notice::firstPurchasePrize});
     std::vector<FiniteTimeAction*> steps;
     for (int i = 0; i < 3; ++i)
         for (float by : {10, -10, -10, 10}) steps.push_back(MoveBy::create(0.2f, {0, by}));
@@ -93,7 +93,7 @@ public:
         if (!load("FreshRechargeView", {itemIcons()})) return false;
         m_list.make(m_listNode, FreshRechargeCell::kSize);
         TapArea::over(m_titleBg, [this] { showNextStage(); });
-        for (const char* change : {"FRESH_RECHARGE_REWARD_END", "MSG_FRESH_RECHARGE_TOTAL_CHANGED"})
+        for (const char* change : {notice::firstPurchasePrize, notice::firstPurchasesChanged})
             m_observers.on(change, [this] { onShown(); });
         return true;
     }

@@ -7,6 +7,7 @@
 #include "offerParts.h"
 #include "paymentWindows.h"
 #include "records/lua/scriptTexts.h"
+#include "records/payment/notices.h"
 #include "view/store/store.h"
 
 class GoldExchangeAdvertisingCommCell : public OfferNode {
@@ -35,7 +36,7 @@ private:
              onClickCostBtn);
     void onClickCostBtn() { buy("GoldExchangeView"); }
     void showContents() {
-        if (openPackageContents(m_packageId)) postNotification("goldexchange.advertising.stop.scroll");
+        if (openPackageContents(m_packageId)) postNotification(notice::bannersStopped);
     }
 
     CCSafeObject<CCLabelVQ> m_getGoldNumText, m_percentLabel, m_timeLabel, m_desLabel, m_newPriceLabel;
@@ -70,9 +71,9 @@ public:
                  setButtonState(id);
              }});
         m_scrollContainer->addChild(m_pager);
-        for (const char* change : {"pay_return", "GoldExchange.Change"}) m_observers.on(change, [this] { refreshView(); });
-        m_observers.on("goldexchange.advertising.scroll", [this] { m_pager->setTurning(true); });
-        m_observers.on("goldexchange.advertising.stop.scroll", [this] { m_pager->setTurning(false); });
+        for (const char* change : {notice::purchaseAnswered, notice::packagesChanged}) m_observers.on(change, [this] { refreshView(); });
+        m_observers.on(notice::bannersScrolled, [this] { m_pager->setTurning(true); });
+        m_observers.on(notice::bannersStopped, [this] { m_pager->setTurning(false); });
         refreshView();
         return true;
     }

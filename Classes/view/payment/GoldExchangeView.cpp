@@ -7,6 +7,7 @@
 #include "offerParts.h"
 #include "paymentWindows.h"
 #include "records/data.h"
+#include "records/payment/notices.h"
 #include "view/social/social.h"
 
 static bool hasOwnPackages() { return data().isMol() || data().isMycard(); }
@@ -65,12 +66,12 @@ public:
         if (!data().freshRechargeOpen) m_listNode->setContentSize({640, m_listNode->getContentSize().height + kFreshHeight});
         m_skipNode->addChild(makeFreshRechargeTip());
         m_list.make(m_listNode, GoldExchangeItemView::kSize, [this](int row) { buyRow(m_ids[row]); });
-        m_observers.onAny("exchange.info", [this](Ref* bought) {
+        m_observers.onAny(notice::packagesCame, [this](Ref* bought) {
             if (!bought) return refresh();
             removeScriptedAdvert();
             showProgress();
         });
-        for (const char* change : {"pay_return", "MSG_FRESH_RECHARGE_TOTAL_CHANGED"})
+        for (const char* change : {notice::purchaseAnswered, notice::firstPurchasesChanged})
             m_observers.on(change, [this] {
                 m_list.refresh();
                 showProgress();

@@ -13,6 +13,7 @@
 #include "paymentWindows.h"
 #include "records/data.h"
 #include "records/payment/StoreState.h"
+#include "records/payment/notices.h"
 #include "view/store/storeKit.h"
 
 namespace {
@@ -126,7 +127,7 @@ bool MonthCardMainView::init(int highlighted) {
     m_list.make(m_infoNode, {608, 124});
     m_list.scrollTo(showRows(), false);
     updateCtrlText();
-    m_observers.on("monthcard_refresh", [this] {
+    m_observers.on(notice::monthCardsChanged, [this] {
         showRows();
         updateCtrlText();
     });

@@ -13,6 +13,7 @@
 #include "engine/base/convert.h"
 #include "offerParts.h"
 #include "paymentWindows.h"
+#include "records/account/notices.h"
 #include "records/data.h"
 #include "records/lua/scriptTexts.h"
 #include "view/lua/services.h"
@@ -99,7 +100,7 @@ private:
         closeTopWindow();
         if (goldFactor() == 1 || !settings().getBoolForKey(key, true)) return;
         closeAllWindows();
-        postNotification("Veteran_Player_Import", Integer::create(1));
+        postNotification(notice::veteranOffer, Integer::create(1));
         settings().setBoolForKey(key, false);
     }
 

@@ -7,6 +7,7 @@
 #include "offerParts.h"
 #include "paymentWindows.h"
 #include "records/data.h"
+#include "records/payment/notices.h"
 #include "view/items/ChestUseView.h"
 #include "view/items/itemWindows.h"
 
@@ -38,7 +39,7 @@ private:
     void onRemoveAnimationPlayBack(bool flag) override {
         PopupBaseView::onRemoveAnimationPlayBack(flag);
         data().supportViewOpened = false;
-        postNotification("goldexchange.advertising.scroll");
+        postNotification(notice::bannersScrolled);
         postNotification("RechargeACTVCell_scrollview", Bool::create(true));
     }
 

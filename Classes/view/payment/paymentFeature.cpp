@@ -14,7 +14,9 @@
 #include "engine/base/convert.h"
 #include "offerParts.h"
 #include "paymentWindows.h"
+#include "records/core/notices.h"
 #include "records/data.h"
+#include "records/payment/notices.h"
 #include "view/hud/hudIcons.h"
 
 static void onPaid(Dictionary* params) {
@@ -23,20 +25,19 @@ static void onPaid(Dictionary* params) {
         JavaBridge::getInstance().run(java::activity::removeWebView);
     } else if (params->has("gold")) {
         FunBuildController::setGold(*params, "gold");
-        postNotification("city_resources_update");
+        postNotification(notice::resourcesChanged);
     }
-    postNotification("pay_return");
+    postNotification(notice::purchaseAnswered);
 }
 
 static void onPackages(Dictionary* params) {
     eachDictionary(params->getArray("exchange"), [](Dictionary& entry) { storeState().keep(entry); });
-    postNotification("GoldExchange.Change");
-    postNotification("pay_return");
+    postNotification(notice::packagesChanged);
+    postNotification(notice::purchaseAnswered);
 }
 
 static void onFirstPurchases(Dictionary* params) {
-    if (storeValue(data().freshRechargeTotal, params->objectForKey("freshRechargeTotal")))
-        postNotification("MSG_FRESH_RECHARGE_TOTAL_CHANGED");
+    if (storeValue(data().freshRechargeTotal, params->objectForKey("freshRechargeTotal"))) postNotification(notice::firstPurchasesChanged);
 }
 
 constexpr PushRow paymentPushes[] = {

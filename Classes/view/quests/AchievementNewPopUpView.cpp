@@ -7,6 +7,7 @@
 #include "questKit.h"
 #include "questWindows.h"
 #include "quests.h"
+#include "records/quests/notices.h"
 #include "view/tutorial/tutorial.h"
 
 namespace {
@@ -22,7 +23,7 @@ static void claim(QuestInfo& quest, Node* busyOver = nullptr) {
     if (quests().gettingReward) return;
     constexpr std::pair<std::string_view, int> falling[] = {{"wood", 0}, {"stone", 1}, {"iron", 2}, {"food", 3}, {"gold", 5}};
     for (auto [name, kind] : falling)
-        if (quest.rewardshow == name) postNotification("msg.play.drop.rd", Integer::create(kind));
+        if (quest.rewardshow == name) postNotification(notice::rewardDropped, Integer::create(kind));
     quests().getReward(quest.id, true, busyOver);
     tellGuide("AC_reward");
 }

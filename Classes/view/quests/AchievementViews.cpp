@@ -9,6 +9,7 @@
 #include "engine/scene/actions.h"
 #include "questStars.h"
 #include "records/data.h"
+#include "records/quests/notices.h"
 #include "view/lord/lordParts.h"
 
 class AchieveNodeViewCell : public LayoutCell<AchieveNodeViewCell> {
@@ -89,7 +90,7 @@ public:
     bool init() override {
         if (!load("AchievementNewView")) return false;
         m_list.make(m_Listnode, {640, AchieveNodeViewCell::kHeight});
-        m_observers.on("achievementStateChange", [this] { m_list.show(achievements().getVisbleAchievement()); });
+        m_observers.on(notice::achievementsChanged, [this] { m_list.show(achievements().getVisbleAchievement()); });
         return true;
     }
     void onShown() override {

@@ -10,6 +10,7 @@
 #include "questWindows.h"
 #include "quests.h"
 #include "records/data.h"
+#include "records/quests/notices.h"
 #include "view/kit/kit.h"
 
 namespace {
@@ -26,7 +27,7 @@ public:
         closeOutside(m_touchNode);
         m_list.make(m_listNode, {520, 72}, nullptr, {.plate = m_touchNode});
         initBoxInfo();
-        m_observers.on("DAILYQEUST_BOX_INIT", [this] { initBoxInfo(); });
+        m_observers.on(notice::dailyBoxesCame, [this] { initBoxInfo(); });
         return true;
     }
 
@@ -81,7 +82,7 @@ public:
             if (dailyTasks().boxes[m_points].state == DailyActiveBoxInfo::kTaken) toast("133192");
             else openDialog(DailyActiveBoxInfoView::create(m_points));
         });
-        m_observers.on("DAILYQEUST_BOX_INIT", [this] { updateInfo(); });
+        m_observers.on(notice::dailyBoxesCame, [this] { updateInfo(); });
         updateInfo();
         return true;
     }
@@ -186,7 +187,7 @@ public:
     bool init() override {
         if (!load("DailyactiveView", {common(101), common(20)})) return false;
         m_tasks.make(m_listNode, {202, 196}, [this](int place) { onTaskTapped(place); }, {.columns = 3});
-        m_observers.on("DAILYQEUST_INIT", [this] { reloadData(); });
+        m_observers.on(notice::dailyTasksCame, [this] { reloadData(); });
         onGameTick();
         m_tick.every(1, [this] { onGameTick(); });
         if (dailyTasks().hasInit) reloadData();

@@ -8,6 +8,7 @@
 #include "engine/scene/director.h"
 #include "questKit.h"
 #include "quests.h"
+#include "records/quests/notices.h"
 #include "scene/cropscene/FlyCell.h"
 #include "view/hud/UIComponent.h"
 
@@ -80,7 +81,7 @@ public:
         m_targetLabel->setString(lang("83000001"));
         m_targetLabel2->setString(lang("83000002"));
         closeOutside(m_touchSprite);
-        for (const char* change : {"checkChapterRewardStage", "TaskChapterView_refreshViewAfterPushQuestComplete", "questStateUpdate"})
+        for (const char* change : {notice::chapterStageChanged, notice::chapterTasksMoved, notice::questsChanged})
             m_observers.on(change, [this] { refresh(); });
         m_observers.on("checkRewardFly", [this](String* id) { flyReward(id->str()); });
         return true;

@@ -4,6 +4,7 @@
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
 #include "quests.h"
+#include "records/quests/notices.h"
 #include "view/hud/hudCalls.h"
 
 void showQuestIcon(Node* holder, const QuestInfo& quest, float size) {
@@ -52,8 +53,8 @@ void QuestRecommendedCell::onRewardBtnClick() {
 // --- the windows
 
 QuestWindow::QuestWindow() {
-    m_observers.on("questStateUpdate", [this] { refresh(); });
-    m_observers.on("msg.play.drop.rd", [this](Integer* kind) {
+    m_observers.on(notice::questsChanged, [this] { refresh(); });
+    m_observers.on(notice::rewardDropped, [this](Integer* kind) {
         if (kind->getValue() >= 0) addChild(DropRdCCB::create(kind->getValue()));
     });
 }

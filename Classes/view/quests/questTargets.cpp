@@ -17,6 +17,7 @@
 #include "quests.h"
 #include "records/data.h"
 #include "records/quests/DailyActiveInfo.h"
+#include "records/stages/notices.h"
 #include "records/world/worldState.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "scene/cropscene/special/CityLand.h"
@@ -129,7 +130,7 @@ bool goToLastLine(const QuestInfo& quest) {
         closeAllWindows();
         city->onMoveToSpeBuildAndPlay(specialIds::kLastLine, false);
     }
-    postNotification("msg_quest_vaz_enter");
+    postNotification(notice::defenceEntered);
     return true;
 }
 

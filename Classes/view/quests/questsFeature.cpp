@@ -13,6 +13,7 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/items/itemIds.h"
+#include "records/quests/notices.h"
 #include "view/alliance/alliance.h"
 #include "view/allianceservices/allianceservices.h"
 
@@ -57,7 +58,7 @@ static void celebrateChapter(Ref* reply) {
     if (const auto* params = dynamic_cast<Dictionary*>(reply)) openChapterReward(rewardsOf(params->getArray("reward")));
 }
 
-constexpr NoticeRow questNotices[] = {{"chapter.reward", celebrateChapter}};
+constexpr NoticeRow questNotices[] = {{notice::chapterRewarded, celebrateChapter}};
 
 // --- the login
 

@@ -9,13 +9,15 @@
 #include "Ext/QJCommonUtils.h"
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/alliance/notices.h"
+#include "records/core/notices.h"
 #include "records/data.h"
+#include "records/queue/notices.h"
 #include "records/store/VipUtil.h"
 #include "view/alliance/alliance.h"
 #include "view/hud/hudCalls.h"
@@ -152,10 +154,10 @@ bool AcceleratePropsView::init(int kind, int buildingKey, int qid) {
     m_list->make(m_infoList, {640, 187});
     m_progrossBar->setScaleX(0.0001f);
 
-    for (const char* name : {cityNotices::kQueueTime, cityNotices::kSpeedUpDone, "MSG_FREE_UPDATE"})
+    for (const char* name : {notice::queueTimeChanged, notice::speedUpDone, "MSG_FREE_UPDATE"})
         m_observers.on(name, [this] { reloadView(); });
-    m_observers.on("msg_help_time", [this](Integer* key) { onHelped(key->getValue()); });
-    m_observers.on(cityNotices::kLeaving, [this] { flush(); });
+    m_observers.on(notice::helpGiven, [this](Integer* key) { onHelped(key->getValue()); });
+    m_observers.on(notice::gameInBackground, [this] { flush(); });
     m_observers.on("msg_queue_time_particle", [this] {
         m_barParticle->removeAllChildren();
         ParticleController::burst(m_barParticle, "zaobing2_", 4);
@@ -262,7 +264,7 @@ void AcceleratePropsView::useItem(int itemId, bool buy) {
     if (!useSpeedUp(m_qid, itemId, buy)) return;
     m_lastTime = queue()->finishTime;
     if (tools().isHaveToolByID(itemId) || buy) m_list->refresh();
-    else postNotification(cityNotices::kQueueTime);  // its row goes, or offers more
+    else postNotification(notice::queueTimeChanged);  // its row goes, or offers more
     showTime();
 }
 

@@ -21,7 +21,9 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/alliance/notices.h"
 #include "records/data.h"
+#include "records/queue/notices.h"
 #include "records/store/VipUtil.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "view/quests/quests.h"
@@ -30,7 +32,6 @@
 
 static std::vector<BuildQueueCell*> s_onScreen;
 
-constexpr const char* kUnfold = "SortQueuePosition";
 constexpr float kWorkLoopSeconds = 11;
 enum SpeedUpSwitch { kShowsBuilding, kOpensRing, kOpensWindow, kHasButton };  // what a tap on a working builder does
 
@@ -61,8 +62,8 @@ bool BuildQueueCell::init(int qid) {
         showBubble(20);
         fireBorder(m_touchInfo3);
     });
-    m_observers.on("build_guide_queue_info", [this] { onGuideShowVipInfo(); });
-    m_observers.on("msg_receive_help", [this](Integer* building) { onRevAllianceHelp(building->getValue()); });
+    m_observers.on(notice::queueLessonShown, [this] { onGuideShowVipInfo(); });
+    m_observers.on(notice::helpReceived, [this](Integer* building) { onRevAllianceHelp(building->getValue()); });
     onEnterFrame(0);
     schedule(&BuildQueueCell::onEnterFrame);
     setTouchClick(true);
@@ -164,7 +165,7 @@ void BuildQueueCell::unfoldForLocked() {
         setVisible(true);
         if (tools().isHaveToolByID(itemIds::kSecondBuilder) && !std::exchange(queues().hireCardMentioned, true)) showBubble(10);
     }
-    if (m_firstSeen == kIdle || m_firstSeen == kWorking) postNotification(kUnfold);
+    if (m_firstSeen == kIdle || m_firstSeen == kWorking) postNotification(notice::queueListUnfolded);
 }
 
 // "BuildQueueTime": hours of rent below which the next reminder is due; 0: none was shown yet, -1: there are no more.
@@ -191,7 +192,7 @@ void BuildQueueCell::blinkRent(int rentLeft, float seconds) {
     }
     if (m_qid != kSecond || !isRunning()) return;
     setVisible(true);
-    postNotification(kUnfold);
+    postNotification(notice::queueListUnfolded);
 }
 
 // --- bubbles

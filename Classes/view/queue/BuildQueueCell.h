@@ -1,6 +1,6 @@
 #pragma once
 // A builder in the HUD's column: idle, at work with a countdown, about to finish for free, or locked because his rent is over. It follows
-// its queue by itself, and posts "SortQueuePosition" when the column should unfold to show it. Its origin is its middle.
+// its queue by itself, and posts `notice::queueListUnfolded` when the column should unfold to show it. Its origin is its middle.
 #include "Ext/GUI/CCLabelVQ.h"
 #include "Ext/GUI/CCVQTouchNode.h"
 #include "Ext/GUI/LayoutView.h"

@@ -6,6 +6,7 @@
 #include "controller/queue/QueueController.h"
 #include "controller/social/FBUtilies.h"
 #include "records/data.h"
+#include "records/items/notices.h"
 
 void HireWorkerView::bindLayout(const Layout& layout) {
     BIND_MEMBERS(m_sprBG, m_labWorkTime, m_labUseDiamondCost, m_btnUseCard, m_btnUseDiamond, onBtnUseDiamondClicked, onBtnUseCardClicked);
@@ -20,7 +21,7 @@ bool HireWorkerView::init(std::function<void()> onRent) {
     m_labUseDiamondCost->setString(written::count(rules[FunBuildController::kRentPrice]));
     m_btnUseDiamond->setEnabled(seconds > 0);
     closeOutside(m_sprBG);
-    m_observers.on("msg_refreash_tool_data", [this] { onUpdateInfo(); });
+    m_observers.on(notice::toolAmountsChanged, [this] { onUpdateInfo(); });
     onUpdateInfo();
     return true;
 }

@@ -2,6 +2,7 @@
 #include "ReportCard.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "records/data.h"
+#include "records/mail/notices.h"
 #include "reportWindows.h"
 
 struct ReportListKind {
@@ -42,8 +43,8 @@ protected:
             {640, 400},
             nullptr,
             {.lengthOf = [this](int index) { return m_lengths[index]; }, .more = [this] { askForMore(); }, .empty = "report_empty"});
-        for (const char* name : {"mailListAdd", "mailListChange"}) m_observers.onAny(name, [this](Ref*) { refresh(); });
-        m_observers.onAny("mailListDelete", [this](Ref*) {
+        for (const char* name : {notice::mailsAdded, notice::mailsChanged}) m_observers.onAny(name, [this](Ref*) { refresh(); });
+        m_observers.onAny(notice::mailsDeleted, [this](Ref*) {
             refresh();
             if (count() == 0) askForMore();  // a mail that holds none would leave the list, with those still on the server
         });

@@ -6,11 +6,15 @@
 #include "Ext/QJCommonUtils.h"
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
-#include "controller/city/cityNotices.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
+#include "records/core/notices.h"
 #include "records/data.h"
+#include "records/events/notices.h"
+#include "records/items/notices.h"
+#include "records/queue/notices.h"
+#include "records/research/notices.h"
 #include "research.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/store/store.h"
@@ -35,15 +39,15 @@ bool SciencePopupView::init(int scienceId, int instituteId) {
     m_scrollView = addScienceList(m_infoList);
     setTouchEnabled(true);
 
-    m_observers.on("_science_close", [this] { closeSelf(); });
-    for (const char* name : {"city_resources_update",
-                             "msg_refreash_tool_data",
-                             scienceNotices::kFinished,
-                             scienceNotices::kChanged,
-                             scienceNotices::kScientist,
-                             cityNotices::kQueueRemoved})
+    m_observers.on(notice::scienceClosed, [this] { closeSelf(); });
+    for (const char* name : {notice::resourcesChanged,
+                             notice::toolAmountsChanged,
+                             notice::scienceFinished,
+                             notice::sciencesChanged,
+                             notice::scientistNews,
+                             notice::queueRemoved})
         m_observers.on(name, [this] { updateInfo(); });
-    m_observers.on(cityNotices::kSpeedUpDone, [this] {
+    m_observers.on(notice::speedUpDone, [this] {
         m_speedsUp = false;
         updateInfo();
     });

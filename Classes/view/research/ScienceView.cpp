@@ -11,6 +11,7 @@
 #include "records/city/FunBuildInfo.h"
 #include "records/city/buildingTypes.h"
 #include "records/research/ScienceField.h"
+#include "records/research/notices.h"
 #include "research.h"
 #include <numbers>
 
@@ -163,9 +164,9 @@ bool ScienceView::init(int instituteId, int fieldId, int savedOffsetY, int focus
         gear->runAction(FadeIn::create(0.5f));
     }
 
-    m_observers.on(scienceNotices::kReloaded, [this] { m_cells.empty() ? updateInfo() : refreshCells(); });
-    m_observers.on(scienceNotices::kChanged, [this] { refreshCells(); });
-    m_observers.on(scienceNotices::kFinished, [this](Integer* science) {
+    m_observers.on(notice::sciencesCame, [this] { m_cells.empty() ? updateInfo() : refreshCells(); });
+    m_observers.on(notice::sciencesChanged, [this] { refreshCells(); });
+    m_observers.on(notice::scienceFinished, [this](Integer* science) {
         refreshCells();
         if (ScienceCell* cell = cellOf(science->getValue())) cell->celebrate();
     });

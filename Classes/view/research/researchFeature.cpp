@@ -5,6 +5,7 @@
 #include "controller/Features.h"
 #include "controller/core/SceneController.h"
 #include "engine/scene/scheduler.h"
+#include "records/city/notices.h"
 #include "records/data.h"
 #include "records/research/ScienceField.h"
 #include "research.h"
@@ -21,7 +22,7 @@ static void onFieldComplete(Dictionary* params) {
     const ScienceField field(params ? params->getInt("id") : 0);
     if (!field.hasSciences()) return;
     player().maxPower = field.number("maxPower");
-    postNotification("msg_collect_soldier_add_power");
+    postNotification(notice::powerGained);
     celebrateField(field.id());
 }
 

@@ -2,9 +2,10 @@
 #include "Ext/GUI/screenOwner.h"
 #include "ScienceView.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/quests/QuestController.h"
+#include "records/queue/notices.h"
 #include "records/research/ScienceField.h"
+#include "records/research/notices.h"
 #include "research.h"
 #include "view/city/buildingTexts.h"
 
@@ -41,7 +42,7 @@ bool ScienceFieldsPage::initPage(const char* layout, int instituteId) {
     m_infoList->setContentSize({m_infoList->getContentSize().width, m_infoList->getContentSize().height + extra});
     m_infoList->setPositionY(m_infoList->getPositionY() - extra);
     m_scrollView = addScienceList(m_infoList);
-    for (const char* name : {scienceNotices::kChanged, scienceNotices::kFinished, cityNotices::kQueueRemoved, cityNotices::kQueueTime})
+    for (const char* name : {notice::sciencesChanged, notice::scienceFinished, notice::queueRemoved, notice::queueTimeChanged})
         m_observers.on(name, [this] { refresh(); });
     return true;
 }

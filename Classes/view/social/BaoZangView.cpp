@@ -16,7 +16,9 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/clip.h"
 #include "mineFriends.h"
+#include "records/account/notices.h"
 #include "records/data.h"
+#include "records/social/notices.h"
 #include "social.h"
 #include "socialWindows.h"
 
@@ -87,10 +89,10 @@ public:
         m_friends.make(m_friendNode, [this] { onCallHelpClick(); });
         m_friends.onAnswered = [this] { sendCall(); };
         TapArea::over(m_clickRewardArea, [this] { onBoxTapped(); });
-        m_observers.onAny("MFBInviteFriends", [this](Ref* posted) { m_invitable = invitableFriends(posted); });
-        m_observers.on("FB_request_user_id", [this] { compareAccount(); });
-        m_observers.on("UserBindOK", [this] { confirm(); });
-        for (const char* name : {"MFBFeedDialogResult", "MFBAskForHelpResult"}) m_observers.on(name, [this] { tellSent(); });
+        m_observers.onAny(notice::networkFriendsToInvite, [this](Ref* posted) { m_invitable = invitableFriends(posted); });
+        m_observers.on(notice::networkIdsCame, [this] { compareAccount(); });
+        m_observers.on(notice::accountLinked, [this] { confirm(); });
+        for (const char* name : {notice::networkPostSent, "MFBAskForHelpResult"}) m_observers.on(name, [this] { tellSent(); });
         if (isSignedInToMine()) {  // perhaps as somebody else: the network says who it is
             constexpr float kLongest = 15;
             m_isComparing = true;

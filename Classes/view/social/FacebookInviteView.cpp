@@ -10,6 +10,7 @@
 #include "inviteParts.h"
 #include "mineFriends.h"
 #include "records/data.h"
+#include "records/social/notices.h"
 #include "socialWindows.h"
 
 namespace {
@@ -62,7 +63,7 @@ public:
         CCCommonUtils::setButtonTitle(m_sendBtn, lang(titleKey()));
         m_list.make(m_listContainer, {120, 145}, [this](int index) { toggle(index); }, {.columns = 5});
         for (Node* place : {m_fireNode1.get(), m_fireNode2.get()}) place->addChild(ParticleFireAni::create());
-        m_observers.on("MFBRequestResult", [this] { onSent(); });
+        m_observers.on(notice::networkRequestSent, [this] { onSent(); });
         return true;
     }
     void onShown() override {

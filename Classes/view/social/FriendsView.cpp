@@ -4,6 +4,7 @@
 #include "controller/mail/MailController.h"
 #include "controller/social/FriendsController.h"
 #include "records/data.h"
+#include "records/social/notices.h"
 #include "social.h"
 #include "view/kit/kit.h"
 #include "view/mail/mail.h"
@@ -95,9 +96,18 @@ public:
             {m_listNode->getContentSize().width, FriendsCell::kHeight},
             [this](int index) { onTapped(index); },
             {.lengthOf = [this](int index) { return m_rows[index].uid.empty() ? FriendsCell::kHeadingHeight : FriendsCell::kHeight; }});
-        using namespace friendNotices;
-        for (const char* name :
-             {kFailed, kLoaded, kApplied, kDeleted, kRejected, kAccepted, kStarred, kUnstarred, kNoted, kAcceptedMe, kAsksMe, kDeletedMe})
+        for (const char* name : {notice::friendRequestFailed,
+                                 notice::friendsLoaded,
+                                 notice::friendAsked,
+                                 notice::friendDeleted,
+                                 notice::friendRejected,
+                                 notice::friendAccepted,
+                                 notice::friendStarred,
+                                 notice::friendUnstarred,
+                                 notice::friendNoted,
+                                 notice::friendAcceptedMe,
+                                 notice::friendAsksMe,
+                                 notice::friendDeletedMe})
             m_observers.on(name, [this] { refreshView(); });
         return true;
     }

@@ -17,7 +17,9 @@
 #include "engine/ui/edit_box.h"
 #include "inviteParts.h"
 #include "mineFriends.h"
+#include "records/account/notices.h"
 #include "records/data.h"
+#include "records/social/notices.h"
 #include "social.h"
 #include "socialWindows.h"
 
@@ -88,9 +90,9 @@ public:
         m_tabs.use({m_giftBtn, m_inviteBtn}, [this](int) { refreshGiftTab(); });
         m_tabs.setPages({m_giftNode, m_inviteNode});
         m_list.make(m_tableViewNode, {m_tableViewNode->getContentSize().width, RequestFriendCell::kHeight}, nullptr, {.empty = "107104"});
-        m_observers.onAny("FB_app_request_FriendsList", [this](Ref* posted) { readRequests(posted); });
-        m_observers.on("UserBindOK", [this] { refreshGiftTab(); });
-        m_observers.on("BranchLinkUrl", [] { sharing::keepLink(); });
+        m_observers.onAny(notice::networkFriendsToAsk, [this](Ref* posted) { readRequests(posted); });
+        m_observers.on(notice::accountLinked, [this] { refreshGiftTab(); });
+        m_observers.on(notice::inviteLinkCame, [] { sharing::keepLink(); });
         if (sharing::link().empty()) sharing::prepareLink();
         CCLabelVQ* const marks[] = {m_downBarTxt1, m_downBarTxt3, m_downBarTxt5, m_downBarTxt10, m_downBarTxt20};
         for (size_t i = 0; i < std::size(marks); ++i) marks[i]->setString(std::to_string(kSteps[i]));

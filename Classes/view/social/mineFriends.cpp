@@ -3,6 +3,7 @@
 #include "commands/social/MineCommands.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/base/find.h"
+#include "records/social/notices.h"
 
 bool isSignedInToMine() { return !linkedOutsideId().empty() && FBUtilies::fbIsLogin(); }
 
@@ -48,8 +49,8 @@ void FBFriendCell::setData(const FBFriendInfo& info, const std::function<void()>
 void MineFriends::make(Node* area, std::function<void()> invite) {
     m_invite = std::move(invite);
     m_list.make(area, {110, area->getContentSize().height}, nullptr, {.horizontal = true});
-    m_observers.onAny("MFBFriendsList", [this](Ref* posted) { read(posted); });
-    m_observers.on("msg_facebook_help_change", [this](Dictionary* call) {
+    m_observers.onAny(notice::networkFriendsCame, [this](Ref* posted) { read(posted); });
+    m_observers.on(notice::networkHelpChanged, [this](Dictionary* call) {
         if (FBFriendInfo* caller = find(call->getString("fId"))) {
             caller->help = 1;
             show();

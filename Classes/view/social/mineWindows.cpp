@@ -14,6 +14,7 @@
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "mineFriends.h"
+#include "records/account/notices.h"
 #include "records/data.h"
 #include "socialWindows.h"
 
@@ -70,7 +71,7 @@ public:
         if (!load("FacebookCollectView", {common(35)})) return false;
         constexpr int kReward = 1;  // of the four numbers of "goldmine_fb"
         m_rewardTxt->setString(written::count(data().goldmineFb[kReward]));
-        m_observers.on("UserBindOK", [this] { refresh(); });
+        m_observers.on(notice::accountLinked, [this] { refresh(); });
         return true;
     }
     void onShown() override {

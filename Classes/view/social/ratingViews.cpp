@@ -3,6 +3,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalTextController.h"
+#include "Ext/notices.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
 #include "commands/core/smallCommands.h"
@@ -15,6 +16,8 @@
 #include "engine/base/convert.h"
 #include "inviteParts.h"
 #include "records/data.h"
+#include "records/quests/notices.h"
+#include "records/social/notices.h"
 #include "social.h"
 #include "socialWindows.h"
 #include "view/kit/kit.h"
@@ -65,7 +68,7 @@ public:
     void onShown() override { setTitleName(lang("101264")); }
     void onRemoveAnimationPlayBack(bool animated) override {
         PopupBaseView::onRemoveAnimationPlayBack(animated);
-        postNotification("msg_popup_remove", String::create("3"));
+        postNotification(notice::windowRemoved, String::create("3"));
     }
 
 private:
@@ -133,7 +136,7 @@ public:
         for (size_t i = 0; i < std::min<size_t>({items.size(), counts.size(), 5}); ++i)
             rewards.push_back(Reward::item(toInt(items[i]), toInt(counts[i])));
         RewardGrid::in(m_rewardNode, rewards, {.size = 84, .centred = true, .item = {.named = true}});
-        m_observers.onAny("questStateUpdate", [this](Ref* claimed) {
+        m_observers.onAny(notice::questsChanged, [this](Ref* claimed) {
             const auto* quest = dynamic_cast<QuestInfo*>(claimed);
             quest && quest->id == task().quest ? finish() : refresh();
         });
@@ -222,7 +225,7 @@ public:
         constexpr int kSilver = 1000;
         if (!load("ShareView")) return false;
         ItemCell::in(m_rewardNode, {Reward::kSilver, 0, kSilver}, 110);
-        m_observers.on("MFBFeedDialogResult", [this] {
+        m_observers.on(notice::networkPostSent, [this] {
             (new GCMRewardCommand)->with("actId", "0")->sendAndRelease();
             ++data().feedCount;
             closeSelf();
@@ -262,7 +265,7 @@ public:
     bool init() override {
         if (!load("BranchInviteView")) return false;
         m_desc->setString(lang("invite_link_rules", "\n"));
-        m_observers.on("BranchLinkUrl", [this] {
+        m_observers.on(notice::inviteLinkCame, [this] {
             sharing::keepLink();
             refresh();
         });

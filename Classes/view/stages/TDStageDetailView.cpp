@@ -5,6 +5,7 @@
 #include "controller/core/SceneController.h"
 #include "records/city/buildingTypes.h"
 #include "records/data.h"
+#include "records/stages/notices.h"
 #include "records/store/VipUtil.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "stageWindows.h"
@@ -21,7 +22,7 @@ public:
         m_titleText->setString(lang(stage.title));
         m_desLabel->setString(lang(stage.description));
         closeOutside(m_touchNode);
-        for (const char* name : {stageNotices::kSwept, stageNotices::kEnergy}) m_observers.on(name, [this] { refreshView(); });
+        for (const char* name : {notice::lineSwept, notice::lineEnergyChanged}) m_observers.on(name, [this] { refreshView(); });
         return true;
     }
     void onShown() override { refreshView(); }

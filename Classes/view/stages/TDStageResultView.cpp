@@ -3,6 +3,7 @@
 #include "Ext/shorthands.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
+#include "records/core/notices.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "stageWindows.h"
@@ -25,7 +26,7 @@ public:
         m_rewards.make(m_infoList, {460, 72}, nullptr, {.plate = stars > 0 ? m_touchNode.get() : nullptr});
         closeOutside(m_touchNode);
         if (way == kBattle)  // going to another app closes it
-            m_observers.on("applicationDidEnterBackground", [stage, stars] {
+            m_observers.on(notice::gameInBackground, [stage, stars] {
                 settings().setBoolForKey("td_stageresult_view", true);
                 settings().setIntegerForKey("td_current_mapid", stage);
                 settings().setBoolForKey("td_stage_result", stars > 0);

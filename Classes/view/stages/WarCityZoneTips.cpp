@@ -9,6 +9,7 @@
 #include "controller/troops/ArmyController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
+#include "records/city/notices.h"
 #include "records/data.h"
 #include "scene/cropscene/special/CityLand.h"
 #include "stages.h"
@@ -144,7 +145,7 @@ protected:
     void onRemoveAnimationPlayBack(bool keep) override {
         PopupBaseView::onRemoveAnimationPlayBack(keep);
         settings().setBoolForKey(player().uid + "unlockFinished", true);
-        postNotification("onCityZoneWarReturn");
+        postNotification(notice::backFromZoneWar);
     }
 
 private:

@@ -10,6 +10,7 @@
 #include "engine/scene/actions.h"
 #include "records/city/buildingTypes.h"
 #include "records/data.h"
+#include "records/stages/notices.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "stageWindows.h"
 #include "stages.h"
@@ -158,7 +159,7 @@ public:
         m_barY = m_bNode->getPositionY();
         m_wallY = m_wallSpr->getPositionY();
         m_tick.every(1, [this] { updateInfo(); });
-        m_observers.on(defenceNotices::kHealth, [this] { updateInfo(); });
+        m_observers.on(notice::cityHealthChanged, [this] { updateInfo(); });
         return true;
     }
     void onShown() override {

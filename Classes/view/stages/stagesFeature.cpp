@@ -12,6 +12,7 @@
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/items/itemIds.h"
+#include "records/stages/notices.h"
 #include "scene/stages/CityDefence.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
@@ -38,8 +39,8 @@ public:
         gate->setScale(0.55f);
         gate->setPosition(m_spr->getContentSize().width / 2, 8);
         m_spr->addChild(gate);
-        m_observers.on("msg_quest_vaz_enter", [this] { play("go"); });
-        m_observers.on("msg_quest_vaz_cancel", [this] { play("default"); });
+        m_observers.on(notice::defenceEntered, [this] { play("go"); });
+        m_observers.on(notice::defenceLeft, [this] { play("default"); });
         return true;
     }
 

@@ -9,6 +9,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "records/core/EffectState.h"
+#include "records/items/notices.h"
 #include "storeKit.h"
 
 namespace {
@@ -136,7 +137,7 @@ public:
     bool init() override {
         if (!load("ItemStatusTypeCell02")) return false;
         play("loop");
-        m_observers.on("msg.item.status.time.change", [this](Integer* changed) {
+        m_observers.on(notice::statesChanged, [this](Integer* changed) {
             if (concernsStatus(changed, m_key)) setData(m_key);
         });
         return true;
@@ -228,7 +229,7 @@ bool UseItemStatusView::init(const StatusKind* kind, bool fromList) {
     m_descriptionText->setString(lang(*kind->details ? kind->details : kind->description));
     makeList();
     m_observers.on("msg.select.army.max.item", [this] { refreshItems(); });
-    m_observers.on("msg.item.status.time.change", [this](Integer* changed) {
+    m_observers.on(notice::statesChanged, [this](Integer* changed) {
         if (concernsStatus(changed, m_kind->key)) refreshItems();
     });
     return true;

@@ -1,4 +1,5 @@
 // Urges a newcomer to use a card that would help right now.
+#include "records/items/notices.h"
 #include "records/store/VipUtil.h"
 #include "storeKit.h"
 
@@ -14,7 +15,7 @@ public:
         m_desLabel->setString(rewardDescription(Reward::item(itemId)));
         if (const PropGuideInfo* guide = tools().getGuidePropInfoById(itemId)) showGuide(*guide);
         closeOutside(m_touchNode);
-        m_observers.on("msg_refreash_tool_data", [this] { closeSelf(); });
+        m_observers.on(notice::toolAmountsChanged, [this] { closeSelf(); });
         return true;
     }
 

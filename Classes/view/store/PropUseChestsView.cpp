@@ -2,6 +2,7 @@
 #include "Ext/utils/written.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
+#include "records/store/notices.h"
 #include "storeKit.h"
 
 class ChestsDialog : public AmountDialog {
@@ -20,7 +21,7 @@ private:
     void onCreateClick() { CCCommonUtils::flyHint("", "", lang("170070", toolOf(m_chestId).getName()), 2); }
     void onMoreClick() {
         closeSelf();
-        postNotification("port.store.end");
+        postNotification(notice::supplyChestsLeft);
     }
 
     int m_chestId = 0, m_keyId = 0, m_keysEach = 0;

@@ -6,6 +6,7 @@
 #include "engine/base/find.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
+#include "records/items/notices.h"
 #include "view/hud/UIComponent.h"
 
 constexpr float kBagRow = 156, kBagPanel = 204, kBagSlot = 132;
@@ -116,14 +117,14 @@ bool StoreBagView::init() {
     m_list->make(m_infoList, {616, kBagRow}, nullptr, {.lengthOf = lengthOf});
     setSwallowsTouches(false);
     setTouchEnabled(true);
-    m_observers.onAny("msg_refreash_tool_data", [this](Ref* used) {
+    m_observers.onAny(notice::toolAmountsChanged, [this](Ref* used) {
         if (auto* id = dynamic_cast<Integer*>(used)) playUseEffect(id->getValue());
         else refreshView();
     });
-    m_observers.on("chest_use_view_closed", [this] {
+    m_observers.on(notice::chestClosed, [this] {
         if (UIComponent* hud = UIComponent::getInstance(); hud && m_guided) hud->shineOnBackBtn();
     });
-    m_observers.on("addWaitInterface", [this](CommandBase* request) {
+    m_observers.on(notice::toolUseSent, [this](CommandBase* request) {
         const int place = indexIn(m_ids, tools().bagSelectedItemId);
         if (StoreBagCell* row = place < 0 ? nullptr : m_list->cellAt(place / kSlots)) request->busy(row->useButton());
     });
@@ -139,7 +140,7 @@ void StoreBagView::onExit() {
     if (UIComponent* hud = UIComponent::getInstance()) hud->removeShineOnBackBtn();
     m_guided = false;
     tools().newGoodsList.clear();
-    postNotification("msg.has.new.good");
+    postNotification(notice::newTools);
     CCVQTouchNode::onExit();
 }
 

@@ -7,6 +7,7 @@
 #include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
+#include "records/store/notices.h"
 #include "storeKit.h"
 #include "view/payment/paymentWindows.h"
 
@@ -73,7 +74,7 @@ bool StoreBuyConfirmDialog::init(Purchase purchase) {
         m_costNum->setColor(canPay() ? Color3B{255, 255, 255} : palette::red);
     });
     closeOutside(m_sprBG);
-    m_observers.on("buy.confirm.ok", [this] { playBuyEffect(); });
+    m_observers.on(notice::vipStoreBought, [this] { playBuyEffect(); });
     return true;
 }
 

@@ -4,6 +4,8 @@
 #include "StoreBagView.h"
 #include "commands/items/ItemCommands.h"
 #include "controller/city/FunBuildController.h"
+#include "records/items/notices.h"
+#include "records/store/notices.h"
 #include "view/stages/defence.h"
 
 class StoreMallCell : public LayoutCell<StoreMallCell> {
@@ -45,7 +47,7 @@ public:
         m_list.make(m_infoList, {308, 160}, nullptr, {.columns = 2, .empty = "80170011"});
         m_tabs.use({m_hotBtn, m_warBtn, m_buffBtn, m_resBtn, m_othBtn}, [this](int) { refreshView(false); });
         m_tabs.select(category >= 1 && category <= 4 ? category : 0);
-        m_observers.on("msg.tool.hotget.return", [this] { refreshView(true); });
+        m_observers.on(notice::hotGoodsCame, [this] { refreshView(true); });
         m_observers.on(kServerDayTurned, [this] { fetch(); });
         fetch();
         return true;
@@ -82,8 +84,8 @@ public:
         m_mall = StoreMallView::create(category, m_bagBtn);
         m_tabs.use({m_storeBtn, m_bagBtn}, [this](int chosen) { updateInfo(StoreTab(chosen)); });
         m_tabs.select(tab == StoreTab::byBag ? tools().getTotalCountInBag() > 0 : int(tab));
-        Badge::on(m_bagBtn, [] { return int(tools().newGoodsList.size()); }, {"msg.has.new.good"});
-        m_observers.on("port.store.end", [this] {
+        Badge::on(m_bagBtn, [] { return int(tools().newGoodsList.size()); }, {notice::newTools});
+        m_observers.on(notice::supplyChestsLeft, [this] {
             if (m_bag->getParent()) m_tabs.select(int(StoreTab::mall));
         });
         return true;

@@ -3,6 +3,9 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
+#include "records/core/notices.h"
+#include "records/items/notices.h"
+#include "records/marches/notices.h"
 #include "records/payment/StoreState.h"
 #include "storeKit.h"
 #include "view/payment/paymentWindows.h"
@@ -35,7 +38,7 @@ void ResourceItemsWindow::start(ResourcePrices needs, ResourceCallbacks callback
     m_callbacks = std::move(callbacks);
     makeList();
     followItems();
-    m_observers.on("msg_refreash_tool_data", [this] {
+    m_observers.on(notice::toolAmountsChanged, [this] {
         if (auto done = m_callbacks.done) done();
     });
 }
@@ -129,7 +132,7 @@ bool UseResToolView::init(int resource, ResourcePrices needs, ResourceCallbacks 
     if (!load("UseResToolView", {itemIcons()})) return false;
     start(std::move(needs), std::move(callbacks));
     arrangeTabs(resource);
-    for (const char* change : {"city_resources_update", worldNotices::kStamina}) m_observers.on(change, [this] { updateResInfo(); });
+    for (const char* change : {notice::resourcesChanged, notice::staminaChanged}) m_observers.on(change, [this] { updateResInfo(); });
     const auto open = std::ranges::find(m_stocks, resource, &Stock::resource);
     m_tabs.select(open == m_stocks.end() ? 0 : int(open - m_stocks.begin()));
     return true;

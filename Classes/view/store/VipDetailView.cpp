@@ -8,6 +8,7 @@
 #include "engine/scene/actions.h"
 #include "records/data.h"
 #include "records/store/VipUtil.h"
+#include "records/store/notices.h"
 #include "storeKit.h"
 
 namespace {
@@ -134,7 +135,7 @@ bool VipDetailView::init(bool guided) {
     TapArea::over(m_barTouchNode, [] { openUseTool("use.vip"); });
     setSwallowsTouches(false);
     setTouchEnabled(true);
-    m_observers.on("vip.refresh", [this] { setVipProgress(); });
+    m_observers.on(notice::vipChanged, [this] { setVipProgress(); });
     return true;
 }
 

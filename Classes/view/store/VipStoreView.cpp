@@ -7,6 +7,7 @@
 #include "engine/base/convert.h"
 #include "records/data.h"
 #include "records/store/VipUtil.h"
+#include "records/store/notices.h"
 #include "storeKit.h"
 
 static bool hasPointsForNextStep() { return player().vipActivePoint >= player().vipUpgradePoint; }
@@ -61,7 +62,7 @@ public:
         if (!load("VipStoreView", {itemIcons(), equipIcons()})) return false;
         m_vipGradeLab->setBMFontFilePath("Pve_Fnt_Vip.fnt");
         m_list.make(m_infoList, {308, 176}, nullptr, {.columns = 2, .empty = "80170011"});
-        m_observers.on("VIP_STORE_REFRSH", [this] { refreshView(); });
+        m_observers.on(notice::vipStoreChanged, [this] { refreshView(); });
         m_observers.on(kServerDayTurned, [this] { fetch(); });
         return true;
     }

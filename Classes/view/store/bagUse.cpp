@@ -8,11 +8,12 @@
 #include "commands/world/PlaceCommands.h"
 #include "controller/chat/ChatController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/core/SceneController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/find.h"
+#include "records/city/notices.h"
 #include "records/data.h"
+#include "records/items/notices.h"
 #include "view/items/itemWindows.h"
 
 namespace {
@@ -118,12 +119,12 @@ void onBoostBuild(const std::pair<BagUse, int>& boost) {
     building->effectTime = data().getWorldTime() + 86399;
     auto* request = new BuildingAddOutPutCommand(building->uuid, buildingId, use.item().uuid);
     if (use.button) request->busy(use.button.get());
-    request->orElse([] { postNotification("msg_refreash_tool_data"); })->then(holding(use.id, [](int id) {
+    request->orElse([] { postNotification(notice::toolAmountsChanged); })->then(holding(use.id, [](int id) {
         tellItemUsed(id);
-        postNotification("msg_refreash_tool_data", Integer::create(id));
+        postNotification(notice::toolAmountsChanged, Integer::create(id));
     }));
     request->sendAndRelease();
-    postNotification(cityNotices::kBoost, Integer::create(buildingId));
+    postNotification(notice::boostChanged, Integer::create(buildingId));
 }
 
 void offerBoost(const BagUse& use) {

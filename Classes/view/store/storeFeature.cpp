@@ -7,6 +7,7 @@
 #include "offerViews.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/store/notices.h"
 #include "storeKit.h"
 #include "view/hud/hudIcons.h"
 #include "view/payment/offerParts.h"
@@ -16,7 +17,7 @@ static void readVipPush(Dictionary* params) {
     player().vipScore = params->getInt("score");
     storeValue(player().vipEndTime, params->objectForKey("vipEndTime"), worldSeconds);
     player().updateVipEffect(false);
-    postNotification("vip.refresh");
+    postNotification(notice::vipChanged);
 }
 constexpr PushRow storePushes[] = {{"push.vip.info", readVipPush}};
 

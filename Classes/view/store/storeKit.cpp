@@ -8,6 +8,7 @@
 #include "controller/exploration/PrisonController.h"
 #include "controller/platform/SoundController.h"
 #include "records/heroes/HeroState.h"
+#include "records/items/notices.h"
 #include "view/heroes/heroes.h"
 
 CommandBase* sendItemUse(int id, int count, bool stateConfirmed, const std::string& heroId) {
@@ -111,7 +112,7 @@ void AmountDialog::makePicker(int most, int proposed, std::function<void(int)> c
 
 void AmountDialog::closeAndTell(const std::function<CommandBase*()>& send) {
     closeSelf();
-    if (CommandBase* request = send()) postNotification("addWaitInterface", request);
+    if (CommandBase* request = send()) postNotification(notice::toolUseSent, request);
 }
 
 // --- lists of items
@@ -169,7 +170,7 @@ void UseToolCell::onClickBuyBtn() { m_window->buy(m_itemId); }
 
 void ItemListWindow::makeList() {
     m_list.make(m_infoList, {610, 125}, nullptr, {.empty = "80170011"});
-    m_observers.on("addWaitInterface", [this](CommandBase* request) { waitFor(request); });
+    m_observers.on(notice::toolUseSent, [this](CommandBase* request) { waitFor(request); });
 }
 
 void ItemListWindow::placeList(float top) {
@@ -181,7 +182,7 @@ void ItemListWindow::placeList(float top) {
 }
 
 void ItemListWindow::followItems() {
-    for (const char* name : {"msg_refreash_tool_data", "msg.tool.change"}) m_observers.on(name, [this] { refreshItems(); });
+    for (const char* name : {notice::toolAmountsChanged, notice::toolsChanged}) m_observers.on(name, [this] { refreshItems(); });
 }
 
 void ItemListWindow::refreshItems() {

@@ -9,6 +9,7 @@
 #include "engine/ui/host_views.h"
 #include "records/data.h"
 #include "records/payment/StoreState.h"
+#include "records/payment/notices.h"
 #include "storeKit.h"
 
 class PointMallWebView : public PopupBaseView {
@@ -74,7 +75,7 @@ bool MolPaymentPopupView::init(const GoldExchangeItem* package, const std::strin
     }
     makeWebView();
     closeOutside(payPanel);
-    m_observers.on("pay_return", [this] { closeSelf(); });
+    m_observers.on(notice::purchaseAnswered, [this] { closeSelf(); });
     return true;
 }
 

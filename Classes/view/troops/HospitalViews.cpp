@@ -6,7 +6,11 @@
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/queue/QueueController.h"
+#include "records/core/notices.h"
 #include "records/data.h"
+#include "records/queue/notices.h"
+#include "records/troops/notices.h"
+#include "records/tutorial/notices.h"
 #include "troops.h"
 #include "troopsWindows.h"
 #include "view/upgrade/BuildMoreInfoView.h"
@@ -28,7 +32,7 @@ public:
         showUnitHead(m_picNode, armyId, 96);
         m_dismissal.make(this, m_fireBtn);
         closeOutside(m_sprBG);
-        m_observers.on("armyNumChange", [this] { onShown(); });
+        m_observers.on(notice::armyChanged, [this] { onShown(); });
         return true;
     }
 
@@ -105,15 +109,16 @@ public:
         m_buildingId = buildingId;
         m_needs.bind(this);
         m_list.make(m_listContainer, {620, 132});
-        for (const char* name : {"armyNumChange", "msg_queue_remove", "msg_queue_add"}) m_observers.on(name, [this] { refreshView(); });
+        for (const char* name : {notice::armyChanged, notice::queueRemoved, notice::queueAdded})
+            m_observers.on(name, [this] { refreshView(); });
         m_observers.on("treatNumChange", [this] {
             m_hasChosen = true;
             refreshTreatNum();
         });
-        m_observers.on("city_resources_update", [this] { refreshTreatNum(); });
+        m_observers.on(notice::resourcesChanged, [this] { refreshTreatNum(); });
         m_observers.on("resetTreatNum", [this] { choose(Choice::nobody); });
-        m_observers.on("go.to.healthing", [this] { closeSelf(); });
-        m_observers.on("msg.army.user.refresh", [this] { onShown(); });
+        m_observers.on(notice::healingBegun, [this] { closeSelf(); });
+        m_observers.on(notice::armyTypeChanged, [this] { onShown(); });
         (new ArmyUserCommand(costTables::kHealing))->sendAndRelease();
         return true;
     }
@@ -193,7 +198,7 @@ private:
 
     void treat(bool atOnce) {
         if (isHealingLesson()) {
-            postNotification("msg.guide.cure");
+            postNotification(notice::guideTreat);
             return void(popups().goBackPopupView());
         }
         UnitBill bill;

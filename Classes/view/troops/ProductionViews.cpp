@@ -13,15 +13,17 @@
 #include "commands/troops/ArmyCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingJobs.h"
-#include "controller/city/cityNotices.h"
 #include "controller/platform/SoundController.h"
 #include "controller/quests/QuestController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "engine/scene/actions.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/lord/SkillCDInfo.h"
+#include "records/troops/notices.h"
+#include "records/tutorial/notices.h"
 #include "troops.h"
 #include "unitParts.h"
 #include "view/queue/AcceleratePropsView.h"
@@ -62,9 +64,9 @@ protected:
         readBuilding();
         chooseFirstType();
         makeCarousel();
-        m_observers.on("msg.army.user.refresh", [this] { showControls(); });
-        m_observers.on("city_resources_update", [this] { showControls(); });
-        m_observers.on("armyNumChange", [this] { showControls(); });
+        m_observers.on(notice::armyTypeChanged, [this] { showControls(); });
+        m_observers.on(notice::resourcesChanged, [this] { showControls(); });
+        m_observers.on(notice::armyChanged, [this] { showControls(); });
         m_tick.every(0.2f, [this] { tick(); });
         if (!isInGuideTrain()) (new ArmyUserCommand(m_trainer->costTable))->sendAndRelease();
         return true;
@@ -289,7 +291,7 @@ private:
         constexpr int kStaysFromLevel = 6;
         m_triedToCollect = atOnce;
         if (atOnce) tellGuide("SO_train");
-        postNotification(cityNotices::kTroopsReady, String::create(fmt::format("{};{:d}", m_buildingId, atOnce)));
+        postNotification(notice::troopsReady, String::create(fmt::format("{};{:d}", m_buildingId, atOnce)));
         if (atOnce) collectTraining(m_buildingId, false);  // unless the city's bubble has done it
         else if (staysOpen() && buildings().getMainCityLv() >= kStaysFromLevel) tick();
         else popups().goBackPopupView();
@@ -409,12 +411,12 @@ private:
     // The tutorial only pretends to train.
     bool leavesToTutorial(bool atOnce) override {
         if (atOnce && isInNewGuide()) {
-            postNotification("msg_guide_immeditate_soldier", String::create(getCurArmy()->armyId));
+            postNotification(notice::guideTrained, String::create(getCurArmy()->armyId));
             closeSelf();
             return true;
         }
         if (!isInGuideTrain() || !CCCommonUtils::checkIsOpenByKey("fake_new_player_guide")) return false;
-        postNotification("msg.guide.train", Integer::create(std::max(1, toInt(guideStepProperty("trainStep")))));
+        postNotification(notice::guideTrain, Integer::create(std::max(1, toInt(guideStepProperty("trainStep")))));
         popups().goBackPopupView();
         return true;
     }

@@ -4,6 +4,7 @@
 #include "Ext/utils/written.h"
 #include "MarchToop.h"
 #include "controller/platform/SoundController.h"
+#include "records/troops/notices.h"
 #include "unitParts.h"
 
 // --- a row
@@ -63,8 +64,8 @@ void SoldierChoiceView::makeList(bool includesMarching, bool showsHeroes) {
     m_list.make(m_infoList, {620, 108});
     m_ids = marchTroops().generateData(includesMarching);
     orderTypes();
-    for (const char* name : {"msg_troops_back", "armyNumChange"}) m_choiceObservers.on(name, [this] { updateArmyNumber(); });
-    m_choiceObservers.on("msg_troops_soldier_update", [this] { showTotals(); });
+    for (const char* name : {notice::troopsBack, notice::armyChanged}) m_choiceObservers.on(name, [this] { updateArmyNumber(); });
+    m_choiceObservers.on(notice::chosenTroopsChanged, [this] { showTotals(); });
     if (m_land1 && m_land2) scheduleUpdate();
     sounds().playEffects("world_atcbutton");
 }

@@ -10,6 +10,7 @@
 #include "engine/scene/actions.h"
 #include "records/data.h"
 #include "records/troops/RefitState.h"
+#include "records/troops/notices.h"
 #include "troops.h"
 #include "troopsWindows.h"
 #include "unitParts.h"
@@ -32,9 +33,9 @@ public:
         TapArea::over(m_shuxing, live([this] { openRefitGains(m_class); }));
         TapArea::over(m_tool, live([this] { tellOfParts(); }));
         setModelLayerTouchCallback(live([this](Touch* touch) { hideTipBeside(touch); }));
-        m_observers.on("msg_soldier_transfrom_update", [this] { showGain(); });
-        m_observers.on("msg_soldier_transfrom_levelup", [this](Integer* point) { m_raisedPoint = point->getValue(); });
-        m_observers.on("msg_soldier_transfrom_firstlevelup", [] { setGuideStep("9990082"); });
+        m_observers.on(notice::promotionDone, [this] { showGain(); });
+        m_observers.on(notice::promotionUpgraded, [this](Integer* point) { m_raisedPoint = point->getValue(); });
+        m_observers.on(notice::promotionGift, [] { setGuideStep("9990082"); });
         if (isFirstTime("FirstInTransformSoldiers")) pointAt(m_particleNode, "9990080");
         return true;
     }

@@ -13,6 +13,7 @@
 #include "engine/scene/actions.h"
 #include "records/alliance/YuanJunInfo.h"
 #include "records/data.h"
+#include "records/troops/notices.h"
 #include "troops.h"
 #include "unitParts.h"
 #include "view/lord/lord.h"
@@ -131,7 +132,7 @@ public:
         const int atHome = armies().getTotalFree(), away = armies().getTotalArmy() - atHome;
         m_openSection = atHome + away == 0 ? kNoSection : atHome >= away ? kAtHome : kAway;
         m_list.make(m_infoList, {640, TroopTotalTmpInfoCell::kHeight}, [this](int row) { tapRow(row); });
-        for (const char* name : {"armyNumChange", "special_solder_update"}) m_observers.on(name, [this] { refreshArmyInfo(); });
+        for (const char* name : {notice::armyChanged, notice::specialTroopsChanged}) m_observers.on(name, [this] { refreshArmyInfo(); });
         m_observers.on("troops.tip.msg", [this](Array* points) { changeGuideTip(*points); });
         (new AllianceRallyListCommand)->withHint()->then(this, [this](const Dictionary& reply) { getServerData(reply); })->sendAndRelease();
         (new ArmyUserCommand(costTables::kSpecialTotals))->sendAndRelease();

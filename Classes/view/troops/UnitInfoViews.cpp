@@ -4,6 +4,7 @@
 #include "Ext/GUI/TipsView.h"
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
+#include "records/troops/notices.h"
 #include "troops.h"
 
 namespace {
@@ -32,7 +33,7 @@ protected:
             else if (isTouchInside(m_jieguSp, touch)) m_jieguNode->setVisible(true);
             else touchedBeside(touch);
         }));
-        m_observers.on("armyNumChange", [this] { refreshNum(); });
+        m_observers.on(notice::armyChanged, [this] { refreshNum(); });
         return true;
     }
 

@@ -27,6 +27,7 @@
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/lord/SkillCDInfo.h"
+#include "records/marches/notices.h"
 #include "troops.h"
 #include "unitParts.h"
 #include "view/alliancewar/alliancewar.h"
@@ -420,7 +421,7 @@ public:
         makeNameBox();
         marchTroops().setSelectArmyMaxItem(0);  // it is for one march, and a formation for many
         makeList(true, m_heroes.make(m_heroNode, QJHeroInfoCell::kPlain, [this](const std::string& id) { tapHero(id); }));
-        m_observers.on("msg.troops.format.update", [this] {
+        m_observers.on(notice::formationsChanged, [this] {
             getFormationDetail(m_index);
             toast("111605");
         });

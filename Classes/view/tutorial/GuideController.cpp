@@ -3,6 +3,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/game/ConfirmDialogView.h"
+#include "Ext/notices.h"
 #include "Ext/shorthands.h"
 #include "GuideView.h"
 #include "commands/Request.h"
@@ -24,6 +25,7 @@
 #include "records/queue/QueueState.h"
 #include "records/stages/StageConfig.h"
 #include "records/stages/StageState.h"
+#include "records/tutorial/notices.h"
 #include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/FunBuild.h"
 #include "scene/world/WorldMapView.h"
@@ -63,11 +65,11 @@ bool GuideController::init() {
 
 void GuideController::onEnter() {
     Node::onEnter();
-    m_observers.onAny("guide_index_change", [this](Ref* what) {
+    m_observers.onAny(notice::guideHeard, [this](Ref* what) {
         auto* text = dynamic_cast<String*>(what);
         checkUserAction(text ? text->str() : "");
     });
-    m_observers.onAny("popup_view_in", [this](Ref*) { standBack(); });
+    m_observers.onAny(notice::windowOpened, [this](Ref*) { standBack(); });
     m_tick.every(kTick, [this] { everyTenth(); });
 }
 
@@ -157,7 +159,7 @@ void GuideController::setGuide(const std::string& step) {
 void GuideController::change(const std::string& step) {
     if (step == m_step && !step.empty()) return;
     if (!step.empty() && !canRun(step)) return;
-    if (step == "15110100") postNotification("scene_changed");
+    if (step == "15110100") postNotification(notice::viewChanged);
     dropStep();
     const bool wasLed = !m_step.empty();
     m_step = step;
@@ -180,7 +182,7 @@ void GuideController::change(const std::string& step) {
     if (!needGuide()) save("");
     m_opening.isRunning = false;
     if (wasLed) letGo();
-    postNotification("guide_end");
+    postNotification(notice::guideEnded);
 }
 
 void GuideController::dropStep() {

@@ -1,8 +1,9 @@
 #include "GuideKaAppearView.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "records/battle/notices.h"
 
 bool GuideKaAppearView::init() {
     if (!load("GuideKaAppearView")) return false;
-    play("Start", [] { postNotification("msg_guide_remove_kaAppearView"); });
+    play("Start", [] { postNotification(notice::kaGone); });
     return true;
 }

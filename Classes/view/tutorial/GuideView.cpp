@@ -12,6 +12,7 @@
 #include "engine/scene/event.h"
 #include "engine/scene/nine_slice.h"
 #include "engine/scene/scene.h"
+#include "records/tutorial/notices.h"
 #include "storyViews.h"
 
 constexpr int kUsualDarkness = 150;
@@ -26,7 +27,7 @@ void GuideView::onEnter() {
     CCVQTouchNode::onEnter();
     setTouchEnabled(true);
     setKeyboardEnabled(true);
-    m_observers.on("plot_play_over", [this] { plotOver(); });
+    m_observers.on(notice::plotOver, [this] { plotOver(); });
 }
 
 void GuideView::onExit() {

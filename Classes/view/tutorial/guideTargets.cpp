@@ -11,6 +11,7 @@
 #include "controller/core/SceneController.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
+#include "records/tutorial/notices.h"
 #include "scene/cropscene/CityAlarms.h"
 #include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/FunBuild.h"
@@ -83,7 +84,7 @@ Node* ofHelicopter(const Key& key) {
     return specials.helicopter();
 }
 Node* ofRadar(const Key&) {
-    postNotification("msg.guide.fix.bubble");
+    postNotification(notice::guideRepair);
     FunBuild* tower = cityShown() ? cityShown()->part<CityAlarms>().getWatchTowerNode() : nullptr;
     return tower ? tower->getFixRadarBubble() : nullptr;
 }

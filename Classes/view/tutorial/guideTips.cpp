@@ -11,6 +11,7 @@
 #include "controller/research/ScienceController.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
+#include "records/tutorial/notices.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/special/CitySpecials.h"
 #include "tutorialParts.h"
@@ -115,7 +116,7 @@ private:
                 city->onMoveToBuildAndPlay(site, false, false, false);
             }
         } else closeSelf();
-        postNotification("refresh_guide_tip_icon");
+        postNotification(notice::guideTips);
     }
 
     int m_stage = 0;

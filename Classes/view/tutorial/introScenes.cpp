@@ -11,6 +11,7 @@
 #include "engine/scene/scene.h"
 #include "records/data.h"
 #include "records/stages/StageConfig.h"
+#include "records/tutorial/notices.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "tutorialParts.h"
 #include "view/kit/kit.h"
@@ -67,7 +68,7 @@ public:
     }
     void onEnter() override {
         Node::onEnter();
-        m_observers.on("ON_START_ANIMATION_POP_DIALOG_FINISH", [this] { leave(); });
+        m_observers.on(notice::introDialogOver, [this] { leave(); });
     }
 
 private:

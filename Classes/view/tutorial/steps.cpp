@@ -15,8 +15,13 @@
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/scene.h"
+#include "records/battle/notices.h"
+#include "records/city/notices.h"
 #include "records/data.h"
+#include "records/mail/notices.h"
 #include "records/stages/StageConfig.h"
+#include "records/tutorial/notices.h"
+#include "records/world/notices.h"
 #include "scene/cropscene/CityAlarms.h"
 #include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/FunBuild.h"
@@ -106,7 +111,7 @@ void showFilm(const char* flag, const char* file) {
     settings().setBoolForKey(key, true);
     settings().flush();
     if (guide().view()) guide().view()->removeModelLayer();  // a tap ends it
-    postNotification("show_guide_video", String::create(file));
+    postNotification(notice::guideVideo, String::create(file));
 }
 
 // The screen goes black, and it is some hours later.
@@ -167,9 +172,9 @@ constexpr Played scenes[] = {
     {"ChapterTaskEnd",          byItself, 0,    showPicture},
     {"NHV_upgradeClick",        byItself, 0,    [](Guide guide) {  // the hero's page points at its button
          if (guide.view()) guide.view()->removeModelLayer();
-         postNotification("msg_advance_add_guide");
+         postNotification(notice::guideAdvance);
      }, [] { return heroGuideNode(popups().getCurrentPopupView(), "upgradeClick") != nullptr; }},
-    {"StartAnimationEnd",       byItself, 0,    [](Guide) { postNotification("ON_START_ANIMATION_POP_DIALOG_FINISH"); }},
+    {"StartAnimationEnd",       byItself, 0,    [](Guide) { postNotification(notice::introDialogOver); }},
     {"after_foodshop_build",    byItself, 1.5f, [](Guide) {}},
     {"backto_city",             atOnce,   0,    [](Guide) {}},
     {"backup_troop_choice",     byItself, 0,    [](Guide guide) { guide.view()->addChild(makeBackupTroopChoice(), 10); }},
@@ -179,18 +184,18 @@ constexpr Played scenes[] = {
     {"firstShowChapterTaskPicture", byItself, 0, showPicture},
     {"fixRadar",                byName,   40,   [](Guide) {  // the player may be at it already
          const FunBuild* radar = city()->part<CityAlarms>().getWatchTowerNode();
-         if (!radar || !radar->isBeingMended()) postNotification("msg_guide_warning_light");
+         if (!radar || !radar->isBeingMended()) postNotification(notice::guideWarningLight);
      }, inCity},
-    {"gps_scan",                byName,   10,   [](Guide) { postNotification("msg_guide_startscene_first"); }, inCity},
+    {"gps_scan",                byName,   10,   [](Guide) { postNotification(notice::guideFirstScene); }, inCity},
     {"hidebadman",              atOnce,   0,    [](Guide guide) {
-         guide.runAction(callAfter(0.5f, [] { postNotification("showbadman", Integer::create(0)); }));
+         guide.runAction(callAfter(0.5f, [] { postNotification(notice::showRobber, Integer::create(0)); }));
      }},
-    {"ka_appear",               byName,   20,   [](Guide) { lockClicks(); postNotification("ka_appear"); }, inFirstBattle},
-    {"mailMonster_List_Change", byItself, 1.2f, [](Guide) { postNotification("mailMonster_List_Change"); }},
+    {notice::kaAppears,               byName,   20,   [](Guide) { lockClicks(); postNotification(notice::kaAppears); }, inFirstBattle},
+    {notice::monsterReportsChanged, byItself, 1.2f, [](Guide) { postNotification(notice::monsterReportsChanged); }},
     {"open_firstkill",          atOnce,   0,    [](Guide) { openFirstKill("9400", {}); }},
     {"showChapterTaskPicture",  byItself, 0,    showPicture},
-    {"showbadman",              byItself, 1,    [](Guide) { postNotification("showbadman", Integer::create(1)); }},
-    {"tank_appear",             byName,   20,   [](Guide) { postNotification("tank_appear"); }, inFirstBattle},
+    {notice::showRobber,              byItself, 1,    [](Guide) { postNotification(notice::showRobber, Integer::create(1)); }},
+    {notice::tankAppears,             byName,   20,   [](Guide) { postNotification(notice::tankAppears); }, inFirstBattle},
     {"zombie1",                 atOnce,   0,    [](Guide) {}},
 
     // the city; its own scenes stand in CityGuide
@@ -201,11 +206,11 @@ constexpr Played scenes[] = {
          lookFromGate(2560, 950, 0.5f, 0.8f);
      }},
     {"moveto_badman",           byItself, 0.6f, [](Guide) { look(1180, 2100, 0.5f, 1, true); }},
-    {"play_battle_2",           byItself, 3,    [](Guide) { postNotification("guide_soldier_shoot"); }, inFirstBattle},
+    {"play_battle_2",           byItself, 3,    [](Guide) { postNotification(notice::soldiersShoot); }, inFirstBattle},
     {"play_battle_run",         byItself, 3.5f, [](Guide) {
          focus(GuideView::Focus::opens, 5);
          lookFromGate(2500, 1400, 3, 0.8f);
-         postNotification("guide_zombie_escape");
+         postNotification(notice::zombiesFlee);
      }, inFirstBattle},
     {"play_battle_video_1",     byName,   10,   [](Guide) { showFilm("1", "video/battle1.mp4"); }},
     {"play_battle_video_2",     byName,   10,   [](Guide) { showFilm("2", "video/battle2.mp4"); }},
@@ -221,7 +226,7 @@ constexpr Played scenes[] = {
     {"heimu",                   byItself, 0,    fadeToLater, onMap},
     {"moveto_wasteland",        byName,   10,   [](Guide) { map()->guide().gotoFakeCamp(); }, atScriptedCamp},
     {"popDialog",               byName,   10,   [](Guide) {
-         postNotification("msg_world_popdialog", Integer::create(map()->guide().getFakeCampIndex()));
+         postNotification(notice::fakeCampTalks, Integer::create(map()->guide().getFakeCampIndex()));
      }, atScriptedCamp},
     {"songbing",                byItself, 5,    [](Guide) { world().addGuideData1(map()->guide().getFakeCampIndex()); }, atScriptedCamp},
     {"songbing1",               byItself, 5,    [](Guide) { world().addGuideData(); }},
@@ -390,9 +395,9 @@ void GuideController::runCommonPart() {
     if (const std::string wait = of("wait"); !wait.empty()) after(float(toInt(wait)), [this] { setGuide(""); });
     if (!of("showUI").empty())
         if (auto* hud = UIComponent::getInstance()) hud->setVisible(true);
-    for (auto [attribute, notice] : {std::pair("autoFixWatchTower", "msg_auto_fix_watch_tower"),
-                                     {"showBuildOutWall", "showBuildOutWall"},
-                                     {"showBeerPub", "showBeerPub"},
-                                     {"showCargo", "showCargo"}})
+    for (auto [attribute, notice] : {std::pair("autoFixWatchTower", notice::watchtowerRepaired),
+                                     {"showBuildOutWall", notice::showOuterWall},
+                                     {"showBeerPub", notice::showPub},
+                                     {"showCargo", notice::showCargoShip}})
         if (!of(attribute).empty()) postNotification(notice);
 }

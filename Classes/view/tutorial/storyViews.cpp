@@ -4,11 +4,14 @@
 #include "Ext/GUI/LabelType.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/notices.h"
 #include "GuideController.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "engine/scene/scene.h"
+#include "records/battle/notices.h"
 #include "records/data.h"
+#include "records/tutorial/notices.h"
 #include "tutorialParts.h"
 #include "view/hud/UIComponent.h"
 #include "view/kit/kit.h"
@@ -30,11 +33,11 @@ public:
     void onEnter() override {
         CCAniNode::onEnter();
         setTouchEnabled(true);
-        postNotification("popup_view_in");
+        postNotification(notice::windowOpened);
     }
     void onExit() override {
         setTouchEnabled(false);
-        postNotification("popup_view_out");
+        postNotification(notice::windowClosed);
         CCAniNode::onExit();
     }
     Node* getGuideNode() { return m_atkBtn->isVisible() ? m_atkBtn : m_stepId == "3070500" ? nullptr : m_mainNode.get(); }
@@ -62,7 +65,7 @@ private:
         if (!std::exchange(m_canClick, false)) return;
         if (m_plotId == endsStory)
             if (auto* hud = UIComponent::getInstance()) hud->setNewPlotFinish();
-        postNotification("plot_play_over");
+        postNotification(notice::plotOver);
     }
 
     void refreshWord() {
@@ -143,7 +146,7 @@ public:
         m_contentText->runAction(Sequence::create(DelayTime::create(1),
                                                   FadeIn::create(0.5f),
                                                   DelayTime::create(2),
-                                                  CallAction::create([] { postNotification("guide_battle_end"); }),
+                                                  CallAction::create([] { postNotification(notice::battleEnds); }),
                                                   FadeOut::create(0.5f),
                                                   CallAction::create([] { tellGuide(kFirstNight); })));
         m_colorLayer->runAction(Sequence::create(FadeTo::create(1, 255), DelayTime::create(2.75f), FadeTo::create(1, 0)));

@@ -6,6 +6,7 @@
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/LocalController.h"
+#include "Ext/notices.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/platform/GATrackingController.h"
@@ -13,6 +14,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/scene/actions.h"
+#include "records/hud/notices.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "view/tutorial/tutorial.h"
 #include <deque>
@@ -60,7 +62,7 @@ bool BuildListView::init(int pos) {
 void BuildListView::onShown() {
     popups().cityBuildIndex = -1;  // afterwards the camera goes back to where it was
     if (std::exchange(m_wasShown, true)) showSite(kMoveAboveMenu);
-    postNotification("back_Button_Normal");  // it stays in its place when the window opens
+    postNotification(notice::backButtonDown);  // it stays in its place when the window opens
     m_initEnded = false;
     m_opening.once(0.5f, [this] { m_initEnded = true; });
     tracking().changeScreen(isInnerBuilding() ? "BlockFnctnl" : "BlockRsrc");
@@ -188,7 +190,7 @@ void BuildListView::onCreateOrUpClick() {
 }
 
 void BuildListView::onCloseView() {
-    postNotification("msg_main_scence_goback");
+    postNotification(notice::cityViewBack);
     if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) city->hideTmpBuild(m_pos);
     closeSelf();
 }

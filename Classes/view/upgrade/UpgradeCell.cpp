@@ -11,14 +11,15 @@
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingFacts.h"
-#include "controller/city/cityNotices.h"
 #include "controller/items/ToolController.h"
 #include "controller/platform/SoundController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/research/ScienceController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/city/notices.h"
 #include "records/queue/QueueState.h"
+#include "records/research/notices.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "view/items/itemWindows.h"
 #include "view/queue/AcceleratePropsView.h"
@@ -280,7 +281,7 @@ void RequirementRow::tick() {
     } else {
         removeFromParent();
     }
-    postNotification(cityNotices::kUpgraded);
+    postNotification(notice::upgradeNeedsChanged);
 }
 
 // --- where its button leads
@@ -300,7 +301,7 @@ RequirementRow::Way RequirementRow::wayToResource() {
         const int resource = m_need.id;
         const auto prices = pricesInList();
         const auto [building, science] = m_reopen;
-        postNotification("_science_close");
+        postNotification(notice::scienceClosed);
         // The popup returns behind what it stood on, and only when that does: the items also leave the screen for the gold store.
         auto reopen = [building, science, below = WeakObject<Node>(popups().getCurrentPopupView())] {
             if (building && science && popups().getCurrentPopupView() == below.get()) openSciencePopup(science, building);

@@ -14,7 +14,6 @@
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingFacts.h"
-#include "controller/city/cityNotices.h"
 #include "controller/platform/SoundController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/social/FBUtilies.h"
@@ -22,8 +21,12 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/city/notices.h"
+#include "records/core/notices.h"
 #include "records/data.h"
+#include "records/hud/notices.h"
 #include "records/items/itemIds.h"
+#include "records/queue/notices.h"
 #include "view/store/store.h"
 #include "view/troops/troops.h"
 #include <cfloat>
@@ -55,17 +58,17 @@ bool UpgradeWindow::initWindow(const Style& style, int buildId, int pos) {
     setTouchEnabled(true);
 
     // Several rows may turn in one frame, and they tell so from their own tick.
-    for (const char* name : {cityNotices::kUpgraded, cityNotices::kQueueRented})
+    for (const char* name : {notice::upgradeNeedsChanged, notice::queueRented})
         m_observers.on(name, [this] { m_rebuild.once(0, [this] { updateInfo(); }); });
-    m_observers.on(cityNotices::kResources, [this] { showPrices(); });
-    m_observers.on("msg_refresh_build_list_view", [this](Dictionary* data) { refreshView(data); });
+    m_observers.on(notice::resourcesChanged, [this] { showPrices(); });
+    m_observers.on(notice::buildListChanged, [this](Dictionary* data) { refreshView(data); });
     updateInfo();
     return true;
 }
 
 void UpgradeWindow::onShown() {
     if (std::exchange(m_wasShown, true)) updateInfo();
-    postNotification("back_Button_Normal");
+    postNotification(notice::backButtonDown);
     npc();
 }
 

@@ -8,6 +8,7 @@
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/world/notices.h"
 #include "scene/world/mapKit.h"
 #include "world.h"
 
@@ -42,7 +43,7 @@ public:
             if (!isLaunchCentre() && !settings().getBoolForKey("isMiniMapOpened")) showZones(true);
         });
         showLegend();
-        m_observers.on(worldNotices::kServerList, [this] {
+        m_observers.on(notice::serversCame, [this] {
             draw();
             onShown();
         });

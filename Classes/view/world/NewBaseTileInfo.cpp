@@ -4,6 +4,7 @@
 #include "controller/marches/marchActions.h"
 #include "controller/platform/GATrackingController.h"
 #include "records/data.h"
+#include "records/world/notices.h"
 #include "scene/world/MapTaps.h"
 #include "scene/world/mapKit.h"
 #include "view/marches/marches.h"
@@ -39,8 +40,8 @@ bool NewBaseTileInfo::init() {
         m_isOpen = true;
         for (const char* field : {"WL_wood", "WL_food"}) tellGuide(field);
     });
-    m_observers.on("worldMapRefresh", [this] { onMapRefresh(); });
-    m_observers.on(worldNotices::kFavoriteAdded, [this] { showFavorite(); });
+    m_observers.on(notice::mapChanged, [this] { onMapRefresh(); });
+    m_observers.on(notice::favoriteAdded, [this] { showFavorite(); });
     return true;
 }
 

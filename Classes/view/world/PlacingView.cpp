@@ -1,4 +1,5 @@
 #include "PlacingView.h"
+#include "records/world/notices.h"
 #include "scene/world/MapTiles.h"
 
 WorldMapView* PlacingView::view() { return WorldMapView::instance(); }
@@ -14,7 +15,7 @@ void PlacingView::makeLikeness(Sprite* picture, int index, int side) {
     m_picture = placeOn(m_likeness.get(), picture, {0, m_lift});
     m_picture->setOpacity(190);
     m_target = worldGrid::tileOf(index);
-    m_mapChanges.on("worldMapRefresh", [this] { reDraw(); });
+    m_mapChanges.on(notice::mapChanged, [this] { reDraw(); });
 }
 
 void PlacingView::startWhereItFits() {

@@ -3,6 +3,7 @@
 #include "PanArea.h"
 #include "engine/ui/edit_box.h"
 #include "records/data.h"
+#include "records/world/notices.h"
 #include "scene/world/mapKit.h"
 #include "view/allianceevents/allianceevents.h"
 #include "world.h"
@@ -53,7 +54,7 @@ public:
     bool init() override {
         if (!load("ServerListPopUpView", {world(1), common(108), common(113)})) return false;
         hudRecord().mode = HudMode::plain;
-        m_observers.on(worldNotices::kServerList, [this] { doWhenDataBack(); });
+        m_observers.on(notice::serversCame, [this] { doWhenDataBack(); });
         doWhenDataBack();
         ::world().getServerList();  // kings come and go
         return true;

@@ -1,4 +1,5 @@
 // What covers the screen when the city has fallen, or seems to have.
+#include "Ext/notices.h"
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "controller/core/SceneController.h"
@@ -31,7 +32,7 @@ public:
 protected:
     bool cover(const char* layout, const char* textKey) {
         if (!load(layout, {common(109)})) return false;
-        m_observers.on("scene_changed", [this] {
+        m_observers.on(notice::viewChanged, [this] {
             if (sceneSwitch().currentSceneId == kLoadingScene) removeFromParent();
         });
         m_info->setString(lang(textKey));

@@ -10,7 +10,9 @@
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/marches/marchActions.h"
 #include "records/alliance/AllianceRecords.h"
+#include "records/core/notices.h"
 #include "records/data.h"
+#include "records/world/notices.h"
 #include "scene/world/mapKit.h"
 #include "view/alliance/alliance.h"
 #include "view/alliancewar/alliancewar.h"
@@ -22,7 +24,7 @@ class TileWindow : public PopupBaseView {
 protected:
     void watch(const WorldCityInfo& tile) {
         m_tile = tile;
-        m_observers.on("worldMapRefresh", [this] {
+        m_observers.on(notice::mapChanged, [this] {
             if (::world().tileOrLand(m_tile.index).type != m_tile.type) closeSelf();
         });
     }
@@ -312,8 +314,8 @@ public:
         hudRecord().title = lang("108655");
         m_list.make(m_scrollContainer, {592, 36});
         m_mostLines = m_listBg->getContentSize().height;
-        m_observers.on(worldNotices::kFindings, [this] { showFindings(); });
-        m_observers.on("applicationWillEnterForeground", [this] { askFindings(); });
+        m_observers.on(notice::findingsChanged, [this] { showFindings(); });
+        m_observers.on(notice::gameInForeground, [this] { askFindings(); });
         takeTurns();
         showFindings();
         if (!::world().findings.isLoaded || ::world().findings.results.empty()) askFindings();

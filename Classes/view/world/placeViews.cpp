@@ -6,6 +6,7 @@
 #include "controller/marches/marchActions.h"
 #include "engine/scene/clip.h"
 #include "engine/ui/edit_box.h"
+#include "records/world/notices.h"
 #include "scene/world/mapKit.h"
 #include "view/hud/UIComponent.h"
 #include "world.h"
@@ -127,7 +128,7 @@ public:
         m_list.make(m_subNode, {616, 100}, nullptr, {.empty = "102378"});
         m_tabs.make(m_tabNode, {"108522", "108505", "108506", "108520"}, [this](int) { updateList(); });
         m_tabs.mark(0);
-        m_observers.on(worldNotices::kFavoritesChanged, [this] { updateList(); });
+        m_observers.on(notice::favoritesChanged, [this] { updateList(); });
         ::world().initFavoriteInfo();
         return true;
     }

@@ -5,6 +5,7 @@
 #include "controller/net/netHooks.h"
 #include "records/core/gameHooks.h"
 #include "records/data.h"
+#include "records/world/notices.h"
 #include "scene/world/MapCompass.h"
 #include "scene/world/MapEffects.h"
 #include "scene/world/MapTaps.h"
@@ -78,7 +79,7 @@ static void answerLowerLayers() {
 
 bool mapTakesTouch(Touch* touch) { return WorldMapView::instance() && WorldMapView::instance()->compass().takes(touch); }
 
-constexpr NoticeRow worldNews[] = {{worldNotices::kCityFell, [](Ref*) { showCityCrash(); }}};
+constexpr NoticeRow worldNews[] = {{notice::cityFell, [](Ref*) { showCityCrash(); }}};
 
 void registerWorld() {
     registerWorldData();

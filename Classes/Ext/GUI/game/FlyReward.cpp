@@ -4,6 +4,7 @@
 #include "Ext/GUI/CCModelLayer.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/notices.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/formatUtils.h"
@@ -91,7 +92,7 @@ void flyItemToHead(Node* level, const std::string& itemId, int gain, Vec2 start,
     auto* away = Spawn::create(EaseBackIn::create(ScaleTo::create(0.5f, 0)),
                                EaseBackIn::create(MoveTo::create(0.5f, level->convertToNodeSpace(headPoint()))));
     auto* arrive = CallAction::create([arrived] {
-        postNotification("msg_uicomponent_shake_head");
+        postNotification(notice::nudgePortrait);
         arrived();
     });
     auto* appear = Spawn::create(EaseBackOut::create(ScaleTo::create(0.5f, 1)), EaseBackOut::create(MoveTo::create(0.5f, place)));

@@ -4,6 +4,7 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/notices.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/written.h"
@@ -118,7 +119,7 @@ void DropSacrificeAnim::onDelete() {
     CCSafeObject<DropSacrificeAnim> self(this);
     m_sprites.clear();
     removeFromParent();
-    postNotification("msg_shoot_end_callback");
+    postNotification(notice::gainLanded);
 }
 
 // --- parachute

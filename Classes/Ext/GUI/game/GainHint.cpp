@@ -2,6 +2,7 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/VQSkeleton.h"
+#include "Ext/notices.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/pictureUtils.h"
@@ -24,7 +25,7 @@ void FlyHint_new::static_FlyHint(const std::string& icon, const std::string&, co
 }
 
 FlyHint_new* FlyHint_new::create(const Gain& gain) {
-    postNotification("removeAllHint");
+    postNotification(notice::hideHints);
     auto* hint = createNode<FlyHint_new>(gain);
     hint->place(gain.centred ? window().height / 2 : std::max(besideTouch(140, gain.offset) / 2, kBand / 2));
     hint->openAndFold(Sequence::create(DelayTime::create(1), CallAction::create([hint] { hint->sweep(); }), DelayTime::create(0.25f)));
@@ -39,7 +40,7 @@ void FlyHint_new::bindLayout(const Layout& layout) {
 bool FlyHint_new::init(const Gain& gain) {
     CCLoadSprite::setLoadResourceNode(this);
     if (!load("FlyHintNewCCB")) return false;
-    m_observers.on("removeAllHint", [this] { removeSelf(); });
+    m_observers.on(notice::hideHints, [this] { removeSelf(); });
     if (!gain.icon.empty()) makeFigure(gain);
     m_contentText->setString(gain.nameText);
     m_contentText->setLocalZOrder(100);

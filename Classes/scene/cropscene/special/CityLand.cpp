@@ -4,8 +4,9 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "commands/city/CityCommands.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "records/GlobalData.h"
+#include "records/city/notices.h"
+#include "records/hud/notices.h"
 #include "scene/cropscene/FunBuild.h"
 #include "view/hud/UIComponent.h"
 
@@ -14,13 +15,13 @@ constexpr int kLastZonePlace = 11, kFirstLandCloud = 9922;
 CityLand::CityLand(DozizedoScene& city)
     : CityPart(city), m_coverLayer(city.addLayer(2001)), m_cloudLayer(city.addLayer(2001)), m_signLayer(city.addLayer(99)) {
     city.onTap(TapRank::land, [this](Touch* touch) { return takeTap(touch); });
-    m_observers.on(cityNotices::kTileOpened, [this](Integer* id) { unLockTile(id->getValue()); });
+    m_observers.on(notice::tileOpened, [this](Integer* id) { unLockTile(id->getValue()); });
 }
 
 void CityLand::onBuildingsUp() {
     refreashTile();
     updateCityZone();
-    if (std::exchange(buildings().comesFromZone, false)) m_return.once(1, [] { postNotification("onCityZoneWarReturn"); });
+    if (std::exchange(buildings().comesFromZone, false)) m_return.once(1, [] { postNotification(notice::backFromZoneWar); });
 }
 
 bool CityLand::takeTap(Touch* touch) {
@@ -76,7 +77,7 @@ bool CityLand::openIfBuiltOn(const CityZoneBlock& block) {
     if (std::ranges::none_of(block.units, isBuiltOn)) return false;
     for (int unit : block.units)
         if (units.contains(unit)) units[unit].status = 2;
-    postNotification(cityNotices::kTileOpened);
+    postNotification(notice::tileOpened);
     return true;
 }
 
@@ -159,7 +160,7 @@ void CityLand::onMoveWarCityZone(int clickId) {
     const Vec2 point = m_city.getTouchLayer()->convertToNodeSpace(target->convertToWorldSpaceAR({}));
     m_city.onMoveToPos(point.x, point.y, kMoveCentre, 0.7f, m_city.getTouchLayerScale(), true, true);
     m_city.zoomInOnArrival();
-    if (GlobalData::shared()->gameUiVisible) postNotification("msg_hide_gameui_button");
+    if (GlobalData::shared()->gameUiVisible) postNotification(notice::hideHudButtons);
 }
 
 CityZoneBuild* CityLand::front() const {

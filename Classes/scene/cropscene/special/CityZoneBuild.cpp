@@ -9,10 +9,10 @@
 #include "Ext/shorthands.h"
 #include "commands/city/CityCommands.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/city/notices.h"
 #include "records/data.h"
 #include "view/hud/UIComponent.h"
 #include "view/stages/zones.h"
@@ -124,8 +124,8 @@ void CityZoneBuild::setUpCloud() {
     if (Node* plate = member("m_nameNode"); plate && !complete) showStrength(plate);
     show("m_nameNode", !isCovered());  // the cover has a plate of its own
 
-    m_observers.on(cityNotices::kZoneWar, [this] { onCityZoneWar(); });
-    m_observers.on("onCityZoneWarReturn", [this] { onCityZoneWarReturn(); });
+    m_observers.on(notice::zoneWar, [this] { onCityZoneWar(); });
+    m_observers.on(notice::backFromZoneWar, [this] { onCityZoneWarReturn(); });
     m_observers.on("onCityZoneWarEnd", [this] { onCityZoneWarEnd(); });
 }
 
@@ -312,7 +312,7 @@ void CityZoneBuild::onCityZoneWarEnd() {
 }
 
 void CityZoneBuild::unlockCityZoneReward() {
-    postNotification(cityNotices::kTileOpened);
+    postNotification(notice::tileOpened);
     if (m_itemId == kFirstCloud) startGuide("71000750");  // it brings the last line
     else if (takeDialog(buildings().currentZoneOrder - 1, "WarCityZoneUnlockView_Open_")) openZoneTip(ZoneTip::kAfter, false);
     else openZoneUnlocked();

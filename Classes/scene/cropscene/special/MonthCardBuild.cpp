@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/touchTests.h"
+#include "records/payment/notices.h"
 #include "view/payment/paymentWindows.h"
 #include "view/store/store.h"
 
@@ -13,7 +14,7 @@ bool MonthCardBuild::init() {
     if (CCCommonUtils::isBuyMonthCard("9007")) return true;
     ControlButton* offer = CCCommonUtils::addEffectPop(m_upEffectNode, "u_MonthCardBrand01.png");
     offer->addHandler(ControlEvent::touchUpInside, [](Ref*, ControlEvent) { openMonthCard(); });
-    m_observers.on("monthcard_refresh", [this] { m_upEffectNode->removeAllChildren(); });
+    m_observers.on(notice::monthCardsChanged, [this] { m_upEffectNode->removeAllChildren(); });
     return true;
 }
 

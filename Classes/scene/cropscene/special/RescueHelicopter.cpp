@@ -7,13 +7,15 @@
 #include "Ext/utils/written.h"
 #include "SpeBuild.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/exploration/HelicopterController.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/dailyrewards/notices.h"
 #include "records/data.h"
+#include "records/exploration/notices.h"
+#include "records/queue/notices.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/citySites.h"
 #include "view/exploration/exploration.h"
@@ -38,7 +40,7 @@ bool RescueHelicopterState::init() {
     m_msgLabel->setString(lang("77775034"));
     m_iconNode->addChild(CCLoadSprite::createSprite("icon_soskuang.png"));
     m_heliIconNode->addChild(CCLoadSprite::createSprite("icon_explorequest.png"));
-    m_observers.on(cityNotices::kSpeedUpDone, HelicopterController::pushNotice);
+    m_observers.on(notice::speedUpDone, HelicopterController::pushNotice);
     return true;
 }
 
@@ -86,8 +88,8 @@ void RescueHelicopter::setNamePos(Vec2 middle) {
     };
     m_state->onTimeUp = [this] { helicopterFlyBack(); };
     addChild(m_state, 2);
-    m_observers.on("msg_secondday_reward_success", [this] { secondRewardCallback(); });
-    m_observers.on("request_init_rescue_infor", [this] {
+    m_observers.on(notice::secondDayTaken, [this] { secondRewardCallback(); });
+    m_observers.on(notice::missionsChanged, [this] {
         if (!m_busy) checkHelicopterStatus();
     });
 }

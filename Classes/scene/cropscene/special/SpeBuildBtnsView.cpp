@@ -14,7 +14,9 @@
 #include "controller/quests/DailyActiveController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/dailyrewards/notices.h"
 #include "records/data.h"
+#include "records/payment/notices.h"
 #include "records/research/ScienceInfo.h"
 #include "scene/cropscene/buildingParts.h"
 #include "view/dailyrewards/dailyrewards.h"
@@ -127,7 +129,7 @@ void SpeBuildBtnsView::onHide() {
     m_priceTick.stop();
     play("FadeOut", [this] { setVisible(m_shown); });
     if (m_itemId == kShip)
-        for (const char* bubble : {"monthcard_pop", "sevenday_pop"}) postNotification(bubble);
+        for (const char* bubble : {notice::monthCardBubble, notice::sevenDaysBubble}) postNotification(bubble);
 }
 
 void SpeBuildBtnsView::onClickFunc(int button) {

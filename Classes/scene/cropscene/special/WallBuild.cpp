@@ -5,6 +5,7 @@
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/city/notices.h"
 #include "view/upgrade/CityDefenseView.h"
 
 constexpr Color3B kWallGrey{166, 166, 166}, kWallUntinted{255, 255, 255};
@@ -31,9 +32,9 @@ bool WallBuild::init() {
     const FunBuildInfo* wall = buildings().getFunbuildById(buildingIds::kWall);
     if (!wall || !load(fmt::format("DozizedoCities_2_wall_{}", variantOf(wall->level, wall->picOrder)))) return false;
     m_fTouchNode->setVisible(false);
-    m_observers.on("msg_set_gary", [this] { tint(kWallGrey); });
-    m_observers.on("msg_play_shadow", [this] { playShadow(); });
-    for (const char* name : {"msg_set_white", "msg_stop_shadow"}) m_observers.on(name, [this] { tint(kWallUntinted); });
+    m_observers.on(notice::wallGreyed, [this] { tint(kWallGrey); });
+    m_observers.on(notice::wallShadowPlays, [this] { playShadow(); });
+    for (const char* name : {notice::wallBrightened, notice::wallShadowStops}) m_observers.on(name, [this] { tint(kWallUntinted); });
     m_fireCheck.every(1, [this] { checkFire(); });
     return true;
 }

@@ -6,6 +6,7 @@
 #include "Ext/GUI/TipBubbles.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/notices.h"
 #include "Ext/tell.h"
 #include "Ext/utils/dailyReset.h"
 #include "Ext/utils/written.h"
@@ -28,8 +29,14 @@
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/account/accountKinds.h"
+#include "records/dailyrewards/notices.h"
 #include "records/data.h"
+#include "records/heroes/notices.h"
+#include "records/lord/notices.h"
+#include "records/lottery/notices.h"
 #include "records/payment/StoreState.h"
+#include "records/payment/notices.h"
+#include "records/social/notices.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "scene/cropscene/buildingParts.h"
 #include "scene/stages/TDStageSelectScene.h"
@@ -120,7 +127,7 @@ void SpeBuild::tapLand() {
     const auto land = buildings().bigTiles.find(m_itemId);
     if (land == buildings().bigTiles.end()) return;
     if (buildings().getMainCityLv() < land->second.lv) return showTip(m_itemId);
-    postNotification("msg_main_scence_savePos");
+    postNotification(notice::cityViewSaved);
     const Vec2 target =
         m_corner + (member("m_signNode") ? member("m_signNode")->getPosition() : Vec2()) - Vec2(getContentSize().width / 2, 0);
     m_city.onMoveToPos(target.x, target.y, kMoveAboveMenu, 0.25f, 0.8f, true);
@@ -148,8 +155,10 @@ void SpeBuild::setUpSignToFriends() {
     Node* corner = Node::create();
     corner->setPosition(46, 56);
     m_tipNode->addChild(corner);
-    using namespace friendNotices;
-    Badge::on(corner, [] { return friends().unseenApplies(); }, {kUnseen, kLoaded, kSeen, kDeletedMe, kApplied});
+    Badge::on(
+        corner,
+        [] { return friends().unseenApplies(); },
+        {notice::friendAppliesUnseen, notice::friendsLoaded, notice::friendAppliesSeen, notice::friendDeletedMe, notice::friendAsked});
 }
 
 void SpeBuild::tapSignToFriends() {
@@ -180,7 +189,7 @@ void SpeBuild::setUpTalents() {
 
     auto updateTreeTipsCard = [this] { show("m_treeTipsNode", canLearnTowerTalent()); };
     updateTreeTipsCard();
-    m_observers.on("updateTreeTipsCard", updateTreeTipsCard);
+    m_observers.on(notice::towerTalentsChanged, updateTreeTipsCard);
     cycleTip(15, [this] {
         const std::string text = events().getActivityInfo();
         m_tipNode->removeAllChildren();
@@ -240,7 +249,7 @@ void SpeBuild::setUpTavern() {
     setAllBuildVisible(false);
     addParticles("BaoZangGlow_", {1, 2}, {180, 105});
     dailyQuestCallBack();
-    m_observers.on("DAILYQEUST_REWARD", [this] { dailyQuestCallBack(); });
+    m_observers.on(notice::dailyQuestPrize, [this] { dailyQuestCallBack(); });
     cycleTip(30, [] { return dailyTasks().needShow(); });
 }
 
@@ -294,8 +303,9 @@ void SpeBuild::tapMerchant() {
 // --- the supply ship
 
 void SpeBuild::setUpShip() {
-    for (const char* name : {"monthcard_pop", "pay_return", kServerDayTurned}) m_observers.on(name, [this] { addMonthCardPop(); });
-    m_observers.on("sevenday_pop", [this] { addSevendayPop(); });
+    for (const char* name : {notice::monthCardBubble, notice::purchaseAnswered, kServerDayTurned})
+        m_observers.on(name, [this] { addMonthCardPop(); });
+    m_observers.on(notice::sevenDaysBubble, [this] { addSevendayPop(); });
     addMonthCardPop();
     addSevendayPop();
     if (isBuyMonthCard(kShipCard) || !data().firstLoginToday || !storeState().isFirstLoginPopPending)
@@ -355,7 +365,7 @@ void SpeBuild::setUpLottery() {
     setLock(!isLotteryAllowed() || luckyDraw().guide);
     updateLockAni();
     addPracticeIconTip();
-    m_observers.on("practice_tip", [this] { addPracticeIconTip(); });
+    m_observers.on(notice::practiceTip, [this] { addPracticeIconTip(); });
     m_check.every(1.5f, [this] { timelines()->runAnimationsForSequenceNamed("2"); });
 }
 
@@ -442,7 +452,7 @@ void SpeBuild::setUpHeroHall() {
     CCLoadSprite::autoDoResourceOfficerResource(this);
     CCLoadSprite::autoDoResourceByCommonIndex(100, this);
     reloadHreoIcon();
-    m_observers.on("change_hero", [this] { reloadHreoIcon(); });
+    m_observers.on(notice::buildingHeroChanged, [this] { reloadHreoIcon(); });
     m_check.once(2.1333334f, [this] {
         reloadHreoIcon();
         m_check.every(7.6666665f, [this] { reloadHreoIcon(); });

@@ -1,0 +1,6 @@
+#pragma once
+// Notices that several files post or hear; behind each, what it carries. Scripts and Java know them by their texts.
+
+namespace notice {
+constexpr char groupPurchaseChanged[] = "AllianceExchangeRefresh";
+}
