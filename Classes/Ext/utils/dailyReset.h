@@ -3,7 +3,6 @@
 
 // Posted once for each turn, in any scene, or as soon as the player is back. Whoever asks the server now gets the new day. Records that
 // know by `nextDailyReset` how long they hold need no notice; windows and badges that show the day do.
-constexpr char kServerDayTurned[] = "server_day_turned";
 
 // The next turn after now, in the server's UTC seconds, or the first after another time. All that is daily asks here; nobody adds a day to
 // `tomorrowTime`.

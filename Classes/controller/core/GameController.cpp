@@ -125,7 +125,7 @@ void GameController::beginServerDay() {
     world().activityMarchesToday = 0;
     stages().startDay();
     if (exploreQuests().taskLimit > 0) ExploreQuestController::requestInitRescueInfor();
-    postNotification(kServerDayTurned);
+    postNotification(notice::dayTurned);
 }
 
 // --- wait spinner

@@ -15,6 +15,7 @@
 #include "engine/base/weak.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
+#include "records/core/notices.h"
 #include "records/dailyrewards/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -23,7 +24,7 @@ static int serverNow() { return GlobalData::shared()->getTimeStamp(); }
 static std::string receive(const Dictionary& reply) { return rewarder().retReward(reply.getArray("reward"), true, false); }
 
 PortActController::PortActController() {
-    CCSafeNotificationCenter::getInstance()->add(this, [this](Ref*) { beginDay(); }, kServerDayTurned);
+    CCSafeNotificationCenter::getInstance()->add(this, [this](Ref*) { beginDay(); }, notice::dayTurned);
 }
 
 void PortActController::beginDay() {

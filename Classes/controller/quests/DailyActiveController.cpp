@@ -8,6 +8,7 @@
 #include "controller/events/GCMRewardController.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/alliance/notices.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/quests/notices.h"
@@ -22,7 +23,7 @@ DailyActiveController::DailyActiveController() {
         resetAllData();
         getDataFormServer();
     };
-    CCSafeNotificationCenter::getInstance()->add(this, beginDay, kServerDayTurned);
+    CCSafeNotificationCenter::getInstance()->add(this, beginDay, notice::dayTurned);
 }
 
 void DailyActiveController::getDataFormServer() {

@@ -4,6 +4,7 @@
 namespace notice {
 constexpr char playerLevelUp[] = "PlayerLevelup";
 constexpr char levelRewardWaits[] = "levelUp.reward.delay";
+constexpr char dayTurned[] = "server_day_turned";  // the server has begun a new day: what counts by days begins anew
 constexpr char energyChanged[] = "city_energy_update";
 constexpr char resourcesChanged[] = "city_resources_update";          // any amount of the player changed
 constexpr char gameInBackground[] = "applicationDidEnterBackground";  // the game may never come back: send what waits

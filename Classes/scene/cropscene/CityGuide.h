@@ -60,9 +60,6 @@ public:
     // --- for features to come; nobody uses these yet
     void playArrowOnWatchTower();
 
-    // --- for features to come; nobody uses these yet
-    void playArrowOnWatchTower();
-
 private:
     void guideEnd();
     void showBuildOutWall();

@@ -13,6 +13,7 @@
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "records/city/notices.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/items/SacrificeInfo.h"
 #include "view/kit/kit.h"
@@ -126,7 +127,7 @@ bool SacrificePopUpView::init() {
     m_observers.on(notice::prayed, [this](Dictionary* luck) {
         if (luck->has("hint")) celebrate(*luck);
     });
-    m_observers.on(kServerDayTurned, [this] { fetch(); });
+    m_observers.on(notice::dayTurned, [this] { fetch(); });
     fetch();
     return true;
 }

@@ -3,6 +3,7 @@
 #include "controller/dailyrewards/PortActController.h"
 #include "dailyrewards.h"
 #include "engine/scene/actions.h"
+#include "records/core/notices.h"
 #include "records/dailyrewards/notices.h"
 #include "records/data.h"
 #include "scene/cropscene/DozizedoScene.h"
@@ -64,7 +65,7 @@ public:
         helicopter->runAction(RepeatForever::create(Animate::create(Animation::createWithSpriteFrames(frames, 0.07f))));
         m_airplane->addChild(helicopter);
         showState();
-        m_observers.on(kServerDayTurned, [this] { showState(); });
+        m_observers.on(notice::dayTurned, [this] { showState(); });
         m_observers.on(notice::secondDayTaken, [this] { closeSelf(); });
         setTouchEnabled(true);
         return true;

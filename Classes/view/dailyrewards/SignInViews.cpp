@@ -6,6 +6,7 @@
 #include "controller/platform/GATrackingController.h"
 #include "dailyrewards.h"
 #include "engine/scene/actions.h"
+#include "records/core/notices.h"
 #include "records/dailyrewards/notices.h"
 #include "records/data.h"
 #include "records/payment/notices.h"
@@ -136,7 +137,7 @@ public:
     bool init() override {
         if (!load("PortActView")) return false;
         CCCommonUtils::addGAEvent("7dayReward", "popup", 1, "");
-        m_observers.on(kServerDayTurned, [this] { fetch(); });
+        m_observers.on(notice::dayTurned, [this] { fetch(); });
         return true;
     }
     void onShown() override {

@@ -8,6 +8,7 @@
 #include "dailyrewards.h"
 #include "engine/base/convert.h"
 #include "records/city/notices.h"
+#include "records/core/notices.h"
 #include "records/dailyrewards/notices.h"
 #include "records/data.h"
 #include "records/payment/notices.h"
@@ -143,7 +144,7 @@ public:
         m_list.make(m_infoList, {620, 170});
         m_observers.on(notice::suppliesChanged, [this] { showLevels(); });
         m_observers.on(notice::headquartersUpgraded, [this] { ask(); });  // they grow with the headquarters
-        m_observers.on(kServerDayTurned, [this] {
+        m_observers.on(notice::dayTurned, [this] {
             if (nextDailyReset(portActs().onlineStamp) < nextDailyReset()) ask();  // where the calendar turns with it, that has asked
         });
         return true;

@@ -8,6 +8,7 @@
 #include "controller/holidays/ChristmasActController.h"
 #include "engine/scene/actions.h"
 #include "holidays.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/holidays/notices.h"
 #include "view/kit/kit.h"
@@ -22,7 +23,7 @@ public:
         m_observers.on(notice::snowballThrown, [this] {
             if (!m_isThrowing) redraw();
         });
-        m_observers.on(kServerDayTurned, [this] { questData(); });
+        m_observers.on(notice::dayTurned, [this] { questData(); });
         m_tick.every(1, [this] { showTime(); });
         questData();
         redraw();

@@ -79,7 +79,7 @@ void HudEntries::start() {
         onUpdateKingScore();
     });
     m_observers.onAny(notice::packagesChanged, [this](Ref* kind) { resetGoldActivityBox(kind); });
-    m_observers.on(kServerDayTurned, [this] { resetGoldActivityBox(nullptr); });  // the month card's claim
+    m_observers.on(notice::dayTurned, [this] { resetGoldActivityBox(nullptr); });  // the month card's claim
     observe<Integer>(m_observers, notice::veteranOffer, [this](Integer* state) { updateVeteranPlayerImport(state->getValue()); });
     m_observers.on(notice::halloweenArrived, [] { openGiveSweets(); });
     observe<Dictionary>(m_observers, notice::leaveCrossServer, [](Dictionary* push) { leaveCrossServer(push); });

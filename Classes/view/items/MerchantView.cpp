@@ -9,6 +9,7 @@
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "itemWindows.h"
+#include "records/core/notices.h"
 #include "records/store/notices.h"
 #include "view/store/storeKit.h"
 
@@ -173,7 +174,7 @@ bool MerchantView::init() {
     }
     showRefreshPrice();
     m_observers.on(notice::merchantLeft, [this] { closeSelf(); });
-    m_observers.on(kServerDayTurned, [this] { onNewDay(); });
+    m_observers.on(notice::dayTurned, [this] { onNewDay(); });
     return true;
 }
 

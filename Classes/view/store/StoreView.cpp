@@ -4,6 +4,7 @@
 #include "StoreBagView.h"
 #include "commands/items/ItemCommands.h"
 #include "controller/city/FunBuildController.h"
+#include "records/core/notices.h"
 #include "records/items/notices.h"
 #include "records/store/notices.h"
 #include "view/stages/defence.h"
@@ -48,7 +49,7 @@ public:
         m_tabs.use({m_hotBtn, m_warBtn, m_buffBtn, m_resBtn, m_othBtn}, [this](int) { refreshView(false); });
         m_tabs.select(category >= 1 && category <= 4 ? category : 0);
         m_observers.on(notice::hotGoodsCame, [this] { refreshView(true); });
-        m_observers.on(kServerDayTurned, [this] { fetch(); });
+        m_observers.on(notice::dayTurned, [this] { fetch(); });
         fetch();
         return true;
     }

@@ -5,6 +5,7 @@
 #include "Ext/utils/written.h"
 #include "controller/store/VipStoreController.h"
 #include "engine/base/convert.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/store/VipUtil.h"
 #include "records/store/notices.h"
@@ -63,7 +64,7 @@ public:
         m_vipGradeLab->setBMFontFilePath("Pve_Fnt_Vip.fnt");
         m_list.make(m_infoList, {308, 176}, nullptr, {.columns = 2, .empty = "80170011"});
         m_observers.on(notice::vipStoreChanged, [this] { refreshView(); });
-        m_observers.on(kServerDayTurned, [this] { fetch(); });
+        m_observers.on(notice::dayTurned, [this] { fetch(); });
         return true;
     }
     HudMode hudMode() const override { return HudMode::store; }

@@ -190,12 +190,12 @@ constexpr Played scenes[] = {
     {"hidebadman",              atOnce,   0,    [](Guide guide) {
          guide.runAction(callAfter(0.5f, [] { postNotification(notice::showRobber, Integer::create(0)); }));
      }},
-    {notice::kaAppears,               byName,   20,   [](Guide) { lockClicks(); postNotification(notice::kaAppears); }, inFirstBattle},
-    {notice::monsterReportsChanged, byItself, 1.2f, [](Guide) { postNotification(notice::monsterReportsChanged); }},
+    {"ka_appear",               byName,   20,   [](Guide) { lockClicks(); postNotification(notice::kaAppears); }, inFirstBattle},
+    {"mailMonster_List_Change", byItself, 1.2f, [](Guide) { postNotification(notice::monsterReportsChanged); }},
     {"open_firstkill",          atOnce,   0,    [](Guide) { openFirstKill("9400", {}); }},
     {"showChapterTaskPicture",  byItself, 0,    showPicture},
-    {notice::showRobber,              byItself, 1,    [](Guide) { postNotification(notice::showRobber, Integer::create(1)); }},
-    {notice::tankAppears,             byName,   20,   [](Guide) { postNotification(notice::tankAppears); }, inFirstBattle},
+    {"showbadman",              byItself, 1,    [](Guide) { postNotification(notice::showRobber, Integer::create(1)); }},
+    {"tank_appear",             byName,   20,   [](Guide) { postNotification(notice::tankAppears); }, inFirstBattle},
     {"zombie1",                 atOnce,   0,    [](Guide) {}},
 
     // the city; its own scenes stand in CityGuide

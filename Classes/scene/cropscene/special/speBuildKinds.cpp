@@ -29,6 +29,7 @@
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/account/accountKinds.h"
+#include "records/core/notices.h"
 #include "records/dailyrewards/notices.h"
 #include "records/data.h"
 #include "records/heroes/notices.h"
@@ -303,7 +304,7 @@ void SpeBuild::tapMerchant() {
 // --- the supply ship
 
 void SpeBuild::setUpShip() {
-    for (const char* name : {notice::monthCardBubble, notice::purchaseAnswered, kServerDayTurned})
+    for (const char* name : {notice::monthCardBubble, notice::purchaseAnswered, notice::dayTurned})
         m_observers.on(name, [this] { addMonthCardPop(); });
     m_observers.on(notice::sevenDaysBubble, [this] { addSevendayPop(); });
     addMonthCardPop();
