@@ -342,7 +342,8 @@ std::string Driver::windows(const Words& words, const std::string&) {
 
 void Driver::prepare(const std::string& fixture) {
     waitForCity();  // also without a fixture: the city's coming closes all windows
-    if (fixture.empty() || std::exchange(m_fixture, fixture) == fixture) return;
+    if (fixture.empty() || m_fixture == fixture) return;
+    m_fixture = fixture;
     for (std::string_view command : splitText(fixture, ";")) answer(std::string(command));
     wait(0.2);  // for its pushes
 }

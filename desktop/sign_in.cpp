@@ -85,7 +85,8 @@ void endSignIn(const AccountKind& kind, const TestPerson* person, bool isCancell
     }
     constexpr const char* names[] = {"google", "oicq", "weibo"};
     const std::string name = names[kind.platform];
-    const char* end = person ? name == "weibo" ? "success" : "sucess" : isCancelled && name == "google" ? "canceled" : "failed";
+    const char* end = isCancelled && name == "google" ? "canceled" : "failed";
+    if (person) end = name == "weibo" ? "success" : "sucess";
     answerPlatform(kind, fmt::format("login_{}_{}", end, name), person);
 }
 

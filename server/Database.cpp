@@ -153,7 +153,10 @@ void Database::noteTurn() {
 bool Database::run(const std::string& command) { return sqlite3_exec(m_file, command.c_str(), nullptr, nullptr, nullptr) == SQLITE_OK; }
 
 bool Database::write(std::span<const Row> rows, bool waits) {
-    if (std::exchange(m_waits, waits) != waits) run(waits ? "PRAGMA synchronous = FULL" : "PRAGMA synchronous = NORMAL");
+    if (m_waits != waits) {
+        m_waits = waits;
+        run(waits ? "PRAGMA synchronous = FULL" : "PRAGMA synchronous = NORMAL");
+    }
     const auto put = [this](const Row& row) {
         sqlite3_stmt* statement = row.text ? m_put : m_erase;
         sqlite3_bind_text(statement, 1, row.kind.data(), int(row.kind.size()), SQLITE_STATIC);

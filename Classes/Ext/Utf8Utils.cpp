@@ -6,7 +6,9 @@ static std::string result;
 
 int Utf8Utils::fetch_utf_length(const char* p) {
     auto first = static_cast<unsigned char>(*p);
-    return first < 0x80 ? 1 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;
+    if (first < 0x80) return 1;
+    if (first < 0xE0) return 2;
+    return first < 0xF0 ? 3 : 4;
 }
 
 // A character that is cut off ends with the text.

@@ -117,7 +117,9 @@ void AesEncryptor::Byte2Hex(const uint8_t* bytes, size_t size, char* out) {
 
 void AesEncryptor::Hex2Byte(const char* text, size_t size, uint8_t* out) {
     auto digit = [](char c) {
-        return c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1;
+        if (c >= '0' && c <= '9') return c - '0';
+        if (c >= 'a' && c <= 'f') return c - 'a' + 10;
+        return c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1;
     };
     for (size_t i = 0; i + 1 < size; i += 2) out[i / 2] = uint8_t(digit(text[i]) * 16 + digit(text[i + 1]));
 }

@@ -108,10 +108,12 @@ static void fetch(const Job& job) {
     if (job->onProgress)
         request->onProgress = [job, told = -1](size_t got, size_t total) mutable {
             const int step = total ? percentOf(got, total) : int(got >> 16);
-            if (std::exchange(told, step) != step)
+            if (told != step) {
+                told = step;
                 runOnMainThread([job, got, total] {
                     if (job->onProgress) job->onProgress(got, total);
                 });
+            }
         };
     request->setResponseCallback(
         [pending](HttpClient*, HttpResponse* response) { onFetched(std::exchange(pending->job, nullptr), *response); });

@@ -28,8 +28,13 @@ static std::string unescaped(std::string_view part) {
             text += part[i];
             continue;
         }
-        char c = part[++i];
-        text += c == 'n' ? '\n' : c == 'r' ? '\r' : c == 'e' ? '=' : c == 't' ? '~' : c;
+        switch (const char c = part[++i]) {
+            case 'n': text += '\n'; break;
+            case 'r': text += '\r'; break;
+            case 'e': text += '='; break;
+            case 't': text += '~'; break;
+            default: text += c;
+        }
     }
     return text;
 }

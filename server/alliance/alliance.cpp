@@ -97,7 +97,10 @@ void setRank(Alliance& alliance, const Id& uid, int rank, int post) {
         if (other.post == post) other.post = 0;
     Alliance::Member& member = *alliance.member(uid);
     member.post = post;
-    if (std::exchange(member.rank, rank) != rank) tell(uid, "player.rank", wireOf("rank", rank));
+    if (member.rank != rank) {
+        member.rank = rank;
+        tell(uid, "player.rank", wireOf("rank", rank));
+    }
     markMember(alliance, member);
 }
 

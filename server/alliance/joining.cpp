@@ -23,7 +23,9 @@ static bool meets(Player& lord, const Alliance::Conditions& conditions) {
 }
 
 const char* whyNotAtOnce(Player& lord, const Alliance& alliance) {
-    return !hasRoom(alliance) ? kFull : !alliance.isOpen ? "alliance_closed" : meets(lord, alliance.whileOpen) ? nullptr : kUnfit;
+    if (!hasRoom(alliance)) return kFull;
+    if (!alliance.isOpen) return "alliance_closed";
+    return meets(lord, alliance.whileOpen) ? nullptr : kUnfit;
 }
 
 std::vector<const Alliance*> alliancesThatTake(Player& lord, const std::string& country) {

@@ -66,7 +66,9 @@ static Dictionary* answerCheck(bool isFree) { return wireOf("result", isFree ? "
 using Text = const std::string&;
 
 static const char* setForGold(Player& lord, std::string& field, Text value, int gold) {
-    return std::exchange(field, value) == value ? nullptr : chargeGold(lord, gold);
+    if (field == value) return nullptr;
+    field = value;
+    return chargeGold(lord, gold);
 }
 
 static const char* setName(Player& lord, Alliance& alliance, Text name) {
@@ -76,7 +78,9 @@ static const char* setName(Player& lord, Alliance& alliance, Text name) {
 static const char* setTag(Player& lord, Alliance& alliance, Text tag) {
     if (tag == alliance.tag) return nullptr;
     if (!isTagFree(tag, alliance.uid)) return kTaken;
-    return setForGold(lord, alliance.tag, tag, std::exchange(alliance.wasRetagged, true) ? switchOf("alliance_cost", "k2") : 0);
+    const int price = alliance.wasRetagged ? switchOf("alliance_cost", "k2") : 0;  // the first time is free
+    alliance.wasRetagged = true;
+    return setForGold(lord, alliance.tag, tag, price);
 }
 
 static const char* setFlag(Player& lord, Alliance& alliance, Text flag) {

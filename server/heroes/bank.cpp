@@ -58,7 +58,9 @@ static Dictionary* answer(Player& lord, double now, Dictionary* more = nullptr) 
 static int drawRate() {
     static std::mt19937 random(std::random_device{}());
     const int chance = std::uniform_int_distribution(0, 99)(random);
-    return chance < 80 ? 2 : chance < 95 ? 3 : chance < 99 ? 5 : 10;
+    if (chance < 80) return 2;
+    if (chance < 95) return 3;
+    return chance < 99 ? 5 : 10;
 }
 
 static Dictionary* invest(Call& call) {

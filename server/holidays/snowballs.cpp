@@ -31,7 +31,8 @@ Snowman& snowmanOf(Player& lord) {
     Snowman& snowman = edit(kSnowmen, lord.uid);
     const double now = turnTime();
     if (snowman.since == 0) snowman.since = now;
-    if (std::exchange(snowman.day, dayOf(now)) != dayOf(now)) {
+    if (snowman.day != dayOf(now)) {
+        snowman.day = dayOf(now);
         snowman.throws = 0;
         snowman.hasGrown = false;
     }
@@ -77,7 +78,8 @@ Dictionary* growSnowman(Call& call) {
     if (!runningEvent(kWinterGames)) return refusal(kOver);
     Snowman& snowman = snowmanOf(call.player);
     if (snowman.level >= kMostLevel || snowman.throws >= kMostThrows) return refusal(kOddRequest);
-    if (const char* why = std::exchange(snowman.hasGrown, true) ? chargeGold(call.player, kGrowingPrice) : nullptr) return refusal(why);
+    if (const char* why = snowman.hasGrown ? chargeGold(call.player, kGrowingPrice) : nullptr) return refusal(why);
+    snowman.hasGrown = true;
     ++snowman.level;
     snowman.since = call.now;
     return merged(describeSnowman(snowman), wireOf("remainGold", goldOf(call.player)));

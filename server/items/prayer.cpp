@@ -43,7 +43,9 @@ static int drawPrayerLuck(Player& lord) {
         return ordered;
     }
     const int roll = randomInt(0, 99);
-    return roll < 1 ? 10 : roll < 5 ? 5 : roll < 20 ? 2 : 1;
+    if (roll < 1) return 10;
+    if (roll < 5) return 5;
+    return roll < 20 ? 2 : 1;
 }
 
 static Dictionary* pray(Call& call) {

@@ -111,7 +111,10 @@ Dictionary* drawBoard(Call& call) {
     LuckyDraw& draw = edit(kLuckyDraws, call.player.uid);
     if (call.params.getInt("times") + 1 == draw.boards && draw.boardAnswer) return copyOf(*draw.boardAnswer);
     if (!draw.shots.empty()) return refusal("lottery_board_open");
-    if (std::exchange(draw.day, dayOf(call.now)) != dayOf(call.now)) draw.today = 0;
+    if (draw.day != dayOf(call.now)) {
+        draw.day = dayOf(call.now);
+        draw.today = 0;
+    }
     if (const char* why = chargeGold(call.player, boardPrice(draw.today + 1))) return refusal(why);
     draw.board = newBoard();
     ++draw.today;

@@ -66,7 +66,9 @@ static void sendToMembers(Player& sender, const Mail& mail, double now) {
 static Dictionary* sendLeaderNotice(Call& call) {
     const int day = dayOf(call.now);
     if (allianceRankOf(call.player) != kLeaderRank) return refusal(kNotAllowed);
-    if (std::exchange(edit(kLedgers, call.player.uid).noticeDay, day) == day) return refusal("2210010");
+    int& lastDay = edit(kLedgers, call.player.uid).noticeDay;
+    if (lastDay == day) return refusal("2210010");
+    lastDay = day;
     sendToMembers(
         call.player, {.type = mailType::leaderNotice, .fromUid = call.player.uid, .title = "77000015", .contents = "77000016"}, call.now);
     remindMembers(*allianceOf(call.player), call.now);

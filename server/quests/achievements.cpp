@@ -15,7 +15,8 @@ static const Series& allSeries() {
     static const Dictionary* read = nullptr;
     static Series series;
     const Dictionary* group = configGroup("achievement");
-    if (std::exchange(read, group) == group) return series;
+    if (read == group) return series;
+    read = group;
     series.clear();
     for (auto& [id, entry] : *group) {
         const auto* step = static_cast<Dictionary*>(entry);

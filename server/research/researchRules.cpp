@@ -252,7 +252,9 @@ void startScientistVisit(Player& player, double end) {
 // Smaller cities have researched nothing, so their figures are the plain ones.
 static void sampleSciences(Player& player, int level, double) {
     constexpr int kFrom = 20, kBehind = 5;
-    for (bool grew = level >= kFrom; std::exchange(grew, false);)
+    bool grew = level >= kFrom;
+    while (grew) {
+        grew = false;
         for (auto& [id, row] : *configGroup("science2")) {
             const int science = toInt(id.view());
             int reached = scienceLevel(player, science);
@@ -261,6 +263,7 @@ static void sampleSciences(Player& player, int level, double) {
             setScienceLevel(player, science, reached);
             grew = true;
         }
+    }
 }
 
 static const char* orderScience(Order& order) {

@@ -111,7 +111,8 @@ const Block& untouchedBlock(BlockId id) {
     constexpr size_t kRemembered = 1000;
     static std::map<std::pair<int, double>, Block> made;  // only spares the work: a block depends on nothing else
     static double madeFor = 0;
-    if (std::exchange(madeFor, turnTime()) != turnTime() && made.size() > kRemembered) made.clear();
+    if (madeFor != turnTime() && made.size() > kRemembered) made.clear();
+    madeFor = turnTime();
 
     const double shift = id.number() * 7919 % int(kSiteSeconds), round = std::floor((turnTime() - shift) / kSiteSeconds);
     const double start = round * kSiteSeconds + shift;

@@ -188,9 +188,11 @@ void ListBase::scrollViewDidScroll(ScrollView* view) {
     const Vec2 past = view->getContentOffset() - view->clampedOffset(view->getContentOffset());
     const bool pulled = view->isDragging() && m_hasMore && !isWaiting() && (m_options.horizontal ? -past.x : past.y) > kPullForMore;
     const bool hints = view->isDragging() && m_hasMore && !isWaiting() && !m_options.horizontal && past.y > 8;
-    if (std::exchange(m_hinted, hints) == hints && m_pulled == pulled) return;
+    if (m_hinted == hints && m_pulled == pulled) return;
+    m_hinted = hints;
     showNote(!hints ? "" : pulled ? "105318" : "115189", kPullForMore / 2);
-    if (std::exchange(m_pulled, pulled) == pulled) return;
+    if (m_pulled == pulled) return;
+    m_pulled = pulled;
     if (view->isDragging()) return;
     auto more = m_options.more;  // the finger has let go, and the list swings back
     more();

@@ -156,7 +156,10 @@ void YesNoDialog::setMessage(const std::string& message) {
 void YesNoDialog::centreMessage() {
     if (!m_message || m_message->getParent() != m_subNode) return;
     const bool middleTaken = !m_timeLabel->getString().empty() || m_question.ticked || m_question.netCheck;
-    const float room = m_muteTimeNode->isVisible() ? 90 : middleTaken ? 170 : m_question.hasButtons ? 230 : kMostRoom;
+    float room = kMostRoom;
+    if (m_muteTimeNode->isVisible()) room = 90;
+    else if (middleTaken) room = 170;
+    else if (m_question.hasButtons) room = 230;
     const float needed = m_muteTimeNode->isVisible() ? room : std::min(room, std::max(m_messageHeight + 44, 96.f));
     resizeOnPlate(m_sprBG, m_roomNode, kMostRoom - room + needed);
     m_message->setPosition(0, std::min(0.f, std::round((m_messageHeight - needed) / 2)));

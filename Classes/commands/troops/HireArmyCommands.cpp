@@ -58,7 +58,8 @@ void HireArmyCompleteCommand::onReply(const Dictionary& reply) {
         const std::string id = reply.getString("armyId");
         const auto army = troopState().armyMap.find(id);
         const bool isKnown = army != troopState().armyMap.end();
-        const int gain = isKnown ? reply.getInt("free") - std::exchange(army->second.free, reply.getInt("free")) : 0;
+        const int gain = isKnown ? reply.getInt("free") - army->second.free : 0;
+        if (isKnown) army->second.free = reply.getInt("free");
         for (const char* name : {notice::armyDataChanged, notice::troopsHarvested, notice::resourcesChanged}) postNotification(name);
         postTroopsChanged();
         if (isKnown) showSoldiersCame(id, gain);

@@ -23,7 +23,12 @@ static double factor(int effect) { return effect ? std::max(0.f, (CCCommonUtils:
 
 static int& amountOf(int resource) {
     ResourceInfo& stock = data().resourceInfo;
-    return resource == 0 ? stock.wood : resource == 1 ? stock.stone : resource == 2 ? stock.iron : stock.food;
+    switch (resource) {
+        case 0: return stock.wood;
+        case 1: return stock.stone;
+        case 2: return stock.iron;
+        default: return stock.food;
+    }
 }
 static void gain(int resource, int amount) {
     constexpr void (*reports[])(int) = {

@@ -35,7 +35,9 @@ bool ScoreEvents::isSingleUpdate(int interval, ScoreKind kind) {
     ActivityInfo* stage = of(kind).stage;
     const double now = data().getWorldTime();
     if (interval < 1 || !stage || now < stage->startTime || now >= stage->endTime) return true;
-    return std::exchange(stage->lastSlot, slotNow(*stage, interval)) != slotNow(*stage, interval);
+    const int before = stage->lastSlot;
+    stage->lastSlot = slotNow(*stage, interval);
+    return stage->lastSlot != before;
 }
 
 // --- requests
@@ -171,8 +173,9 @@ void ScoreEvents::pushSingleScoreValue(const Dictionary& push) {
         postNotification(notice::stagesChanged);
     }
     const ContestRow* contest = contestOf(kind);
-    if (contest && added != 0 && std::exchange(m_lastPushedScore, score) != score)
-        CCCommonUtils::flyHint("", "", lang(contest->pushText, (added > 0 ? "+" : "") + CC_ITOA(added)), 1, 1);
+    if (!contest || added == 0 || m_lastPushedScore == score) return;
+    m_lastPushedScore = score;
+    CCCommonUtils::flyHint("", "", lang(contest->pushText, (added > 0 ? "+" : "") + CC_ITOA(added)), 1, 1);
 }
 
 void ScoreEvents::clearSingleActivityData(int eventType) {

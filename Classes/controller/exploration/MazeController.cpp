@@ -39,7 +39,8 @@ std::set<int> MazeController::growPatch() const {
 
 void MazeController::generateNewMaze(int findings) {
     openIdx = findings % kFlags + 1;
-    if (std::exchange(m_mazeCycle, findings / kFlags) == findings / kFlags) return;
+    if (m_mazeCycle == findings / kFlags) return;
+    m_mazeCycle = findings / kFlags;
     pieceMap.clear();
     flagMap.clear();
     std::map<int, TiledFourCell> cells;

@@ -87,5 +87,8 @@ void EnemyInfoController::onEnterFrame() {
         if (isIgnored(enemy.uuid) || (isOneOf(enemy.defenceType, {kTerritoryTile, kTerritoryMineTile}) && isOfOwnAlliance(enemy))) continue;
         level = enemy.type == kAttackMarch && isFriend(enemy) ? -1 : enemy.type;
     }
-    if (std::exchange(warningLevel, level) != level) postNotification(notice::warningChanged);
+    if (warningLevel != level) {
+        warningLevel = level;
+        postNotification(notice::warningChanged);
+    }
 }

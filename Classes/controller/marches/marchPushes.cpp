@@ -280,8 +280,11 @@ void redrawDesertedBuilding(const MarchInfo& march) {
     if (!tile || tile->type != march.targetType || !isOneOf(tile->type, {kTerritoryTile, kTerritoryMineTile}) || !WorldMap::shown()) return;
     const bool isMine = tile->type == kTerritoryMineTile;
     int state = isMine ? tile->territoryMine.state : tile->territory.state;
-    if (tile->allianceName.empty())
-        state = state == 0 ? 1 : state == 2 || (isMine && state == 6) ? 3 : !isMine && (state == 5 || state == 6) ? 4 : state;
+    if (tile->allianceName.empty()) {
+        if (state == 0) state = 1;
+        else if (state == 2 || (isMine && state == 6)) state = 3;
+        else if (!isMine && (state == 5 || state == 6)) state = 4;
+    }
     WorldMap::shown()->onRefreshAAreaBuilding(tile->index, state, isMine);
 }
 

@@ -287,7 +287,8 @@ void QuestController::initChapterTask(const Dictionary& chapter) {
 // whoever did them by himself needs no help.
 void QuestController::beginChapter() {
     const std::string begun = hasNextChapter ? chapterId : "none";
-    if (const std::string before = std::exchange(m_begunChapter, begun); before.empty() || before == begun) return;
+    const std::string before = std::exchange(m_begunChapter, begun);
+    if (before.empty() || before == begun) return;
     const Dictionary* record = chapterRecord(begun);
     if (record && !record->getString("guide").empty()) cityHooks().startGuide(record->getString("guide"));
 }

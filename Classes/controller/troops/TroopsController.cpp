@@ -141,7 +141,10 @@ Dictionary* TroopsController::saveBattle() {
 void TroopsController::retSaveBattle() {
     if (m_leftAtHome.empty()) return;
     for (auto& [id, left] : std::exchange(m_leftAtHome, {}))
-        if (ArmyInfo* type = armies().getArmyInfo(id)) type->march += std::max(0, std::exchange(type->free, left) - left);
+        if (ArmyInfo* type = armies().getArmyInfo(id)) {
+            type->march += std::max(0, type->free - left);
+            type->free = left;
+        }
     postTroopsChanged();
 }
 

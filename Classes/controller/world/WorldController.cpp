@@ -169,7 +169,10 @@ void WorldController::watchThrone() {
     const auto throne = worldActivities().find(kThroneActivity);
     if (throne == worldActivities().end()) return;
     const WorldActivityState state = throne->second.stateAt(getTime());
-    if (std::exchange(throne->second.state, state) != state && !m_holdsNoticeBack) timers().showSystemNotice(state);
+    if (throne->second.state != state) {
+        throne->second.state = state;
+        if (!m_holdsNoticeBack) timers().showSystemNotice(state);
+    }
     m_holdsNoticeBack = false;
 }
 

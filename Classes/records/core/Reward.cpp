@@ -20,7 +20,10 @@ Reward Reward::from(const Dictionary& entry) {
     reward.count = firstNumberOf(entry, {"value", "v", "num", "count"}, 1);
     if (!reward.isThing()) return reward;
     reward.id = int(firstNumberOf(entry, {"itemId", "id"}, 0));
-    if (reward.id == 0) reward.id = int(std::exchange(reward.count, 1));
+    if (reward.id == 0) {
+        reward.id = int(reward.count);
+        reward.count = 1;
+    }
     return reward;
 }
 

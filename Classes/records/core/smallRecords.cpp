@@ -64,6 +64,11 @@ ServerInfo::ServerInfo(const Dictionary* dict) {
 }
 
 std::string RewardItem::getItemName() const {
-    const char* key = type == 0 ? "105003" : type == 2 ? "105005" : type == 4 ? "105002" : type == 6 ? "105115" : nullptr;
-    return key ? lang(key) : "";
+    switch (type) {
+        case 0: return lang("105003");
+        case 2: return lang("105005");
+        case 4: return lang("105002");
+        case 6: return lang("105115");
+        default: return "";
+    }
 }

@@ -97,7 +97,9 @@ void MailMonsterInfo::parse(const Dictionary& dict) {
         experience->set("value", std::to_string(exp));
         rateReward->addObject(experience);
     }
-    resultKind = dict.has("stat") ? kMissed : firstKill ? kFirstKill : monsterHp > 0 ? kSurvived : kKilled;
+    if (dict.has("stat")) resultKind = kMissed;
+    else if (firstKill) resultKind = kFirstKill;
+    else resultKind = monsterHp > 0 ? kSurvived : kKilled;
 }
 
 void MailMissileInfo::parse(const Dictionary& dict) {

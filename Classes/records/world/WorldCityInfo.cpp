@@ -12,7 +12,8 @@ PlayerTileInfo* findPlayerTile(const std::string& name) { return findIn(tileOwne
 static double tileTime(const Value& seconds, double absent = 0) { return seconds.asDouble(absent) * 1000; }
 
 void WorldCityInfo::setCityIndex(int tile) {
-    if (std::exchange(index, tile) == tile) return;
+    if (index == tile) return;
+    index = tile;
     point = {float(worldGrid::tileOf(index).x), float(worldGrid::tileOf(index).y)};
     setOriginInfo();
 }

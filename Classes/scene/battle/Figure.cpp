@@ -11,7 +11,9 @@ std::string directionOf(Vec2 way) {
 }
 
 std::string getWalkDirect(const std::string& direction) {
-    return direction == "E" ? "W" : direction == "NE" ? "NW" : direction == "SE" ? "SW" : direction;
+    if (direction == "E") return "W";
+    if (direction == "NE") return "NW";
+    return direction == "SE" ? "SW" : direction;
 }
 
 Frames framesWhile(int most, const std::function<std::string(int)>& name) {

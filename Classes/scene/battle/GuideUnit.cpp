@@ -87,7 +87,9 @@ float GuideUnit::frameSeconds(int set, int status) const {
         return (status == kUnitAttack || status == kUnitMove ? 0.14f : 0.07f) * factor;
     }
     if (hurries || (resource == "daodan" && status >= kUnitBurst)) return 0.07f;
-    return (m_plan.type != kSoldierSet ? 0.1f : status == kUnitAttack ? 0.07f : status == kUnitDie ? 0.2f : 0.1f) * factor;
+    if (m_plan.type == kSoldierSet && status == kUnitAttack) return 0.07f * factor;
+    if (m_plan.type == kSoldierSet && status == kUnitDie) return 0.2f * factor;
+    return 0.1f * factor;
 }
 
 void GuideUnit::showFrames(int set, int status, int count) {

@@ -192,7 +192,10 @@ void BattlefieldSceneNew::tickUnits() {
 void BattlefieldSceneNew::spawn(const ScriptEntry& person) {
     UnitPlan plan = planOf(person);
     plan.repeatPeriod = std::trunc(plan.repeatPeriod);
-    Node* layer = plan.pngMode == 2 ? m_effectLayer : plan.pngMode == 3 ? m_zombieLayer : plan.pngMode == 4 ? m_fireLayer : m_unitLayer;
+    Node* layer = m_unitLayer;
+    if (plan.pngMode == 2) layer = m_effectLayer;
+    else if (plan.pngMode == 3) layer = m_zombieLayer;
+    else if (plan.pngMode == 4) layer = m_fireLayer;
     GuideUnit* unit = addUnit(layer, plan, plan.resource == "a030_1" ? m_gunners : m_soldiers);
     unit->setTag(person.whole("id"));
     unit->startState(kSoldierSet, kUnitStandby, 9);

@@ -55,7 +55,9 @@ void Person::runEffectAnimation() {
 void Person::update(float) { setLocalZOrder(depthOfWalker(getPositionY())); }
 
 void Person::onSetType(int talkType) {
-    if (std::exchange(m_talkType, talkType) < 0 && talkType >= 0) {
+    const bool beginsToTalk = m_talkType < 0 && talkType >= 0;
+    m_talkType = talkType;
+    if (beginsToTalk) {
         m_observers.on(notice::somebodyTalks, [this] { openTalk(); });
         m_observers.on("msg_person_stop_talk", [this] {
             if (m_talk.isRunning()) m_canTalk = false;

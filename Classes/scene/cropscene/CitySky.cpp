@@ -100,7 +100,10 @@ bool CitySky::checkDayTime() {
 
 void CitySky::checkCalendar() {
     const int today = localTime(GlobalData::shared()->getTimeStamp()).tm_mday;
-    if (std::exchange(m_dayOfMonth, today) != today) portActs().noteDayOfMonth(today);
+    if (m_dayOfMonth != today) {
+        m_dayOfMonth = today;
+        portActs().noteDayOfMonth(today);
+    }
 }
 
 void CitySky::onTick(int count) {

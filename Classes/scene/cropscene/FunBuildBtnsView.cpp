@@ -211,8 +211,11 @@ void FunBuildBtnsView::onShowInfo() {
     ShowBtnPos();
 
     const bool idle = m_phase == Phase::idle, serves = type() == kDiner && foodShops().isInState();
-    m_toolNode->setPosition({0, m_phase == Phase::busy ? -93.6f : !idle ? -101.6f : serves ? -53.6f : -23.6f});
-    const float usualHeight = m_toolNode->getPositionY();
+    float usualHeight = -23.6f;
+    if (m_phase == Phase::busy) usualHeight = -93.6f;
+    else if (!idle) usualHeight = -101.6f;
+    else if (serves) usualHeight = -53.6f;
+    m_toolNode->setPosition({0, usualHeight});
     keepRingOnScreen(*this, *m_toolNode);
     const Vec2 shift = m_toolNode->getPosition() - Vec2(0, usualHeight);  // the name goes along
     const float nameHeight = (!idle ? 310 : serves ? 290 : 250) - (buildingRow(type()).plot == Plot::field ? 100 : 0);

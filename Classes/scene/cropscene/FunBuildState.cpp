@@ -131,8 +131,9 @@ FunBuildInfo* FunBuildState::info() const { return buildings().getFunbuildById(m
 int FunBuildState::type() const { return buildingIds::typeOf(m_buildId); }
 
 Node* FunBuildState::getGuideNode(const std::string& name) const {
-    const Sign wanted = name == "cd" ? kFree : name == "troop" ? kCollect : name == "collect" ? kResource : kNone;
-    return wanted != kNone && wanted == m_sign ? m_pops[wanted].button.get() : nullptr;
+    for (auto [called, sign] : {std::pair("cd", kFree), {"troop", kCollect}, {"collect", kResource}})
+        if (name == called && m_sign == sign) return m_pops[sign].button.get();
+    return nullptr;
 }
 
 // --- the timer
@@ -261,7 +262,8 @@ void FunBuildState::showResourceProgress() {
     constexpr float shares[] = {0.1f, 0.4f, 0.6f, 0.8f, 1};
     const float share = float(buildings().getOutPut(m_buildId)) / float(std::max(1, buildings().getMaxOutPut(m_buildId)));
     const int level = int(std::ranges::upper_bound(shares, share) - shares);
-    if (level == std::exchange(m_progressLevel, level)) return;
+    if (m_progressLevel == level) return;
+    m_progressLevel = level;
     m_getProgressNode->removeAllChildren();
     m_pops[kResource].button->setHighlighted(level == 5);
     if (level == 0 || level == 5) return;

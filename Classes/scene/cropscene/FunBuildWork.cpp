@@ -171,13 +171,18 @@ void FunBuild::canShowState() {
     if (getType() == kHospital) followWounded();
     if (getType() == kHireCamp) {
         const bool works = record->state == buildingState::upgrading || m_job == Job::running || hireArmyShop().getHireArmyCount() == 0;
-        if (const char* wanted = works ? "work" : "idle"; std::exchange(m_animName, wanted) != wanted) playTimeline(wanted);
+        const char* wanted = works ? "work" : "idle";
+        if (m_animName != wanted) {
+            m_animName = wanted;
+            playTimeline(wanted);
+        }
     }
 }
 
 void FunBuild::followStore() {
     const Job store = !buildings().canShowOutPut(m_buildId) ? Job::none : buildings().canShowMax(m_buildId) ? Job::done : Job::running;
-    if (std::exchange(m_job, store) == store) return;
+    if (m_job == store) return;
+    m_job = store;
     playTimeline(store == Job::none ? "Havest" : "GrowthProcess");
     if (getType() == kAlloyMine || getType() == kFarm) runBuildSpine(store == Job::done && getType() == kAlloyMine ? "stop" : "growth");
 }
@@ -209,7 +214,8 @@ void FunBuild::followWounded() {
         waiting += wounded.dead;
     }
     const char* wanted = treated > 0 ? "treat" : waiting > 0 ? "Help" : "Default";
-    if (std::exchange(m_animName, wanted) == wanted) return;
+    if (m_animName == wanted) return;
+    m_animName = wanted;
     playTimeline(wanted);
     m_particles->removeAllChildren();
     const Vec2 place{getContentSize().width / 2, 100};

@@ -66,7 +66,8 @@ void ResourceShowCell::updateResShow() {
     for (auto& row : rows) {
         const int hourly = saturated(hourlyIncome(row.resource));
         row.label->setString(numberChange(hourly));
-        if (std::exchange(m_hourly[row.resource], hourly) < hourly && !rise) rise = row.rise;
+        if (m_hourly[row.resource] < hourly && !rise) rise = row.rise;
+        m_hourly[row.resource] = hourly;
     }
     if (rise) play(rise, [this] { showOpenStores(); });
     else if (m_mainLevel != buildings().getMainCityLv()) showOpenStores();

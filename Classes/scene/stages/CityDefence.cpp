@@ -125,8 +125,12 @@ void CityDefence::end() {
 // --- turrets
 
 void CityDefence::onActorsChanged() {
-    for (FunBuild* actor : m_city.actors())
-        if (std::exchange(m_actors[actor->getSite()], WeakObject<Node>(actor)).get() != actor) postTurret(*actor);
+    for (FunBuild* actor : m_city.actors()) {
+        WeakObject<Node>& known = m_actors[actor->getSite()];
+        if (known.get() == actor) continue;
+        known = WeakObject<Node>(actor);
+        postTurret(*actor);
+    }
 }
 
 void CityDefence::postTurret(const FunBuild& building) {

@@ -291,7 +291,10 @@ static void freezeParticles(Node* node, bool frozen) {
 }
 
 void WorldMapView::setScrolling(bool scrolling) {
-    if (std::exchange(m_scrolls, scrolling) != scrolling) freezeParticles(m_layers.particles, scrolling);
+    if (m_scrolls != scrolling) {
+        m_scrolls = scrolling;
+        freezeParticles(m_layers.particles, scrolling);
+    }
     if (data().gameUiVisible) postNotification(scrolling ? notice::hideHudButtons : notice::showHudButtons);
 }
 

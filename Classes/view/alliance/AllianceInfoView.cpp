@@ -149,7 +149,8 @@ public:
             plate->setContentSize({plate->getContentSize().width, height});
         }
         m_clickBg->setContentSize({m_clickBg->getContentSize().width, height});
-        if (std::exchange(m_event, &event).get() != &event) {
+        if (m_event.get() != &event) {
+            m_event = &event;
             m_clickBg->stopAllActions();
             m_clickBg->setOpacity(0);
         }

@@ -95,7 +95,9 @@ private:
 
     void chooseOrCreate(const Dictionary& params) {
         enum { kFoundOne = 1, kChooseOne = 2 };
-        if (!params.has("showType") || !std::exchange(m_isWelcomePending, false) || !isRunning()) return;
+        if (!params.has("showType") || !m_isWelcomePending) return;
+        m_isWelcomePending = false;
+        if (!isRunning()) return;
         const int type = params.getInt("showType");
         const Array* list = params.getArray("allianceList");
         if (type == kChooseOne && list && list->count()) openSuggestedAlliances(list);

@@ -29,7 +29,12 @@ int opensAt(int resource) {
 }
 int stockOf(int resource) {
     const ResourceInfo& stock = data().resourceInfo;
-    return resource == kFuel ? stock.wood : resource == kAlloy ? stock.stone : resource == kSteel ? stock.iron : stock.food;
+    switch (resource) {
+        case kFuel: return stock.wood;
+        case kAlloy: return stock.stone;
+        case kSteel: return stock.iron;
+        default: return stock.food;
+    }
 }
 
 class AllianceResourceCell : public LayoutCell<AllianceResourceCell> {

@@ -58,7 +58,9 @@ std::vector<Chest> signChests() {
     bool isNext = !hasOpenedElsewhere();
     for (Chest& chest : chests) {
         chest.isOpen = lastOpened > 0 && chest.needs <= lastOpened;
-        if (!chest.isOpen) chest.isReady = std::exchange(isNext, false) && ownAlliance().signCount >= chest.needs;
+        if (chest.isOpen) continue;
+        chest.isReady = isNext && ownAlliance().signCount >= chest.needs;
+        isNext = false;
     }
     return chests;
 }

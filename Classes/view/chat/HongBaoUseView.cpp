@@ -1,4 +1,5 @@
 // Filling a red packet with gold, or buying a filled one.
+#include "Ext/Utf8Utils.h"
 #include "Ext/notices.h"
 #include "Ext/tell.h"
 #include "chatWindows.h"
@@ -146,8 +147,7 @@ private:
         std::string text;
         const std::string& typed = m_msgBox->getText();
         for (size_t i = 0; i < typed.size();) {
-            const uint8_t first = uint8_t(typed[i]);
-            const size_t length = first < 0x80 ? 1 : first < 0xe0 ? 2 : first < 0xf0 ? 3 : 4;
+            const size_t length = Utf8Utils::fetch_utf_length(&typed[i]);
             if (length < 4) text += typed.substr(i, length);
             i += length;
         }

@@ -143,7 +143,8 @@ void ActivityBeginView::showData(const Dictionary& reply) {
     showTime();
     m_funList->setVisible(true);
     m_page.arrange();
-    if (std::exchange(m_phase, phase().curPhase) != phase().curPhase) {
+    if (m_phase != phase().curPhase) {
+        m_phase = phase().curPhase;
         m_page.showFrom(m_targetNode);
         light(0);
     }

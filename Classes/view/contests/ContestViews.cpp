@@ -78,7 +78,10 @@ protected:
         if (!stage) return;
         m_cup2Label->setString(table().rank < 0 ? lang("150290") : lang("150594", rankText(table().rank)));
         putAfter(m_cup2Label, m_cup1Label);
-        if (std::exchange(m_ways, stage->score) != stage->score) fillWaysToScore(m_wayNode, m_ways);
+        if (m_ways != stage->score) {
+            m_ways = stage->score;
+            fillWaysToScore(m_wayNode, m_ways);
+        }
         showParts(*stage);
         m_page.arrange();
     }

@@ -44,7 +44,8 @@ bool UpdatePopUp::init(int targetIndex, int, DownLoadType type, std::function<bo
 }
 
 void UpdatePopUp::onUpdateState(float percent, double totalBytes, double receivedBytes) {
-    if (percent == std::exchange(m_lastPercent, percent)) return;
+    if (m_lastPercent == percent) return;
+    m_lastPercent = percent;
     m_CompleteNode->setVisible(false);
     m_UnCompleteNode->setVisible(true);
     m_Loading->setString(lang("190003"));

@@ -161,7 +161,8 @@ void CloneView::showCosts() {
         if (amount <= 0) continue;
         UpgradeCell* row = UpgradeCell::create(Need::resource, resource, amount);
         row->setTouchNode(m_cloneInfoList, buildingTypes::kCloneLab);
-        row->setPosition(45, std::exchange(y, y - 55));
+        row->setPosition(45, y);
+        y -= 55;
         m_cloneInfoList->addChild(row);
     }
 }

@@ -80,7 +80,8 @@ void QJDiscoverLayer::showRewards(const std::string& items) {
         if (id.empty()) continue;
         const Reward item = Reward::item(toInt(id), 0);
         ItemCell* cell = ItemCell::create(item, kSize, {.counted = false, .tip = false});
-        cell->setPosition(std::exchange(x, x + kStep), kSize / 2);
+        cell->setPosition(x, kSize / 2);
+        x += kStep;
         m_rewardNode->addChild(cell);
         TapArea::over(cell, {{-kSize / 2, -kSize / 2}, {kSize, kSize}}, [] {})->held =
             [this, item, place = cell->getPositionX()](bool down) {
@@ -93,7 +94,8 @@ void QJDiscoverLayer::showRewards(const std::string& items) {
 
 void QJDiscoverLayer::onGameTick() {
     const int left = int((m_end - ::world().getTime()) / 1000);
-    if (left == std::exchange(m_shownLeft, left)) return;
+    if (m_shownLeft == left) return;
+    m_shownLeft = left;
     if (left < 1) return closeSelf();
     m_timeLabel->setString(written::countdown(left));
     m_timeBar->setScaleX(m_length > 0 ? float(std::clamp(1 - left * 1000. / m_length, 0., 1.)) : 0);

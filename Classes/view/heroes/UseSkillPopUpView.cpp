@@ -162,8 +162,10 @@ private:
                              : runs             ? lang("130899")
                              : step.cooling > 0 ? written::countdown(step.cooling)
                                                 : lang("105460"));
-        m_timeTxt->setColor(isLocked ? palette::dim : runs ? palette::amber : step.cooling > 0 ? palette::dim : palette::green);
-        if (std::exchange(m_glows, runs) == runs) return;
+        if (isLocked || (!runs && step.cooling > 0)) m_timeTxt->setColor(palette::dim);
+        else m_timeTxt->setColor(runs ? palette::amber : palette::green);
+        if (m_glows == runs) return;
+        m_glows = runs;
         m_particleNode->removeAllChildren();
         if (runs) ParticleController::burst(m_particleNode, "SkillIconGlowR_", 3, {}, 0, false);
     }

@@ -210,7 +210,8 @@ void showSkills(Node* holder, const std::vector<std::string>& skills, const Hero
     float x = gap / 2;
     for (const std::string& skill : skills) {
         auto* cell = NewHeroSkillCell::create(skill, quality, star, hero);
-        cell->setPosition(std::exchange(x, x + gap), holder->getContentSize().height / 2 + 8);
+        cell->setPosition(x, holder->getContentSize().height / 2 + 8);
+        x += gap;
         holder->addChild(cell);
     }
 }

@@ -76,8 +76,11 @@ void HudAlerts::start() {
 void HudAlerts::showNode(bool show, Node* alarm) {
     alarm->setVisible(show);
     float y = CCCommonUtils::isPad() ? 354 : 337;
-    for (Node* each : {m_allianceHelpAll, m_watchNode, m_greenWatchNode, m_fireNode, m_reportNode})
-        if (each->isVisible()) each->setPositionY(std::exchange(y, y + 80));
+    for (Node* each : {m_allianceHelpAll, m_watchNode, m_greenWatchNode, m_fireNode, m_reportNode}) {
+        if (!each->isVisible()) continue;
+        each->setPositionY(y);
+        y += 80;
+    }
 }
 
 void HudAlerts::updateTime() {

@@ -63,7 +63,8 @@ constexpr Bar bars[] = {
 constexpr int kHiddenColumn = 5;
 
 int sceneColumn(int scene) {
-    return scene == kCityScene ? 0 : scene == kIslandScene ? 1 : scene == kWorldScene ? 2 : scene == kReplayScene ? 3 : 4;
+    constexpr int columns[] = {kCityScene, kIslandScene, kWorldScene, kReplayScene};  // the last column is for all others
+    return int(std::ranges::find(columns, scene) - columns);
 }
 
 // -1: a mode that nobody knows leaves all as in the scene.
@@ -167,7 +168,8 @@ void HudBars::showTitleBar(const HudRecord& record) {
 }
 
 void HudBars::modifyTopUIStyle(int style) {
-    if (style == std::exchange(m_closeStyle, style)) return;
+    if (m_closeStyle == style) return;
+    m_closeStyle = style;
     const char* frame = style ? "u_btn_close.png" : "panel_close_btn.png";
     CCCommonUtils::setButtonSprite(m_closeBtn, frame);
     m_closeBtn->setPreferredSize(CCLoadSprite::createSprite(frame)->getContentSize());

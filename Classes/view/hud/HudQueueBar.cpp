@@ -169,7 +169,10 @@ void HudQueueBar::showMarches() {
         }
         ++count;
     }
-    if (gathers != std::exchange(m_hasQueueType14, gathers) && m_hud.getIsInit()) m_hud.onQuestStateUpdate();
+    if (m_hasQueueType14 != gathers) {
+        m_hasQueueType14 = gathers;
+        if (m_hud.getIsInit()) m_hud.onQuestStateUpdate();
+    }
 
     const int rows = m_allMarches ? count : std::min(count, 2);
     m_cdBG->setVisible(count > 0);

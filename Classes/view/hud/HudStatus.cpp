@@ -228,7 +228,9 @@ void HudStatus::showLevel() {
 void HudStatus::setUserData() {
     showLevel();
     const double total = player().getTotalPower();
-    if (std::exchange(m_isEndPower, false) || total <= m_shownPower) {
+    const bool isAtEnd = m_isEndPower || total <= m_shownPower;
+    m_isEndPower = false;
+    if (isAtEnd) {
         m_powerTimer.stop();
         showPower(total);
     } else playAddPowerAni();

@@ -119,7 +119,8 @@ void UIComponentView::resetTypeList() {
     float length = 0;
     for (auto entry = types.rbegin(); entry != types.rend(); ++entry)
         if (UIComponentCell* cell = UIComponentCell::create(entry->second, list)) {
-            cell->setPositionY(std::exchange(length, length + cell->getContentSize().height));
+            cell->setPositionY(length);
+            length += cell->getContentSize().height;
             list->addChild(cell);
             m_cells.emplace_back(cell);
         }

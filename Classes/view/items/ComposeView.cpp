@@ -42,7 +42,8 @@ private:
         float x = -step * float(recipe.materials.size() - 1) / 2;
         for (auto [id, needed] : recipe.materials) {
             ItemCell* material = ItemCell::create(Reward::item(id), 96, {.counted = false});
-            material->setPosition(std::exchange(x, x + step), 20);
+            material->setPosition(x, 20);
+            x += step;
             m_materialposNode->addChild(material);
             const int held = tool(id).getCNT();
             addText(material, "m_countLabel", {0, -66}, {.font = 22, .color = held < needed ? palette::red : palette::bone, .anchor = 0.5f})

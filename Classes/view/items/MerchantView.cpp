@@ -206,8 +206,10 @@ void MerchantView::showOffer(bool turns) {
     showRefreshPrice();
     showFeatured();
     for (float delay = 0; MerchantCell * cell : m_cells) {
-        if (turns && cell->isVisible()) cell->playAnimation(std::exchange(delay, delay + 0.2f));
-        else cell->setData();
+        if (turns && cell->isVisible()) {
+            cell->playAnimation(delay);
+            delay += 0.2f;
+        } else cell->setData();
     }
 }
 

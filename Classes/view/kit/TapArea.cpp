@@ -42,5 +42,7 @@ void TapArea::onExit() {
 }
 
 void TapArea::setDown(bool down) {
-    if (std::exchange(m_down, down) != down && held) held(down);
+    if (m_down == down) return;
+    m_down = down;
+    if (held) held(down);
 }

@@ -49,7 +49,9 @@ private:
         m_lockSpr->setVisible(!isOpen);
         m_updateBtn->setVisible(isOpen && !isComplete);
         m_updateBtn->setEnabled(hasPoints);
-        m_hintText->setString(!isOpen ? needs(talent) : isComplete ? lang("190981") : hasPoints ? "" : lang("192390"));
+        if (!isOpen) m_hintText->setString(needs(talent));
+        else if (isComplete) m_hintText->setString(lang("190981"));
+        else m_hintText->setString(hasPoints ? "" : lang("192390"));
     }
 
     static std::string needs(const TalentInfo& talent) {

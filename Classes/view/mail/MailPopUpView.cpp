@@ -71,8 +71,10 @@ private:
         m_list.setHasMore(hasMore);
         m_list.show(m_rows);
         // Once for each state of the list, so that a page that fails isn't asked for without end.
-        if (hasMore && m_rows.size() < kScreenful && !m_list.isWaiting() && std::exchange(m_refilledAt, pagedCount()) != pagedCount())
+        if (hasMore && m_rows.size() < kScreenful && !m_list.isWaiting() && m_refilledAt != pagedCount()) {
+            m_refilledAt = pagedCount();
             sendReloadMoreMail();
+        }
     }
 
     // Rows show what they know meanwhile, and go on doing so when nothing comes.

@@ -52,8 +52,10 @@ public:
         CCCommonUtils::setButtonTitle(m_actBtn, lang(offer.button));
         m_actBtn->setEnabled(offer.isEnabled);
         m_priceNode->removeAllChildren();
-        for (float x = 36; const Reward& part : offer.price)
-            placeOn(m_priceNode, ItemCell::create(part, 72, {.gray = !isAtHand(part)}), {std::exchange(x, x + 78), 0});
+        for (float x = 36; const Reward& part : offer.price) {
+            placeOn(m_priceNode, ItemCell::create(part, 72, {.gray = !isAtHand(part)}), {x, 0});
+            x += 78;
+        }
     }
 
 private:

@@ -208,7 +208,8 @@ private:
         float x = kFirst;
         for (auto& [points, box] : dailyTasks().boxes) {
             Node* crate = DailyActiveBoxInfoCell::create(points);
-            crate->setPosition(std::exchange(x, x + kStep), 0);
+            crate->setPosition(x, 0);
+            x += kStep;
             m_scrollNode->addChild(crate);
         }
         m_ids = dailyTasks().getSortItemArr();

@@ -112,7 +112,8 @@ private:
     }
 
     void layOut(int rows) {
-        if (rows == std::exchange(m_rows, rows)) return;
+        if (m_rows == rows) return;
+        m_rows = rows;
         resizeOnPlate(m_touchSprite, m_listNode, float(rows) * kRowHeight);
         m_list.make(m_listNode, {m_listNode->getContentSize().width, kRowHeight});
     }

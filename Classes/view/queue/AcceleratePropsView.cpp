@@ -235,7 +235,9 @@ void AcceleratePropsView::tick() {
     }
     showTime();
     const bool hasPending = !tools().accPropMap.empty();
-    if (std::exchange(m_wasFree, isFreeNow()) != isFreeNow() && m_wasFree) {
+    const bool becomesFree = !m_wasFree && isFreeNow();
+    m_wasFree = isFreeNow();
+    if (becomesFree) {
         postNotification(hasPending ? "msg_queue_time_particle" : "MSG_FREE_UPDATE");
         flush();
     } else if (hasPending && data().getWorldTime() >= tools().lastTapTime + kSendAfterSeconds) flush();

@@ -154,13 +154,17 @@ void BuildQueueCell::become(State state, bool free, int rentLeft) {
 void BuildQueueCell::showTime() {
     const int gap = m_showTime - m_leftTime;
     m_showTime -= gap > 10 ? gap / 10 : gap > 0 ? 1 : gap;
-    if (std::exchange(m_writtenTime, m_showTime) != m_showTime) m_timeLabel->setString(written::countdown(m_showTime));
+    if (m_writtenTime != m_showTime) {
+        m_writtenTime = m_showTime;
+        m_timeLabel->setString(written::countdown(m_showTime));
+    }
 }
 
 // The locked builder offers himself when the first one's state changes; in between the player may fold the column.
 void BuildQueueCell::unfoldForLocked() {
     const BuildQueueCell* first = m_qid != kFirst && isRunning() ? other() : nullptr;
-    if (!first || std::exchange(m_firstSeen, first->m_currState) == first->m_currState) return;
+    if (!first || m_firstSeen == first->m_currState) return;
+    m_firstSeen = first->m_currState;
     if (m_firstSeen == kWorking) {
         setVisible(true);
         if (tools().isHaveToolByID(itemIds::kSecondBuilder) && !std::exchange(queues().hireCardMentioned, true)) showBubble(10);

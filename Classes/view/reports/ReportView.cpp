@@ -15,7 +15,9 @@ void ReportView::bindCommon(const Layout& layout) {
 }
 
 void ReportView::refreshContent() {
-    if (std::exchange(m_isBuilt, m_info->isReadContent)) return;
+    const bool wasBuilt = m_isBuilt;
+    m_isBuilt = m_info->isReadContent;
+    if (wasBuilt) return;
     MailWindow::refreshContent();
     spreadButtons();
 }

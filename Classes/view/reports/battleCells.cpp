@@ -212,7 +212,8 @@ DetectBgCell* attributeSection(const BattleReport& report, const CellStyle& styl
     auto* section = DetectBgCell::create(lang("114140"));
     int group = -1;
     for (const BattleReportWarEffectNew& attribute : report.attributes) {
-        if (std::exchange(group, attribute.armsType) != attribute.armsType) {
+        if (group != attribute.armsType) {
+            group = attribute.armsType;
             Node* caption = Node::create();
             caption->setContentSize({DetectBgCell::kWidth, 34});
             addText(caption, "m_groupText", {DetectBgCell::kWidth / 2, 14}, {.font = 22, .color = palette::amber, .anchor = 0.5f})

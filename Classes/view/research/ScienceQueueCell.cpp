@@ -37,7 +37,8 @@ void ScienceQueueCell::onEnterFrame(float seconds) {
     }
 
     const int left = science->secondsLeft();
-    if (std::exchange(m_scienceId, science->scienceId) != science->scienceId) {
+    if (m_scienceId != science->scienceId) {
+        m_scienceId = science->scienceId;
         icon(m_iconNode, science->getIcon(), 55);
         m_showTime = left;
     }
@@ -51,13 +52,14 @@ void ScienceQueueCell::become(State state, bool isFree) {
     m_currState = state;
     m_freeShown = isFree;
     m_aniTimer = 0;
-    play(state == kLocked ? "unLock_Sc" : state == kIdle ? "Lock_Sc" : isFree ? "Free" : "Uping_Sc");
-    m_figure->setAnimation(0,
-                           state == kLocked ? "lock"
-                           : state == kIdle ? "unlock"
-                           : isFree         ? "free"
-                                            : "uping",
-                           state != kWorking || isFree);
+    struct Look {
+        const char *timeline, *figure;
+    };
+    Look look = isFree ? Look{"Free", "free"} : Look{"Uping_Sc", "uping"};
+    if (state == kLocked) look = {"unLock_Sc", "lock"};
+    if (state == kIdle) look = {"Lock_Sc", "unlock"};
+    play(look.timeline);
+    m_figure->setAnimation(0, look.figure, state != kWorking || isFree);
     m_touchNode->removeAllChildren();
     if (state == kLocked)
         for (const char* name : {"QueueGlow_1", "QueueGlow_2"})

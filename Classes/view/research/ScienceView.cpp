@@ -53,7 +53,9 @@ public:
         m_lockSpr->setVisible(!isLocked && !isDone && !science->isRunning() && lacksBuilding(*science));
 
         const bool isWanted = m_scienceId == kFirstQuestScience && isFirstResearchQuest();
-        const Look look = isDone ? Look::complete : science->isRunning() ? Look::researching : isWanted ? Look::wanted : Look::idle;
+        Look look = isWanted ? Look::wanted : Look::idle;
+        if (isDone) look = Look::complete;
+        else if (science->isRunning()) look = Look::researching;
         m_white_2->setVisible(look == Look::wanted);
         const Look before = std::exchange(m_look, look);
         if (look == before) return;

@@ -218,7 +218,10 @@ private:
         if (!mine.isFull()) workers.push_back({});
         m_workers.show(workers);
         for (Node* place : {m_workerNode.get(), m_mineNode.get()}) place->setVisible(!digs);
-        if (std::exchange(m_marked, mine.miner) != mine.miner) markMiners();
+        if (m_marked != mine.miner) {
+            m_marked = mine.miner;
+            markMiners();
+        }
         moveHook(mine.minerShare());
         if (digs != m_digs) changeShift(digs);
     }

@@ -69,7 +69,8 @@ void TDStageInfoView::refresh() {
     m_maxHeroLabel->setString(lang("30001000", battle.turretCount(), TowerBattle::kMostTurrets));
     m_maxHeroLabel->setColor(battle.turretCount() >= TowerBattle::kMostTurrets ? palette::red : palette::green);
     refreshSkills();
-    if (std::exchange(m_shownCharge, battle.charge()) == battle.charge()) return;
+    if (m_shownCharge == battle.charge()) return;
+    m_shownCharge = battle.charge();
     m_sunLabel->setString(std::to_string(battle.charge()));
     if (!m_menuNode->isVisible()) return;
     const TowerBattle::Turret& turret = battle.turrets()[m_scene->chosen()];

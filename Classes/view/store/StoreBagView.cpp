@@ -155,7 +155,8 @@ void StoreBagView::onTouchEnded(Touch* touch, Event*) {
 Node* StoreBagView::getGuideNode(const std::string& name) {
     m_guided = true;
     StoreBagCell* first = m_list->cellAt(0);
-    return !first ? nullptr : name == "GD_first" ? first->slot(0) : name == "GD_use" ? first->useButton() : nullptr;
+    if (first && name == "GD_first") return first->slot(0);
+    return first && name == "GD_use" ? first->useButton() : nullptr;
 }
 
 void StoreBagView::refreshView() {

@@ -162,7 +162,8 @@ private:
     void arcButtonClick() {
         const int index = m_carousel->getSelectedIndex();
         pressFigure(false);
-        if (index < 0 || index >= int(m_ids.size()) || std::exchange(m_index, index) == index) return;
+        if (index < 0 || index >= int(m_ids.size()) || m_index == index) return;
+        m_index = index;
         sounds().playEffects(m_trainer->soldierClass ? "btnClick" : "ui_confirm");
         showType();
     }

@@ -97,8 +97,10 @@ void SoldierChoiceView::updateArmyNumber() {
 void SoldierChoiceView::refreshRows() {
     const int count = int(m_ids.size());
     const auto fill = [this](SoldierCell* cell, int index) { cell->setData(m_ids[index], this); };
-    if (std::exchange(m_rowCount, count) != count) m_list.show(count, fill);
-    else  // in place: a row keeps the finger on its slider, and its open field
+    if (m_rowCount != count) {
+        m_rowCount = count;
+        m_list.show(count, fill);
+    } else  // in place: a row keeps the finger on its slider, and its open field
         for (int index = 0; index < count; ++index)
             if (SoldierCell* cell = m_list.cellAt(index)) fill(cell, index);
     showTotals();
@@ -156,7 +158,8 @@ void SoldierChoiceView::showTroop() {
     std::pair<std::string, std::set<int>> wanted{m_heroId, {}};
     for (auto& [id, count] : marchTroops().selection())
         if (const ArmyInfo* type = armies().getArmyInfo(id)) wanted.second.insert(type->arm1);
-    if (!m_troops || std::exchange(m_shownTroop, wanted) == wanted) return;
+    if (!m_troops || m_shownTroop == wanted) return;
+    m_shownTroop = wanted;
     MarchToop* troop = MarchToop::create(wanted.first, wanted.second);  // before the old one gives up their pictures
     m_troops->removeAllChildren();
     m_troops->addChild(troop);

@@ -103,8 +103,10 @@ private:
                     refit()->skills, [&](auto& entry) { return iconOf(entry.first) == number && entry.second.skillLevel > 0; });
                 CCCommonUtils::setSpriteGray(icon(holder, number == 5 ? "refit_group_5.png" : "refit_group_6.png", 76), !isBegun);
             } else holder->removeAllChildren();
-            if (name)
-                name->setString(value ? value->name() : number == 5 ? lang("refit_group_5") : number == 6 ? lang("refit_group_6") : "");
+            std::string title = value ? value->name() : "";
+            if (!value && number == 5) title = lang("refit_group_5");
+            if (!value && number == 6) title = lang("refit_group_6");
+            if (name) name->setString(title);
             TapArea::over(holder, live([this, number] { tapIcon(number); }));
         }
     }

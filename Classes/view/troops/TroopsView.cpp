@@ -71,7 +71,8 @@ public:
     static constexpr size_t kCards = 4;
     bool init() override { return load("TroopsTmpInfoCell"); }
     void setData(const UnitCounts& units) {
-        if (std::exchange(m_units, units) == units) return;
+        if (m_units == units) return;
+        m_units = units;
         const float width = m_cellnode->getContentSize().width / kCards;
         m_cellnode->removeAllChildren();
         for (auto& [id, count] : units)

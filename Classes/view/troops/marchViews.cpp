@@ -157,7 +157,8 @@ private:
         const long long load = (long long)marchTroops().totalLoad() / (gathers() ? weightOfResource() : 1);
         m_msg2Label->setString(written::count(load));
         const bool warns = gathers() && load == 0;
-        if (std::exchange(m_warnsOfLoad, warns) == warns) return;
+        if (m_warnsOfLoad == warns) return;
+        m_warnsOfLoad = warns;
         m_msg2Label->stopAllActions();
         m_msg2Label->setOpacity(255);
         m_msg2Label->setColor(warns ? palette::red : palette::bone);

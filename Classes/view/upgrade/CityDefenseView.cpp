@@ -75,7 +75,8 @@ void CityDefenseView::showRepair(double now) {
 }
 
 void CityDefenseView::showFire(bool burns) {
-    if (std::exchange(m_showsFire, burns) == burns) return;
+    if (m_showsFire == burns) return;
+    m_showsFire = burns;
     m_smokeNode->removeAllChildren();
     if (!burns) return;
     if (data().gridType) return ParticleController::burst(m_smokeNode, "gongcheng_", 5, {}, 0, false);

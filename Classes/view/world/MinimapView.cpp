@@ -285,7 +285,8 @@ private:
 
     // The eye is open while the switches are.
     void onSettingClick() {
-        const bool opens = !std::exchange(m_seesSwitches, !m_seesSwitches);
+        const bool opens = !m_seesSwitches;
+        m_seesSwitches = opens;
         CCCommonUtils::setButtonSprite(m_settingBtn, opens ? "d-zhengyan.png" : "d-biyan.png");
         m_switches->stopAllActions();
         m_switches->setVisible(true);

@@ -85,12 +85,10 @@ void NewBaseTileInfo::setButtons(const std::vector<TileButton>& buttons) {
         orb.name->setString(lang(button.look.text));
         orb.name->setMaxScaleXByWidth(116);
         orb.act = button.act;
-        icon(orb.icon,
-             state == 19   ? "icon_appoint.png"
-             : state == 32 ? "2_missileIcon.png"
-                           : fmt::format("tile_pop_icon{}.png", state),
-             62)
-            ->setGray(button.gray);
+        std::string picture = fmt::format("tile_pop_icon{}.png", state);
+        if (state == 19) picture = "icon_appoint.png";
+        if (state == 32) picture = "2_missileIcon.png";
+        icon(orb.icon, picture, 62)->setGray(button.gray);
     }
 }
 

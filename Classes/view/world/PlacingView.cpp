@@ -57,7 +57,9 @@ void PlacingView::onTouchMoved(Touch* touch, Event*) {
 }
 
 void PlacingView::onTouchEnded(Touch* touch, Event*) {
-    if (!std::exchange(m_grip, std::nullopt) && !isTouchInside(m_buttonNode, touch)) closeSelf();
+    const bool wasMoved = m_grip.has_value();
+    m_grip.reset();
+    if (!wasMoved && !isTouchInside(m_buttonNode, touch)) closeSelf();
 }
 
 // The map gives way when the likeness comes near the window's edge.

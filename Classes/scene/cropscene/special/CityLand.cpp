@@ -124,8 +124,10 @@ void CityLand::updateCityZone() {
 // A block that is free has a box to tap; one without a reward has none.
 void CityLand::claimWithoutReward() {
     if (!buildings().blockComplete || buildings().isBlockNeedUnlockReward()) return;
-    if (std::exchange(m_claimed, buildings().currentBlockId) != buildings().currentBlockId)
+    if (m_claimed != buildings().currentBlockId) {
+        m_claimed = buildings().currentBlockId;
         (new UnlockCityZonePVECommand)->sendAndRelease();
+    }
 }
 
 // The cover of the block that is fought for marks where the gate and the towers stand meanwhile.

@@ -59,7 +59,8 @@ void WallBuild::onPlayUnlock() {
 
 void WallBuild::checkFire() {
     const bool burns = cityDefence(GlobalData::shared()->getExactTimeStamp() * 1000) < cityDefenceMax();
-    if (burns == std::exchange(m_burns, burns)) return;
+    if (m_burns == burns) return;
+    m_burns = burns;
     m_fTouchNode->setVisible(burns);
     timelines()->runAnimationsForSequenceNamed(burns ? "Fire" : "Default");
 }

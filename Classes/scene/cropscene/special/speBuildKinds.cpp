@@ -98,7 +98,9 @@ const SpeBuild::Kind& SpeBuild::kind() const {
 
 std::string SpeBuild::layoutName() const {
     if (kind().layout) return kind().layout;
-    const int picture = m_itemId == 9992 ? 2 : m_itemId == 9993 ? 1 : isLand(m_itemId) ? m_itemId - 9991 : 1;
+    int picture = 1;
+    if (m_itemId == 9992) picture = 2;
+    else if (m_itemId != 9993 && isLand(m_itemId)) picture = m_itemId - 9991;
     return fmt::format("wasteland_{}_{}{}", data().cityArtSet, picture, m_unlockable ? "_2" : "");
 }
 
