@@ -90,7 +90,8 @@ bool GameApplication::applicationDidFinishLaunching() {
     director->runWithScene(SceneContainer::create());
     sceneSwitch().gotoLoading();
     resetContentView();
-    settings.setFloatForKey("System_Brightness_Val", -1);  // the phone's own, until the player chooses
+    // The phone's own, until the player chooses.
+    settings.setFloatForKey("System_Brightness_Val", -1);
     return m_launched = true;
 }
 

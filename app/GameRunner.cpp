@@ -35,7 +35,8 @@ bool GameRunner::launch() {
 
 void GameRunner::surfaceMade(Size surface) {
     Director* director = Director::getInstance();
-    director->setBackend(nullptr);  // first: what it frees would be names of the new context
+    // First: what it frees would be names of the new context.
+    director->setBackend(nullptr);
     director->setBackend(makeGlesBackend(int(surface.width), int(surface.height)));
     surfaceResized(surface);
 }

@@ -23,7 +23,8 @@ GAME_FUNCTION(void, start, jstring data, jstring home, jstring server) {
 }
 
 GAME_FUNCTION(jboolean, surface, jint width, jint height, jboolean isNew) {
-    becomeMainThread();  // a new surface may come with a new thread
+    // A new surface may come with a new thread.
+    becomeMainThread();
     const Size size{float(width), float(height)};
     if (isNew) runner().surfaceMade(size);
     else runner().surfaceResized(size);

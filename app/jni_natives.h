@@ -21,7 +21,8 @@ std::string hostText(JNIEnv* env, jstring text, const char* function);
 class BetweenFrames {
 public:
     ~BetweenFrames() {
-        if (!isMainThread()) AutoreleasePool::current().drain();  // no frame does it for Java's threads
+        // No frame does it for Java's threads.
+        if (!isMainThread()) AutoreleasePool::current().drain();
     }
 
 private:

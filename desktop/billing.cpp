@@ -78,7 +78,8 @@ void reportTestReceipt(const TestReceipt& receipt) {
         report.signature = TestReceipt::sign(report.data);
     }
     payments().callPaymentCheck(report);
-    if (report.store == "AppStore") consumeTestReceipt(receipt.order, 0);  // the game's cache has it now, and never says more
+    // The game's cache has it now, and never says more.
+    if (report.store == "AppStore") consumeTestReceipt(receipt.order, 0);
 }
 
 // With the next frame, as a billing's own screen would.

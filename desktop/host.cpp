@@ -49,7 +49,8 @@ bool hasSoundCard() {
 void setServices(const std::vector<std::string>& settings) {
     for (const std::string& setting : settings) {
         const size_t equals = setting.find('=');
-        service::text(setting.substr(0, equals));  // warns of a name that doesn't exist
+        // Warns of a name that doesn't exist.
+        service::text(setting.substr(0, equals));
         service::set(setting.substr(0, equals), setting.substr(equals + 1));
     }
 }
@@ -85,7 +86,8 @@ Host::Host(const Options& options, Application& application) : GameRunner(applic
     // A relative path would be looked for among the packaged files.
     for (std::string* folder : {&m_options.data, &m_options.home}) *folder = std::filesystem::absolute(*folder);
     useFolders(m_options.data, m_options.home);
-    if (options.serverOnly) UserDefault::getInstance().open("");  // the settings are the player's, who may use this home at the same time
+    // The settings are the player's, who may use this home at the same time.
+    if (options.serverOnly) UserDefault::getInstance().open("");
     m_clockFile = m_options.home + "/clock";
     if (options.headless && options.connect.empty() && !options.serverOnly) gameClock::useSteps();
     if (auto lead = FileUtils::read(m_clockFile); lead && options.connect.empty())
@@ -105,7 +107,8 @@ Host::Host(const Options& options, Application& application) : GameRunner(applic
 }
 
 Host::~Host() {
-    if (isLaunched()) toBackground();  // where the game writes down what it keeps
+    // Where the game writes down what it keeps.
+    if (isLaunched()) toBackground();
     Director* director = Director::getInstance();
     director->setNotificationNode(nullptr);
     director->runWithScene(nullptr);
@@ -176,7 +179,8 @@ bool Host::launch() {
         m_hasServer = true;
         useServer(fmt::format("{}:{}", m_options.listen, port));
     }
-    setServices(m_options.services);  // again: they hold over what follows from the server's address
+    // again: they hold over what follows from the server's address.
+    setServices(m_options.services);
     return GameRunner::launch();
 }
 

@@ -103,7 +103,8 @@ static void clearAppFiles() {
 void provideJavaPart() {
     auto [language, country] = languageAndCountry();
     CCDevice::setPackageName("ferrowmark.desktop");
-    answer(java::device::getUid, freshId());  // the game keeps the first one in its folder
+    // The game keeps the first one in its folder.
+    answer(java::device::getUid, freshId());
     answer(java::device::getLanguage, language);
     answer(java::device::getCountry, country);
     answer(java::device::getChannel, std::string("desktop"));
@@ -122,7 +123,8 @@ void provideJavaPart() {
         return !error && space.available >= uint64_t(std::max(0, std::get<int>(args[0])));
     });
 
-    static std::string copied;  // what the game itself copied, for runs without a window
+    // What the game itself copied, for runs without a window.
+    static std::string copied;
     answer(java::device::clipboardSetText, [](const Args& args) -> JavaValue {
         copied = std::get<std::string>(args[0]);
         if (SDL_WasInit(SDL_INIT_VIDEO)) SDL_SetClipboardText(copied.c_str());

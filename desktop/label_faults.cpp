@@ -21,14 +21,16 @@ TextRoom roomInside(Node* node, TextRoom room) {
         room.freeX |= list->getDirection() != ScrollView::vertical;
         room.freeY |= list->getDirection() != ScrollView::horizontal;
     } else if ((dynamic_cast<ClipNode*>(node) && !dynamic_cast<ScrollView*>(node->getParent())) || dynamic_cast<StencilNode*>(node)) {
-        room.freeX = room.freeY = true;  // cut on purpose, as a rolling text is
+        // Cut on purpose, as a rolling text is.
+        room.freeX = room.freeY = true;
     }
     return room;
 }
 
 bool leaves(Label* label, const TextRoom& room) {
     const Rect text = label->getNodeToWorldTransform().bounds(label->getTextRect());
-    const float slackX = 1, slackY = label->getFontSize() * 0.2f + 1;  // lines have room above and below their letters
+    // Lines have room above and below their letters.
+    const float slackX = 1, slackY = label->getFontSize() * 0.2f + 1;
     return (!room.freeX && (text.getMinX() < room.area.getMinX() - slackX || text.getMaxX() > room.area.getMaxX() + slackX)) ||
            (!room.freeY && (text.getMinY() < room.area.getMinY() - slackY || text.getMaxY() > room.area.getMaxY() + slackY));
 }

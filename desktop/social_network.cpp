@@ -121,7 +121,8 @@ void provideSocialNetwork(bool asksPlayer) {
     answers(requestForMeInfo, soon([](const Args&) { FBUtilies::told(FBUtilies::ownId, ::ownId()); }));
     answers(sendFriendRequest, soon(sendRequests));
     answers(facebookHasGranted, [](const Args&) -> JavaValue { return !::ownId().empty(); });
-    answers(publishFeedDialog, [](const Args& args) -> JavaValue {  // who isn't signed in does it in that dialog
+    // Who isn't signed in does it in that dialog.
+    answers(publishFeedDialog, [](const Args& args) -> JavaValue {
         runOnMainThread([args] {
             if (!askToSend("A post")) return;
             showOutside("a post about", text(args, 2));

@@ -145,7 +145,8 @@ std::optional<std::vector<Database::Row>> Database::open(const std::string& file
 
 // After the turn itself is on the disk, so that a kill never leaves a number that the store lacks.
 void Database::noteTurn() {
-    if (m_turnFile < 0) return;  // not yet: a damaged store is being replaced
+    // Not yet: a damaged store is being replaced.
+    if (m_turnFile < 0) return;
     const std::string note = fmt::format("{:10}\n", m_turn);
     if (pwrite(m_turnFile, note.data(), note.size(), 0) != ssize_t(note.size())) logWarn("server: the number of a turn can't be written");
 }

@@ -116,7 +116,8 @@ struct Realm::Inside {
 static auto& realms = *new std::vector<Realm::Inside*>;  // the last one is meant. Never freed: realms may end with the program.
 
 static Realm::Inside& realmInTurn() {
-    if (realms.empty()) new Realm({}, gameClock::wall());  // for rules that are tried on a player alone; it stays
+    // For rules that are tried on a player alone; it stays.
+    if (realms.empty()) new Realm({}, gameClock::wall());
     return *realms.back();
 }
 
@@ -315,7 +316,8 @@ void Realm::advance(double now) {
             inside.agenda.insert(std::move(next));
             continue;
         }
-        inside.agenda.insert(std::move(next));  // it can't be saved just now, and nothing may pass it
+        // It can't be saved just now, and nothing may pass it.
+        inside.agenda.insert(std::move(next));
         break;
     }
     inside.now = now;
@@ -595,9 +597,11 @@ void Realm::startOver(Player& kept, int level, bool neighbours, double now) {
 std::vector<Message> Realm::logIn(Player& player, double now) {
     auto messages = turnOf(*m_inside, player, now, [&] {
         if (!player.isVisitor) {
-            player.state->setObject(number(std::floor(now)), "_logout");  // the best that is known if the server is killed
+            // The best that is known if the server is killed.
+            player.state->setObject(number(std::floor(now)), "_logout");
             Dictionary* init = initData(player, now);
-            player.pushes = {{"init", init}};  // what settling has to tell is in there
+            // What settling has to tell is in there.
+            player.pushes = {{"init", init}};
         }
         m_inside->online.insert(player.address());
         for (auto& row : rules().presences)

@@ -25,7 +25,8 @@ Dictionary& Player::section(const std::string& name) { return part<Dictionary>(*
 Array& Player::list(const std::string& name) { return part<Array>(*state, name); }
 
 template <class T> static const T& part(const Dictionary& state, const std::string& name) {
-    static const T& none = *new T;  // never freed: rules may run until the program ends
+    // Never freed: rules may run until the program ends.
+    static const T& none = *new T;
     const auto* known = dynamic_cast<const T*>(state.objectForKey(name));
     return known ? *known : none;
 }
@@ -96,7 +97,8 @@ Dictionary& switches() { return *tables().switches; }
 
 Dictionary* initData(Player& player, double now) {
     Dictionary* init = Dictionary::create();
-    init->setObject(number(std::floor(now)), "db_timezone_offset");  // these two names are swapped, and clients know it
+    // These two names are swapped, and clients know it.
+    init->setObject(number(std::floor(now)), "db_timezone_offset");
     init->set("db_utc_timestamp", 0);
     for (auto& [key, section] : *player.state)
         if (!key.view().starts_with('_')) init->setObject(section, key.view());

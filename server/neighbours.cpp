@@ -21,7 +21,8 @@ void makeNeighbour(Player& player, int index, double now) {
     // The two lists have no common divisor, so no name comes twice.
     const std::string name = std::string(neighbourFirstNames[index % std::size(neighbourFirstNames)]) +
                              neighbourLastNames[index % std::size(neighbourLastNames)];
-    rename(player, name);  // where a player has it already, the lord keeps his first one
+    // Where a player has it already, the lord keeps his first one.
+    rename(player, name);
 
     Dictionary& user = player.section("user");
     user.set("serverId", index < kNeighbourCount - kNeighboursAbroad ? kFirstKingdom : kSecondKingdom);

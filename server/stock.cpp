@@ -89,7 +89,8 @@ Dictionary* addItem(Player& player, int item, int count) {
     row->set("count", int(std::clamp(row->getInt("count") + (long long)count, 0LL, kMost)));
     if (const int keeps = count > 0 ? configRecord(std::to_string(item))->getInt("keeps") : 0)
         row->setObject(number(inMilliseconds(turnTime()) + keeps * 1000.), "vanishTime");
-    return copyOf(*row);  // a row without any stays: clients learn from it that none is left
+    // A row without any stays: clients learn from it that none is left.
+    return copyOf(*row);
 }
 int itemOfUuid(Player& player, const std::string& uuid) {
     for (Dictionary* row : rows(player.list("items")))

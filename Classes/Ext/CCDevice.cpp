@@ -47,7 +47,8 @@ std::string storedId(const std::string& folder) {
 std::string loadOrSaveDeviceUid(const std::string& folder, const std::string& id) {
     if (folder.empty() || !FileUtils::makeFolder(folder)) return "";
     std::string stored = storedId(folder);
-    if (!stored.empty() || id.empty()) return stored;  // an empty file would hide the id for ever
+    // An empty file would hide the id for ever.
+    if (!stored.empty() || id.empty()) return stored;
     return FileUtils::write(idFile(folder), id) ? id : "";
 }
 

@@ -69,7 +69,8 @@ void CCLoadSprite::doLoadResource(const std::string& path, bool counted) {
 
 void CCLoadSprite::doReleaseResource(const std::string& path, bool counted) {
     if (path.empty() || (counted && ResourceUsedController::getInstance()->releaseCount(path) > 0)) return;
-    SpriteFrameCache::getInstance().removeSpriteFramesFromFile(path);  // the textures stay for a moment: it may be opened again
+    // The textures stay for a moment: it may be opened again.
+    SpriteFrameCache::getInstance().removeSpriteFramesFromFile(path);
 }
 
 void CCLoadSprite::autoDoResource(const std::string& path, bool load) {
@@ -123,7 +124,8 @@ const char* CCLoadSprite::getDefaultSpName(int type) {
 }
 
 static std::vector<Node*>& loadNodes() {
-    static std::vector<Node*> nodes;  // the last one counts; each takes itself out at its end
+    // The last one counts; each takes itself out at its end.
+    static std::vector<Node*> nodes;
     return nodes;
 }
 
@@ -416,7 +418,8 @@ void CCLoadSprite::doLoadResourceAsync(const char* format, CallFunc* callback, i
 void CCLoadSprite::autoDoLoadResourceAsync(const char* format, CallFunc* callback, int index, Node* node) {
     std::string path = sheetPath(format, index);
     if (!node && callback) node = dynamic_cast<Node*>(const_cast<Ref*>(callback->getTarget()));
-    ResourceUsedController::getInstance()->addRetainCount(path);  // the share that the node's end gives back
+    // The share that the node's end gives back.
+    ResourceUsedController::getInstance()->addRetainCount(path);
     releaseAtEnd({path}, node);
     onTheirWay().insert(path);
     doLoadResourceAsync(format,

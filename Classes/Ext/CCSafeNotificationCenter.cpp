@@ -32,7 +32,8 @@ void CCSafeNotificationCenter::removeObserver(Ref* target, const std::string& na
     auto [entry, end] = m_observers.equal_range(name);
     for (; !(entry == end); ++entry)
         if (entry->second->target == target) {
-            entry->second->target = nullptr;  // a post that runs now may still hold the record
+            // A post that runs now may still hold the record.
+            entry->second->target = nullptr;
             m_observers.erase(entry);
             return;
         }

@@ -43,7 +43,8 @@ size_t captureBacktrace(void** addresses, size_t capacity) {
     _Unwind_Backtrace(
         [](_Unwind_Context* context, void* argument) {
             auto* room = static_cast<Room*>(argument);
-            uintptr_t address = _Unwind_GetIP(context) & ~uintptr_t(1);  // the low bit tells the instruction set on some phones
+            // The low bit tells the instruction set on some phones.
+            uintptr_t address = _Unwind_GetIP(context) & ~uintptr_t(1);
             if (!address || room->next == room->end) return _URC_END_OF_STACK;
             *room->next++ = reinterpret_cast<void*>(address);
             return _URC_NO_REASON;

@@ -214,7 +214,8 @@ void LocalController::loadDatabase() {
     if (!parser) parser = CCRapidXMLParser::parseWithFile(packaged(name), packaged(name));
     if (!parser) printBackTraceTolog("Must init before use the XML!");
     if (label.empty()) label = settings.getStringForKey("current-app-version-code");
-    label += "|0";  // of data for tower battles that come by themselves: there are none
+    // Of data for tower battles that come by themselves: there are none.
+    label += "|0";
     m_parsers[kXmlMain] = parser ? parser : CCSafeObject<CCRapidXMLParser>::adopt(new CCRapidXMLParser());
 }
 

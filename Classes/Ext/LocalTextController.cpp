@@ -84,7 +84,8 @@ std::vector<std::string> CCINIParser::getHighlightStringVector(std::string_view 
 
 std::vector<std::string> CCINIParser::normalizeRichText(std::string_view text) {
     std::vector<std::string> parts;
-    bool blank = false;  // before the "$" that begins this part
+    // Before the "$" that begins this part.
+    bool blank = false;
     for (std::string_view piece : splitText(text, "$")) {
         std::string part = (blank ? " " : "") + std::string(piece);
         blank = part.ends_with(' ');
@@ -151,7 +152,8 @@ const std::string& LocalTextController::getLanguageFileName() {
     if (m_language != "zh_CN" || !FileUtils::getInstance().isFileExist("local/text_zh_CN.ini")) m_language = "en";
     if (m_language != stored) {
         settings.setStringForKey(kLanguageSetting, m_language);
-        settings.setStringForKey(kDataVersionSetting, "");  // what was downloaded is of another language
+        // What was downloaded is of another language.
+        settings.setStringForKey(kDataVersionSetting, "");
         settings.flush();
     }
     return m_language;

@@ -110,7 +110,8 @@ void CommandBase::setCallback(CallFunc* callback) {
 }
 
 static void run(CCSafeObject<CallFunc>& callback, Ref* result) {
-    CCSafeObject<CallFunc> once = std::exchange(callback, nullptr);  // it may send the same request again
+    // It may send the same request again.
+    CCSafeObject<CallFunc> once = std::exchange(callback, nullptr);
     if (!once) return;
     once->setObject(result);
     once->execute();

@@ -22,7 +22,8 @@ public:
     template <class T> static T& state() {
         static const size_t index = newSlotIndex();
         if (!slot(index)) {
-            std::shared_ptr<T> made(new T());  // first: it may ask for other slots, which moves them all
+            // First: it may ask for other slots, which moves them all.
+            std::shared_ptr<T> made(new T());
             slot(index) = std::move(made);
         }
         return *static_cast<T*>(slot(index).get());

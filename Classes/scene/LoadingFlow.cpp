@@ -347,14 +347,16 @@ void LoadingFlow::stepLoading(float) {
         if (!settings().getBoolForKey("isBGMusicOn", true)) CCCommonUtils::recordStepByHttp("10", "function");
     }
     m_entering = true;
-    if (!data().loggedIn && !data().initParseBusy) net().connect();  // the line may have gone behind a question
+    // The line may have gone behind a question.
+    if (!data().loggedIn && !data().initParseBusy) net().connect();
 }
 
 void LoadingFlow::forceUpdate() {
     const std::string& store = data().updateStoreUrl;
     if (store.empty() || store == "null") return game().quitGame();
     game().updateVersion();
-    scheduler().schedule(this, &LoadingFlow::stepLoading, 0, 0, 1);  // who comes back from the store without it is asked again
+    // Who comes back from the store without it is asked again.
+    scheduler().schedule(this, &LoadingFlow::stepLoading, 0, 0, 1);
 }
 
 // --- the bar

@@ -195,7 +195,8 @@ public:
 
     void reserve(uint32_t count) {
         if (count > m_root.bucket_count) rehash_(count);
-        if (count > m_root.capacity) move_to_(count);  // not rounded up: who knows the number needs no more
+        // Not rounded up: who knows the number needs no more.
+        if (count > m_root.capacity) move_to_(count);
     }
 
 private:

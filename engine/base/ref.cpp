@@ -14,7 +14,8 @@ struct Recorded {
     std::unordered_set<Ref*> objects;
 };
 Recorded& recorded() {
-    static Recorded* all = new Recorded;  // never freed: objects may die after static destruction has begun
+    // Never freed: objects may die after static destruction has begun.
+    static Recorded* all = new Recorded;
     return *all;
 }
 
@@ -88,7 +89,8 @@ void AutoreleasePool::drain() {
         for (Ref* object : objects) object->release();
         if (m_objects.empty()) {
             objects.clear();
-            m_objects.swap(objects);  // keeps the room for the next frame
+            // Keeps the room for the next frame.
+            m_objects.swap(objects);
             return;
         }
     }

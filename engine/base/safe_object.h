@@ -15,7 +15,8 @@ public:
     }
 
     CCSafeObject& operator=(T* object) {
-        if (object) object->retain();  // first: the old object may be all that keeps the new one
+        // First: the old object may be all that keeps the new one.
+        if (object) object->retain();
         if (T* old = std::exchange(m_object, object)) old->release();
         return *this;
     }

@@ -107,7 +107,8 @@ void Dictionary::swap(Dictionary& other) {
 Dictionary::Map& Dictionary::ownKeys() {
     if (!m_keys || m_keys->shared) {
         auto own = CCSafeObject<Keys>::adopt(new Keys);
-        if (m_keys) own->map = m_keys->map;  // a shared map has no gaps, so every key keeps its slot
+        // A shared map has no gaps, so every key keeps its slot.
+        if (m_keys) own->map = m_keys->map;
         m_keys = std::move(own);
     }
     return m_keys->map;

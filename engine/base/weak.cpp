@@ -8,7 +8,8 @@ struct Lives {
     std::unordered_map<Ref*, std::shared_ptr<std::atomic<bool>>> byObject;
 };
 Lives& lives() {
-    static Lives* all = new Lives;  // never freed: objects may die after static destruction has begun
+    // Never freed: objects may die after static destruction has begun.
+    static Lives* all = new Lives;
     return *all;
 }
 

@@ -150,7 +150,8 @@ void MeshNode::place() {
     m_points.clear();
     m_light.clear();
     m_faces.clear();
-    const Vec3 sun{-0.45f, 0.7f, 0.55f};  // from the upper left, as on all pictures
+    // From the upper left, as on all pictures.
+    const Vec3 sun{-0.45f, 0.7f, 0.55f};
     Mat4 whole = rotation({degrees.x, degrees.y, -degrees.z});
     Vec2 low{1e9f, 1e9f}, high{-1e9f, -1e9f};
     for (auto& part : m_model->parts) {

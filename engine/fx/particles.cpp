@@ -296,7 +296,8 @@ void ParticleSystemQuad::draw(Renderer& renderer, const Affine& transform) {
     if (m_positionType == relative) fromStart = getNodeToParentTransform().inverted();
     float left = m_part.getMinX(), right = m_part.getMaxX(), top = m_part.getMinY(), low = m_part.getMaxY();
     std::array<Vec2, 4> parts{Vec2(left, low), Vec2(right, low), Vec2(left, top), Vec2(right, top)};
-    if (m_rotated) parts = {Vec2(left, top), Vec2(left, low), Vec2(right, top), Vec2(right, low)};  // lies on its side on the sheet
+    // Lies on its side on the sheet.
+    if (m_rotated) parts = {Vec2(left, top), Vec2(left, low), Vec2(right, top), Vec2(right, low)};
     float opacity = float(getDisplayedOpacity());
     auto byte = [](float value) { return uint32_t(std::clamp(value, 0.f, 255.f) + 0.5f); };
 
@@ -304,7 +305,8 @@ void ParticleSystemQuad::draw(Renderer& renderer, const Affine& transform) {
     for (const Particle& p : m_particles) {
         Vec2 middle = transform * (m_positionType == grouped ? p.place : p.place + fromStart * p.start);
         float turn = -toRadians(p.turn), c = std::cos(turn) * p.size / 2, s = std::sin(turn) * p.size / 2;
-        Vec2 along{transform.a * c + transform.c * s, transform.b * c + transform.d * s};  // from the middle to the right side
+        // From the middle to the right side.
+        Vec2 along{transform.a * c + transform.c * s, transform.b * c + transform.d * s};
         Vec2 up{transform.c * c - transform.a * s, transform.d * c - transform.b * s};
         float alpha = std::clamp(p.color[3], 0.f, 1.f) * opacity;
         uint32_t color = byte(p.color[0] * alpha) | byte(p.color[1] * alpha) << 8 | byte(p.color[2] * alpha) << 16 | byte(alpha) << 24;

@@ -182,7 +182,8 @@ Vec2 TMXMapInfo::positionOf(Orientation orientation, Size tile, int width, int h
 }
 
 Affine TMXMapInfo::turn(uint32_t flags, Size size) {
-    Affine turned;  // first about the falling diagonal, then mirrored
+    // First about the falling diagonal, then mirrored.
+    Affine turned;
     if (flags & kFlippedDiagonally) turned = Affine{0, -size.height / size.width, -size.width / size.height, 0, size.width, size.height};
     if (flags & kFlippedX) turned = Affine{-1, 0, 0, 1, size.width, 0} * turned;
     if (flags & kFlippedY) turned = Affine{1, 0, 0, -1, 0, size.height} * turned;

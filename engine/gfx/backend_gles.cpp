@@ -130,7 +130,8 @@ public:
     std::shared_ptr<Pixels> readScreen() override {
         glBindFramebuffer(GL_FRAMEBUFFER, m_screen);
         auto pixels = readPixels(m_width, m_height);
-        for (size_t i = 3; i < pixels->bytes.size(); i += 4) pixels->bytes[i] = 255;  // cut holes show what is behind the window: nothing
+        // Cut holes show what is behind the window: nothing.
+        for (size_t i = 3; i < pixels->bytes.size(); i += 4) pixels->bytes[i] = 255;
         return pixels;
     }
 
@@ -293,7 +294,8 @@ private:
         bool isCurrent = isKnown(texture);
         if (isCurrent && m_bound[unit] == texture && !texture->m_changed && texture->m_patches.empty()) return;
         if (!isCurrent) {
-            if (texture->m_target) return makeTarget(texture);  // shown before anything was drawn into it
+            // Shown before anything was drawn into it.
+            if (texture->m_target) return makeTarget(texture);
             texture->store = std::make_shared<Texture::Store>();
             glGenTextures(1, &texture->store->texture);
             bind(unit, texture);
@@ -378,7 +380,8 @@ private:
                 low = std::min(low, least);
                 high = std::max(high, most);
             }
-            if (next == index) {  // one triangle wider than that: nobody makes such
+            // One triangle wider than that: nobody makes such.
+            if (next == index) {
                 index += 3;
                 continue;
             }

@@ -98,7 +98,8 @@ bool encodePng(const Pixels& pixels, std::vector<uint8_t>& out) {
     image.width = png_uint_32(pixels.width);
     image.height = png_uint_32(pixels.height);
     image.format = pixels.kind == Pixels::alpha ? PNG_FORMAT_GRAY : PNG_FORMAT_RGBA;
-    auto straight = pixels.bytes;  // files hold colours that are not multiplied
+    // Files hold colours that are not multiplied.
+    auto straight = pixels.bytes;
     if (pixels.kind == Pixels::rgba)
         for (size_t i = 0; i < straight.size(); i += 4)
             if (int alpha = straight[i + 3]; alpha > 0 && alpha < 255)

@@ -127,7 +127,8 @@ Picture withoutEtc1(const Pixels& blocks) {
     const uint8_t* block = blocks.bytes.data();
     for (int top = 0; top < blocks.height; top += 4)
         for (int left = 0; left < blocks.width; left += 4, block += 8) {
-            bool isClose = block[3] & 2, isFlipped = block[3] & 1;  // close: the second colour is told by its distance from the first
+            // close: the second colour is told by its distance from the first.
+            bool isClose = block[3] & 2, isFlipped = block[3] & 1;
             int base[2][3];
             for (int c = 0; c < 3; ++c) {
                 if (isClose) {

@@ -183,7 +183,8 @@ void TextureCache::releaseUnseen(float now, size_t room) {
     }
     std::ranges::sort(unseen, {}, &Texture::lastDrawn);
     for (Texture* texture : unseen) {
-        const bool mayComeAgain = now - texture->lastDrawn <= patience;  // of a window that has just closed
+        // Of a window that has just closed.
+        const bool mayComeAgain = now - texture->lastDrawn <= patience;
         if (held <= (mayComeAgain ? room + room / 2 : room)) return;
         held -= texture->bytes();
         texture->letGo();

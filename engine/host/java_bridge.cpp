@@ -249,7 +249,8 @@ const JavaBridge::Found* JavaBridge::find(const JavaMethod& method) {
         else id = env->GetStaticMethodID(type, method.name, method.signature);
         if (getInstance) id = env->GetMethodID(type, method.name, method.signature);
         if (env->ExceptionCheck()) env->ExceptionClear();
-        if (id) found = new Found{static_cast<jclass>(env->NewGlobalRef(type)), id, getInstance};  // kept as long as the Java machine
+        // Kept as long as the Java machine.
+        if (id) found = new Found{static_cast<jclass>(env->NewGlobalRef(type)), id, getInstance};
     }
     if (!found) logWarn("no Java method {}", key);
     std::lock_guard lock(m_mutex);
@@ -292,7 +293,8 @@ JavaValue JavaBridge::callJava(const JavaMethod& method, const std::vector<JavaV
     auto* env = static_cast<JNIEnv*>(this->env());
     if (!env) return {};
     threw(env, "an earlier call");
-    if (env->PushLocalFrame(jint(args.size()) * 4 + 16) != 0) {  // what is made here ends here: the game's threads never return to Java
+    // What is made here ends here: the game's threads never return to Java.
+    if (env->PushLocalFrame(jint(args.size()) * 4 + 16) != 0) {
         env->ExceptionClear();
         return {};
     }

@@ -8,7 +8,8 @@ struct Mutexes {
     std::recursive_mutex numbered, holders[kHolders];
 };
 Mutexes& mutexes() {
-    static Mutexes* const all = new Mutexes;  // threads of the Java part outlive the program's end
+    // Threads of the Java part outlive the program's end.
+    static Mutexes* const all = new Mutexes;
     return *all;
 }
 thread_local int numberedDepth, holderDepth[kHolders];

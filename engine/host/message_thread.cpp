@@ -27,7 +27,8 @@ void CCPThread::remove(const Invoker& invoker) {
 void CCPThread::postMessage(const CCMessage& message) {
     std::lock_guard lock(m_messageMutex);
     m_messages.push_back(message);
-    if (m_onMain) runOnMainThread([this] { processMessage(); });  // one each: they keep their order with the main queue's other tasks
+    // One each: they keep their order with the main queue's other tasks.
+    if (m_onMain) runOnMainThread([this] { processMessage(); });
     else if (!std::exchange(m_serving, true)) runOnWorker([this] { serve(); });
 }
 

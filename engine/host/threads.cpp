@@ -68,7 +68,8 @@ void runTogether(size_t count, std::function<void(size_t)> task) {
             for (size_t i; (i = next++) < count; left.count_down()) task(i);
         }
     };
-    const auto work = std::make_shared<Work>(std::move(task), count);  // a worker that comes too late still looks at it
+    // A worker that comes too late still looks at it.
+    const auto work = std::make_shared<Work>(std::move(task), count);
     for (size_t i = 1; i < std::min<size_t>(count, kWorkers + 1); ++i) runOnWorker([work] { work->help(); });
     work->help();
     work->left.wait();

@@ -62,7 +62,8 @@ Result<std::vector<ZipEntry>> zipEntries(const std::string& path) {
 }
 
 bool unzip(const std::string& path, const std::function<std::string(const ZipEntry&)>& take) {
-    auto entries = zipEntries(path);  // all names are looked at before anything is written
+    // All names are looked at before anything is written.
+    auto entries = zipEntries(path);
     if (!entries) {
         logWarn("{}", entries.failure().what);
         return false;

@@ -124,7 +124,8 @@ void Layout::handle(const char* name, const void* owner, ControlHandler handler)
     for (Button& button : m_built->buttons) {
         if (button.handler != name) continue;
         found = m_built->served = true;
-        if (button.bound) continue;  // a window's own table comes before its base's
+        // A window's own table comes before its base's.
+        if (button.bound) continue;
         button.bound = true;
         if (m_built->single) m_built->asked = handler;
         else if (button.control) button.control->addHandler(ControlEvent::touchUpInside, handler, owner);

@@ -109,7 +109,8 @@ public:
             at = end + 1;
             if (words.empty()) continue;
             std::span<const std::string_view> rest = words;
-            if (rest[0].size() == 2 && rest[0][0] >= 'a') {  // "en" or "zh": this line is for that language
+            // "en" or "zh": this line is for that language.
+            if (rest[0].size() == 2 && rest[0][0] >= 'a') {
                 if (rest[0] != language) continue;
                 rest = rest.subspan(1);
             }

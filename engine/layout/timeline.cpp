@@ -88,7 +88,8 @@ bool AnimationManager::makeCalls() {
 void AnimationManager::completed(std::string name) {
     CCSafeObject<AnimationManager> kept(this);
     m_lastCompleted = std::move(name);
-    auto callback = m_completed;  // it may be replaced while it runs
+    // It may be replaced while it runs.
+    auto callback = m_completed;
     if (callback) callback();
 }
 

@@ -98,7 +98,8 @@ template <class... A, class F> int run(lua_State* L, F function) {
 
 template <class C, class... A, class F> ScriptCall method(F function) {
     return {.arguments = sizeof...(A), .run = [function](lua_State* L, Ref* object) {
-                const CCSafeObject<C> self = dynamic_cast<C*>(object);  // the call may take it from its parent
+                // The call may take it from its parent.
+                const CCSafeObject<C> self = dynamic_cast<C*>(object);
                 if (!self) return ScriptCall::kWrongSelf;
                 return run<A...>(L, [&](auto&&... given) { return std::invoke(function, *self, given...); });
             }};

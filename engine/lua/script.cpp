@@ -12,7 +12,8 @@ static ScriptEngine& engine() { return *ScriptEngine::getInstance(); }
 
 static void pushGlobal(lua_State* L, const char* name) {
     lua_pushstring(L, name);
-    lua_rawget(L, LUA_GLOBALSINDEX);  // a script's guard against unknown names must not raise an error out here
+    // A script's guard against unknown names must not raise an error out here.
+    lua_rawget(L, LUA_GLOBALSINDEX);
 }
 
 static int addTrace(lua_State* L) {
@@ -39,7 +40,8 @@ static int print(lua_State* L) {
 }
 
 ScriptEngine* ScriptEngine::getInstance() {
-    static ScriptEngine* instance = nullptr;  // never ended: objects tell it of their end until the process is gone
+    // Never ended: objects tell it of their end until the process is gone.
+    static ScriptEngine* instance = nullptr;
     if (!instance)
         if (lua_State* L = luaL_newstate()) instance = new ScriptEngine(L);
     return instance;
@@ -112,7 +114,8 @@ bool ScriptEngine::runFile(const std::string& name) {
     lua_State* L = m_state;
     const std::string path = FileUtils::getInstance().fullPathForFilename(name);
     struct stat file;
-    if (m_depth == kDeepest) return true;  // not the file's fault; the call that follows tells of it
+    // Not the file's fault; the call that follows tells of it.
+    if (m_depth == kDeepest) return true;
     if (path.empty() || stat(path.c_str(), &file) != 0 || !lua_checkstack(L, 2)) return false;
     const long long time = file.st_mtim.tv_sec * 1'000'000'000LL + file.st_mtim.tv_nsec;
     Chunk& chunk = m_chunks.try_emplace(path, Chunk{.slot = LUA_NOREF}).first->second;

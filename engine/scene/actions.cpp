@@ -219,7 +219,8 @@ ActionInstant* Place::create(Vec2 position) {
 ActionInstant* RemoveSelf::create(bool cleanup) {
     return CallAction::create([cleanup](Node* node) {
         node->retain();
-        node->autorelease();  // lives to the end of the frame
+        // Lives to the end of the frame.
+        node->autorelease();
         node->removeFromParentAndCleanup(cleanup);
     });
 }
@@ -306,7 +307,8 @@ void Spawn::update(float progress) {
         if (m_ended[i]) continue;
         float duration = m_actions[i]->getDuration();
         if (duration + kTimeTolerance >= m_duration && duration > 0) {
-            m_actions[i]->update(progress);  // as long as the whole: follows a curve beyond the end too
+            // As long as the whole: follows a curve beyond the end too.
+            m_actions[i]->update(progress);
             continue;
         }
         float own = duration > 0 ? progress * m_duration / duration : 1;

@@ -108,7 +108,8 @@ void EventDispatcher::dispatchOne(TouchPhase phase, Touch* touch, const Listener
     for (auto& entry : listeners) {
         auto* listener = static_cast<TouchListener*>(entry.get());
         auto& claimed = listener->m_claimed;
-        CCSafeObject<Node> node = listener->m_registered ? listener->m_node : nullptr;  // kept: it may remove itself in its handler
+        // kept: it may remove itself in its handler.
+        CCSafeObject<Node> node = listener->m_registered ? listener->m_node : nullptr;
         if (phase == TouchPhase::began) {
             if (!hears(listener) || !listener->onTouchBegan || !listener->onTouchBegan(touch, event)) continue;
             claimed.emplace_back(touch);
@@ -139,7 +140,8 @@ void EventDispatcher::passOn(Touch* touch, Node* node) {
     Vec2 point = touch->getLocation(), previous = touch->getPreviousLocation();
     touch->moveTo(touch->getStartLocation());
     touch->moveTo(touch->getStartLocation());
-    bool swallowed;  // stays hidden from those that hear all touches at once: they missed its begin
+    // Stays hidden from those that hear all touches at once: they missed its begin.
+    bool swallowed;
     dispatchOne(TouchPhase::began, touch, listeners, swallowed);
     touch->moveTo(previous);
     touch->moveTo(point);

@@ -45,7 +45,8 @@ void Scale9Sprite::draw(Renderer& renderer, const Affine& t) {
     };
     auto cut = [](float whole, float first, float last, float length, float trimStart, float trimEnd) {
         float corners = first + (whole - last);
-        float squeeze = corners > length && corners > 0 ? length / corners : 1;  // too small for its corners: they shrink
+        // Too small for its corners: they shrink.
+        float squeeze = corners > length && corners > 0 ? length / corners : 1;
         Axis axis{{0, first, last, whole}, {0, first * squeeze, length - (whole - last) * squeeze, length}};
         // The sheet left out clear borders; what is drawn begins and ends inside them.
         auto placeOf = [&axis, length](float pixel) {
@@ -68,7 +69,8 @@ void Scale9Sprite::draw(Renderer& renderer, const Affine& t) {
     Axis y = cut(m_original.height, middle.getMinY(), middle.getMaxY(), size.height, top, top + m_rect.size.height);
 
     float w = 1.f / m_texture->getPixelsWide(), h = 1.f / m_texture->getPixelsHigh();
-    auto texel = [&](float px, float py) -> Vec2 {  // pixels of the full picture, from its upper left corner
+    // Pixels of the full picture, from its upper left corner.
+    auto texel = [&](float px, float py) -> Vec2 {
         float dx = px - left, dy = py - top;
         if (m_rotated) return {(m_rect.origin.x + m_rect.size.height - dy) * w, (m_rect.origin.y + dx) * h};
         return {(m_rect.origin.x + dx) * w, (m_rect.origin.y + dy) * h};

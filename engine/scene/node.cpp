@@ -25,7 +25,8 @@ void Node::setPosition(const Vec2& position) {
 void Node::turn() {
     if (m_turned) return;
     m_turned = true;
-    for (auto& child : m_children) child->m_worldChanged = true;  // from now on they count from here
+    // From now on they count from here.
+    for (auto& child : m_children) child->m_worldChanged = true;
 }
 
 void Node::setRotation3D(const Vec3& degrees) {
@@ -51,7 +52,8 @@ void Node::setSkew(Vec2 degrees) {
 
 void Node::updateToParent() const {
     m_placeChanged = false;
-    m_worldChanged = true;  // somebody may ask before the next drawing does
+    // Somebody may ask before the next drawing does.
+    m_worldChanged = true;
     Affine& t = m_toParent;
     if (!m_shapeChanged) {
         // Only moved.
@@ -157,7 +159,8 @@ void Node::removeChild(Node* child, bool cleanup) {
     if (!child || child->m_parent != this) return;
     CCSafeObject<Node> kept = child;
     detach(child, cleanup);
-    auto found = std::find(m_children.begin(), m_children.end(), child);  // after its callbacks, which may have changed the list
+    // After its callbacks, which may have changed the list.
+    auto found = std::find(m_children.begin(), m_children.end(), child);
     if (found != m_children.end()) m_children.erase(found);
 }
 
@@ -264,7 +267,8 @@ void Node::refreshShown() {
 
 void Node::onEnter() {
     m_running = true;
-    forEachOfSnapshot(m_children, [this](Node* child) {  // a child may add or remove others
+    // A child may add or remove others.
+    forEachOfSnapshot(m_children, [this](Node* child) {
         if (child->m_parent == this && !child->m_running) child->onEnter();
     });
     Scheduler::getInstance().resumeTarget(this);
@@ -321,7 +325,8 @@ void Node::visit(Renderer& renderer, const Affine& parent, bool moved) {
 
 [[gnu::noinline]] void Node::visitAnyhow(Renderer& renderer, const Affine& parent, bool moved) {
     if (!m_visible) {
-        m_worldChanged |= moved;  // its ancestors may have moved by the time it shows again
+        // Its ancestors may have moved by the time it shows again.
+        m_worldChanged |= moved;
         return;
     }
     if (m_turned) return visitTurned(renderer, parent);

@@ -55,7 +55,8 @@ void ProgressTimer::drawPie(Renderer& renderer, const Affine& transform) {
 
     // A fan from the midpoint over the border, clockwise from the top.
     float end = m_percentage / 100 * 2 * kPi;
-    auto border = [this](float angle) {  // where the ray leaves the unit square
+    // Where the ray leaves the unit square.
+    auto border = [this](float angle) {
         float dx = std::sin(angle) * (m_reverse ? -1 : 1), dy = std::cos(angle);
         float tx = dx > 1e-6f ? (1 - m_midpoint.x) / dx : dx < -1e-6f ? -m_midpoint.x / dx : 1e9f;
         float ty = dy > 1e-6f ? (1 - m_midpoint.y) / dy : dy < -1e-6f ? -m_midpoint.y / dy : 1e9f;

@@ -14,7 +14,8 @@ RenderTexture* RenderTexture::create(int width, int height) {
 }
 
 void RenderTexture::clear(float r, float g, float b, float a) {
-    m_jobs.clear();  // nothing of what waits would be seen; frames that aren't drawn must not pile up jobs
+    // Nothing of what waits would be seen; frames that aren't drawn must not pile up jobs.
+    m_jobs.clear();
     m_jobs.push_back({nullptr, {r * a, g * a, b * a, a}});
 }
 void RenderTexture::draw(Node* node) { m_jobs.push_back({node, {}}); }

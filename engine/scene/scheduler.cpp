@@ -6,7 +6,8 @@
 Scheduler& Scheduler::getInstance() {
     static Scheduler* scheduler = [] {
         Ref::onDestroyed[Ref::timers] = [](Ref* target) { getInstance().unscheduleAllForTarget(target); };
-        return new Scheduler;  // lives on: objects may end after it otherwise
+        // Lives on: objects may end after it otherwise.
+        return new Scheduler;
     }();
     return *scheduler;
 }
@@ -157,7 +158,8 @@ void Scheduler::update(float seconds) {
                 timer->sinceLast = over;
                 timer->left = timer->interval > 0 ? timer->left + timer->interval : 0;
                 bool last = timer->repeats == 0;
-                if (last) unschedule(m_order[i].first, timer->key);  // before the call, which may schedule it again
+                // Before the call, which may schedule it again.
+                if (last) unschedule(m_order[i].first, timer->key);
                 else if (timer->repeats != kForever) --timer->repeats;
                 timer->callback(since);
                 if (timer->interval <= 0) break;

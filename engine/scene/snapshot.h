@@ -12,7 +12,8 @@ template <class T, class Call> void forEachOfSnapshot(const std::vector<T>& list
     } share;
     stack.insert(stack.end(), list.begin(), list.end());
     for (size_t i = share.first, end = stack.size(); i < end; ++i) {
-        const T item = std::move(stack[i]);  // a call may walk another list, which moves the stack
+        // A call may walk another list, which moves the stack.
+        const T item = std::move(stack[i]);
         call(item);
     }
 }

@@ -67,7 +67,8 @@ void SkeletonNode::update(float seconds) {
     for (auto each = m_tracks.begin(); each != m_tracks.end();) {
         int track = each->first;
         advance(track, seconds * m_timeScale);
-        each = m_tracks.upper_bound(track);  // a listener may have changed the tracks
+        // A listener may have changed the tracks.
+        each = m_tracks.upper_bound(track);
     }
 }
 
@@ -86,7 +87,8 @@ void SkeletonNode::advance(int track, float seconds) {
         if (auto listener = m_onComplete) listener(track, entry->rounds);
         if (entry->ended)
             if (auto listener = m_onEnd) listener(track);
-        if (getCurrent(track) != entry || isRunning() != running) return;  // a listener has set another one, or removed the node
+        // A listener has set another one, or removed the node.
+        if (getCurrent(track) != entry || isRunning() != running) return;
         turn = next() && next()->delay == 0;
         if (turn) break;
     }

@@ -129,7 +129,8 @@ void Label::lettersToShow(std::u32string& letters) {
 
 void Label::layOut() {
     Run& run = *m_run;
-    static std::u32string& text = *new std::u32string;  // one for all labels: rows that scroll in ask for no memory
+    // One for all labels: rows that scroll in ask for no memory.
+    static std::u32string& text = *new std::u32string;
     text.clear();
     lettersToShow(text);
     float size = m_fontSize > 0 ? std::min(m_fontSize, 500.f) : BitmapFont::kDesignSize;
@@ -191,7 +192,8 @@ void Label::paint(const Affine& transform, bool plain) {
 
 void Label::draw(Renderer& renderer, const Affine& transform) {
     if (m_run->text.letters.empty() || getDisplayedOpacity() == 0) return;
-    float margin = m_run->font.lineHeight();  // text may stand out of its box
+    // Text may stand out of its box.
+    float margin = m_run->font.lineHeight();
     Size room{std::max(getContentSize().width, m_run->text.size.width) + 2 * margin, m_run->text.size.height + 2 * margin};
     if (!renderer.isVisible(transform.bounds({{-margin, m_run->corner.y - m_run->text.size.height - margin}, room}))) return;
     paint(transform, renderer.isPlain());

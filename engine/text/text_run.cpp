@@ -11,7 +11,8 @@ bool isWide(char32_t c) { return c >= 0x2E80 && c != 0xFEFF; }
 bool isOneOf(char32_t c, std::u32string_view set) { return set.find(c) != set.npos; }
 
 bool mayBreakBetween(char32_t left, char32_t right) {
-    if (isBlank(right)) return false;  // blanks stay at the end of a line
+    // Blanks stay at the end of a line.
+    if (isBlank(right)) return false;
     if (isBlank(left)) return true;
     if (!isWide(left) && !isWide(right)) return false;
     return !isOneOf(right, U",.!?:;)%]}，。、！？：；）】》」』”’…") && !isOneOf(left, U"([{（【《「『“‘");
@@ -42,9 +43,11 @@ float TextFont::advance(char32_t code) const {
 }
 
 LineBreak breakLine(std::u32string_view text, size_t from, const TextFont& font, float width, bool begun) {
-    float pen = 0, inked = 0;  // with and without the blanks at the end
+    // With and without the blanks at the end.
+    float pen = 0, inked = 0;
     size_t inkedEnd = from;
-    LineBreak last{from, from, 0, false};  // the last place where the line may end
+    // The last place where the line may end.
+    LineBreak last{from, from, 0, false};
     for (size_t i = from; i < text.size(); ++i) {
         char32_t code = text[i];
         if (code == '\n') return {inkedEnd, i + 1, inked, false};
@@ -64,7 +67,8 @@ LineBreak breakLine(std::u32string_view text, size_t from, const TextFont& font,
 
 TextRun& TextRun::lay(std::u32string_view text, const TextFont& font, float width, float lean, float spacing) {
     letters.clear();
-    if (!text.empty()) letters.reserve(std::bit_ceil(text.size()));  // the next text may be a little longer
+    // The next text may be a little longer.
+    if (!text.empty()) letters.reserve(std::bit_ceil(text.size()));
     lines.clear();
     size = {};
     cut = false;

@@ -170,7 +170,8 @@ void ScrollView::onTouchMoved(Touch* touch, Event*) {
         float length = distance.length();
         if (length < kDragSlack) return;
         m_touchMoved = true;
-        distance *= 1 - kDragSlack / length;  // begins where the finger is, without a jump
+        // Begins where the finger is, without a jump.
+        distance *= 1 - kDragSlack / length;
     }
     m_touchPoint = point;
     double now = gameClock::now();

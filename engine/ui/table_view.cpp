@@ -62,7 +62,8 @@ void TableView::recycle(Row& row) {
     if (!row.cell) return;
     if (m_delegate) m_delegate->tableCellWillRecycle(this, row.cell);
     row.cell->reset();
-    row.cell->removeFromParentAndCleanup(false);  // what turns or glows in it goes on when it comes back
+    // What turns or glows in it goes on when it comes back.
+    row.cell->removeFromParentAndCleanup(false);
     m_waiting.push_back(std::move(row.cell));
 }
 
@@ -108,7 +109,8 @@ void TableView::scrolled() {
 }
 
 void TableView::reloadData(bool keepPlace) {
-    if (m_filling) return;  // a source that reloads while it is asked
+    // A source that reloads while it is asked.
+    if (m_filling) return;
     float start = m_loaded && keepPlace ? viewStart() : 0;
     Size before = getContentSize();
     for (Row& row : m_shown) recycle(row);

@@ -241,7 +241,8 @@ static const char* orderAlliance(Order& order) {
 
 void addSampleRules(Rules& rules) {
     rules.add(NeighboursRow{[](const std::vector<Player*>&, double now) { groupSampleLords(now); }});
-    rules.add(OpeningRow{groupSampleLords});  // homes from before each State had one
+    // Homes from before each State had one.
+    rules.add(OpeningRow{groupSampleLords});
     rules.add(SampleRow{handSampleAlliance});
     rules.add(WordRow{
         "alliance",

@@ -69,7 +69,8 @@ std::vector<std::pair<Id, int>> centreRanking() {
 }
 
 void openCentre(const EventRun& run) {
-    const double third = (run.end - run.start) / 3;  // however long it is: a driver's may be short
+    // However long it is: a driver's may be short.
+    const double third = (run.end - run.start) / 3;
     edit(kCentreContests, kLatest) = {kAnnouncing, run.start + third, run.start + 2 * third, {}};
     planPhase(run.start + third);
 }

@@ -212,7 +212,8 @@ void sendWave(const Id& alliance) {
     ++siege.wave;
     int way = int(kWayOfHorde * 1000);
     for (const Player* member : besieged(alliance, siege)) {
-        siege.defenders[member->uid];  // he is in it from now on
+        // He is in it from now on.
+        siege.defenders[member->uid];
         sendHorde(*member,
                   siege.ruin,
                   hordeOfWave(siege.wave),

@@ -128,7 +128,8 @@ void clearAway(const Site& fallen) {
     cancel("territory." + key.text());
     building = Building{.isUnlocked = true, .name = old.name};
     if (!isMain(recordOf(key.id))) building.rests = turnTime() + kRestSeconds;
-    editSite(site.place)->subject = "";  // nothing more follows from those who leave
+    // Nothing more follows from those who leave.
+    editSite(site.place)->subject = "";
     for (const Id& uuid : site.marches) turnHome(editMarch(uuid), Turn::recalled);
     const std::vector<Id> watchers = watchersOf(site.place);
     removeSite(site.place);

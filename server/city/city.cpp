@@ -308,7 +308,8 @@ static void complete(Player& player, Dictionary& building, double end, std::vect
     const int type = building.getInt("itemId"), level = building.getInt("level") + 1;
     const Dictionary& record = levelRecord(type, level);
     if (producer(type)) {
-        save(player, building, end, pushes);  // a new level begins with an empty store
+        // A new level begins with an empty store.
+        save(player, building, end, pushes);
         building.setObject(number(inMilliseconds(end)), "refreshTime");
     }
     if (type == kWall) strengthen(player, record.getInt("para2") - levelRecord(building).getInt("para2"));

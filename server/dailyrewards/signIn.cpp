@@ -75,7 +75,8 @@ static Dictionary* signIn(Call& call) {
     Dictionary& today = rewardsOfToday(call.player);
     if (today.getBool(asVip ? "vipSigned" : "signed")) return refusal(kTakenAlready);
     if (asVip && !isVip(call.player)) return refusal("103012");
-    const int day = signedDays(call.player) + !today.getBool("signed");  // the VIP's is for the same day, before or after the usual one
+    // The VIP's is for the same day, before or after the usual one.
+    const int day = signedDays(call.player) + !today.getBool("signed");
     today.set(asVip ? "vipSigned" : "signed", true);
     if (!asVip) {
         rewardsOfAllDays(call.player).set("signedDays", day);

@@ -125,7 +125,8 @@ static Dictionary* handleEquipment(Call& call) {
         const MethodRule rule = ruleOf(method);
         if (!rule) continue;
         Dictionary* reply = rule(call);
-        reply->set("method", int(method));  // so that the client knows whose answer it is
+        // So that the client knows whose answer it is.
+        reply->set("method", int(method));
         if (const std::string piece = call.params.getString("equipId"); !piece.empty()) reply->set("equipId", piece);
         return reply;
     }

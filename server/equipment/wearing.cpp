@@ -85,7 +85,8 @@ static Dictionary* changeSet(Call& call) {
         for (auto worn = wornAt(player, kind.position); worn.size() >= (kind.position == forging::kFirstAccessory ? kAccessories : 1);
              worn = wornAt(player, kind.position)) {
             const auto other = std::ranges::find_if(worn, [&](Dictionary* each) { return Kind(each->getInt("equipId")).suit != suit; });
-            if (other == worn.end()) break;  // a set has no more accessories than there are places
+            // A set has no more accessories than there are places.
+            if (other == worn.end()) break;
             setWorn(**other, false);
         }
         setWorn(*piece, true);

@@ -40,7 +40,8 @@ Dictionary* describeMasks(const Id& alliance) {
     const EventRun run = running ? *running : nextRun(kHalloween);
     const MaskMarch* masks = alliance.empty() ? nullptr : read(kMaskMarches, alliance);
     const bool isCurrent = masks && masks->start >= run.start;
-    double next = 0;  // when another may set out; 0: none before the end
+    // When another may set out; 0: none before the end.
+    double next = 0;
     if (isCurrent && masks->end > 0) next = dayOf(masks->start) == dayOf(turnTime()) ? nextDay(masks->start) : turnTime() - 1;
     if (next >= run.end) next = 0;
     return wireOf({{"startTime", inMilliseconds(run.start)},

@@ -78,7 +78,8 @@ static Rewards fixedContents(const Dictionary& chest, int count) {
 Rewards drawContents(const Dictionary& chest, int count) {
     Rewards rewards = fixedContents(chest, count), lots;
     const std::string draw = chest.getString("draw");
-    std::vector<int> reach;  // of the weights up to each lot
+    // Of the weights up to each lot.
+    std::vector<int> reach;
     for (std::string_view entry : splitText(draw, "|"))
         if (const auto parts = splitText(entry, ";"); parts.size() == 3 && toInt(parts[2]) > 0) {
             lots.push_back(parseRewards(entry).front());

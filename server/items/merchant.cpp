@@ -53,7 +53,8 @@ static Dictionary& stallOf(Player& lord) {
 
 static int refreshPrice(const Dictionary& stall) {
     const int made = stall.getInt("refreshes");
-    return made == 0 ? 0 : 25 << std::min(made - 1, 4);  // through 200, at which clients ask once more
+    // Through 200, at which clients ask once more.
+    return made == 0 ? 0 : 25 << std::min(made - 1, 4);
 }
 
 static Dictionary* goodsInfo(const std::string& id) {

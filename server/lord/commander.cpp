@@ -64,7 +64,8 @@ void gainExp(Player& player, int exp, std::vector<Message>& pushes) {
     int level = levelBefore;
     for (int needed = levelRecord(level).getInt("exp"); needed > 0 && sum >= needed; needed = levelRecord(level).getInt("exp")) {
         if (level >= highestLordLevel()) {
-            sum = needed - 1;  // a full ring; more than the level needs would make clients ask again and again
+            // A full ring; more than the level needs would make clients ask again and again.
+            sum = needed - 1;
             break;
         }
         sum -= needed;

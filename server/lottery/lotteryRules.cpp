@@ -187,7 +187,8 @@ void fillLottery(Player& lord, double now, Dictionary& init) {
     const LuckyDraw* draw = read(kLuckyDraws, lord.uid);
     if (!draw || (draw->board.empty() && draw->isNew)) {  // his guide needs one
         LuckyDraw& first = edit(kLuckyDraws, lord.uid);
-        if (first.firstBoard.empty()) first.firstBoard = newBoard();  // who puts it away gets the same again
+        // Who puts it away gets the same again.
+        if (first.firstBoard.empty()) first.firstBoard = newBoard();
         first.board = first.firstBoard;
         first.changed = std::floor(now);
         draw = &first;

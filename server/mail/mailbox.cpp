@@ -165,7 +165,8 @@ Dictionary* headerOf(const StoredMail& mail) {
         if (mailType::isModLine(mail.type)) header->set("modLanguage", sender->section("user").getString("modLanguage", "en"));
     }
     addAll(*header, mail.header);
-    header->removeObjectForKey("reward");  // clients would pay that out at once
+    // Clients would pay that out at once.
+    header->removeObjectForKey("reward");
     header->set("uid", mail.uid);
     header->setObject(number(inMilliseconds(mail.time)), "createTime");
     header->set("status", mail.status);

@@ -229,7 +229,8 @@ static std::vector<int> wayBack(March& march) {
     const Tile from = start.tile(), to = march.target.tile();
     march.turnedAt =
         worldGrid::indexOf({from.x + int(std::lround((to.x - from.x) * share)), from.y + int(std::lround((to.y - from.y) * share))});
-    if (start != march.home) {  // it came by way of its leader's city, and goes straight home
+    // It came by way of its leader's city, and goes straight home.
+    if (start != march.home) {
         March straight = march;
         straight.target.index = march.turnedAt;
         straight.method = kAttackMarch;
@@ -321,7 +322,8 @@ void endMarch(March& march) {
     erase(kMovingMarches, movingKey(march));
     erase(kMarchesByOwner, march.owner + "/" + march.uuid);
     erase(kMarches, march.uuid);
-    if (march.state != kMarchReturning) tellWarCounts(march);  // or that was done when it turned
+    // Or that was done when it turned.
+    if (march.state != kMarchReturning) tellWarCounts(march);
 
     Player* lord = findLord(march.owner);
     if (!lord) return;
@@ -336,7 +338,8 @@ static void stepMarch(const Dictionary& args, double) {
     if (!findMarch(args.getString("uuid"))) return;
     March& march = editMarch(args.getString("uuid"));
     if (march.state == kMarchReturning) return endMarch(march);
-    findLord(march.owner);  // settled, before anything depends on his bonuses
+    // Settled, before anything depends on his bonuses.
+    findLord(march.owner);
     Site* site = editSite(march.target);
     if (march.state == kMarchStaying) {
         const TileKind* kind = site ? tileKindOf(site->type) : nullptr;
@@ -398,7 +401,8 @@ BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault) {
             if (isOnline(march.owner)) tell(march.owner, "push.world.march.add", toWire(march, march.owner));
             continue;
         }
-        march.stay.load = 0;  // what it has gathered stays in the field
+        // What it has gathered stays in the field.
+        march.stay.load = 0;
         if (march.gathering) march.gathering = March::kDrivenOff;
         march.findings.clear();
         turnHome(march, Turn::lost);
@@ -413,8 +417,10 @@ bool takeSite(March& march, Site& site, Dictionary& news) {
         turnRound(march);
         return false;
     }
-    if (site.end > 0) site.end = std::max(site.end, turnTime() + 1);  // one that only its holder has kept must last until it changes hands
-    const Site before = site;                                         // a camp goes with its last troops
+    // One that only its holder has kept must last until it changes hands.
+    if (site.end > 0) site.end = std::max(site.end, turnTime() + 1);
+    // A camp goes with its last troops.
+    const Site before = site;
     endShield(lord(march.owner));
     news.set("fight", 1);
     const BattleOutcome outcome = fightFor(march, site);

@@ -30,7 +30,8 @@ static Dictionary* warningOf(const March& march, const Player& lord) {
     if (radar >= kSeesTotal || march.owner.empty()) setAll(*report, "totalTroops", sizeOf(march.troops));
     if (radar >= kSeesSoldiers) setAll(*report, "soldiers", soldierList(march.troops));
     if (radar >= kSeesHero && march.hero.id) setAll(*report, {{"heroId", std::to_string(march.hero.id)}, {"heroLevel", march.hero.level}});
-    report->removeObjectForKey("et");  // in a report it means that the march was withdrawn
+    // In a report it means that the march was withdrawn.
+    report->removeObjectForKey("et");
     return merged(report, march.more && march.more->has("name") ? march.more.get() : nullptr);
 }
 

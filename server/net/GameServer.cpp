@@ -324,7 +324,8 @@ void GameServer::leave(Session& session) {
 
 void GameServer::onCall(Session& session, const std::string& command, Dictionary& params) {
     Player* player = playerOf(session);
-    if (!player && session.isPutOut) return sendCall(session, "push.user.off", nullptr);  // in the background it hears no push
+    // In the background it hears no push.
+    if (!player && session.isPutOut) return sendCall(session, "push.user.off", nullptr);
     if (!player) return;
     serverAddress = {m_options.address, port()};
     const std::optional<Answer> other = intercept ? intercept(command, params) : std::nullopt;

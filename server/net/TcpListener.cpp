@@ -37,7 +37,8 @@ TcpListener::~TcpListener() {
 
 void TcpListener::accept(uint32_t current) {
     pollfd door{m_socket, POLLIN, 0};
-    if (poll(&door, 1, 0) <= 0) return;  // far cheaper than an accept that finds nobody
+    // Far cheaper than an accept that finds nobody.
+    if (poll(&door, 1, 0) <= 0) return;
     for (int socket; (socket = accept4(m_socket, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;) {
         const int on = 1;
         setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);

@@ -235,7 +235,8 @@ std::string GameServer::answerWeb(const WebRequest& request) {
         return m_realm.turn(m_now, [&] { return (page = row.answer(query)).has_value(); }) ? response(200, *page) : response(403);
     }
     if (request.path == "/gameservice/opengame.php" || request.path == "/messagefeedback.do") return response(200);
-    const std::string path = replaceAll(request.path, "//", "/");  // clients ask for packs of scripts so
+    // Clients ask for packs of scripts so.
+    const std::string path = replaceAll(request.path, "//", "/");
     const bool isPackage = path.starts_with("/qj/lua/") || path.starts_with("/qh/lua/") || path.starts_with("/qh/config/");
     if (request.method == "GET" && isPackage && isPlainPath(path))
         if (const auto file = packageFile(path)) return response(200, *file);

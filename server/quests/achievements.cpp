@@ -68,7 +68,8 @@ static Dictionary* listAchievements(Call& call) {
         for (size_t step = 0; step < std::min(taken + 1, steps.size()); ++step)
             list->addObject(toWire(call.player, *steps[step], step < taken));
     }
-    if (call.player.section(kClaimed).has("paid")) tellStock(call.player, {});  // this request also follows a claim without an answer
+    // This request also follows a claim without an answer.
+    if (call.player.section(kClaimed).has("paid")) tellStock(call.player, {});
     call.player.section(kClaimed).removeObjectForKey("paid");
     return wireOf("list", list);
 }

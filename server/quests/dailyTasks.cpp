@@ -74,7 +74,8 @@ static int waitingBoxes(const Player& lord) {
 void checkDailyTasks(Player& lord, const Deed& deed) {
     if (lord.isNeighbour()) return;
     Array* changed = Array::create();
-    Dictionary& told = startValues(lord);  // also what was last told, as "id.told"
+    // Also what was last told, as "id.told".
+    Dictionary& told = startValues(lord);
     for (auto& [id, record] : *configGroup("daily_quest")) {
         const auto& task = *static_cast<Dictionary*>(record);
         if (!mayMove(task, deed) || !isOpen(lord, task)) continue;
@@ -94,7 +95,8 @@ void checkDailyTasks(Player& lord, const Deed& deed) {
 
 static Dictionary* listTasks(Call& call) {
     beginDay(call.player);
-    const int claimed = today(call.player).getInt("claimed");  // since the last such request, which also follows a claim without an answer
+    // Since the last such request, which also follows a claim without an answer.
+    const int claimed = today(call.player).getInt("claimed");
     Array *tasks = Array::create(), *rewards = Array::create();
     for (auto& [id, record] : *configGroup("daily_quest")) tasks->addObject(toWire(call.player, *static_cast<Dictionary*>(record)));
     for (const Dictionary* box : boxes()) {

@@ -132,7 +132,8 @@ static std::vector<std::string> openQuests(Player& lord) {
     };
     if (!chapterOf(lord)) {
         int places = kMainQuests;
-        bool hasWork = false;  // for an idle builder: the next building is wanted, however far down the line
+        // For an idle builder: the next building is wanted, however far down the line.
+        bool hasWork = false;
         for (const std::string& id : lines().main) {
             if (places <= 0 && hasWork) break;
             const bool isBuilding = questRecord(id).getInt("type2") == 0;
@@ -225,7 +226,8 @@ static Array* measured(Player& lord, Dictionary& entries, const Deed* deed) {
 }
 
 void checkQuests(Player& lord, const Deed* deed) {
-    if (!book(lord).has("chapter")) return;  // a neighbour, or one who hasn't begun
+    // A neighbour, or one who hasn't begun.
+    if (!book(lord).has("chapter")) return;
     tellTasks(lord, "push.task.chapterTask", "chapterSubTaskArray", measured(lord, part(lord, "tasks"), deed));
     Array *moved = Array::create(), *complete = Array::create();
     for (Dictionary* each : rows(*measured(lord, part(lord, "open"), deed)))

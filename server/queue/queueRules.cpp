@@ -18,7 +18,8 @@ static void startQueues(Player& player, double) {
             queue->set("uuid", fmt::format("queue{}-{}", kind, qid));
             queue->set("qid", qid);
             queue->set("type", toInt(kind));
-            queue->set("endTime", row->getInt("rented") ? 1000 : 0);  // 0 never ends, and 1000 did so long ago
+            // 0 never ends, and 1000 did so long ago.
+            queue->set("endTime", row->getInt("rented") ? 1000 : 0);
             player.list("queue").addObject(queue);
         }
     }

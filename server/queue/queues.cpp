@@ -272,7 +272,8 @@ static Dictionary* rent(Call& call) {
     Dictionary* queue = queueOfUuid(player, call.params.getString("qUUID"));
     const int unit = switchOf("building_base", "k8"), seconds = call.params.getInt("rentTime");
     if (!queue || unit <= 0 || seconds <= 0 || queue->getDouble("endTime") == 0) return refusal(kUnknown);
-    if (queue->getInt("type") == kResearch) return refusal(kUnknown);  // its second line comes with a month card
+    // Its second line comes with a month card.
+    if (queue->getInt("type") == kResearch) return refusal(kUnknown);
     const long long units = (seconds + (long long)unit - 1) / unit, price = units * switchOf("building_base", "k9");
     if (const char* why = chargeGold(player, price)) return refusal(why);
     extendRent(*queue, double(units) * unit, call.now);
@@ -288,7 +289,8 @@ void extendRent(Dictionary& queue, double seconds, double now) {
 static Dictionary* open(Call& call) {
     const Dictionary* queue = queueOfUuid(call.player, call.params.getString("uuid"));
     if (!queue) return refusal(kUnknown);
-    return queueInfo(call.player, *queue);  // each that a lord has is open, or is rented
+    // Each that a lord has is open, or is rented.
+    return queueInfo(call.player, *queue);
 }
 
 static constexpr HandlerRow handlers[] = {

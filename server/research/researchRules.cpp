@@ -240,7 +240,8 @@ Dictionary* scientistVisit(Player& player, bool needShow) {
 }
 
 void startScientistVisit(Player& player, double end) {
-    endState(player, kScientistState);  // a visit doesn't add to the one before
+    // A visit doesn't add to the one before.
+    endState(player, kScientistState);
     tell(player, "status.push", startState(player, kScientistState, end - turnTime()));
     player.section("_scientist").setObject(number(inMilliseconds(turnTime())), "buffStartTime");
     player.section("_scientist").setObject(number(stateEnd(player, kScientistState)), "buffEndTime");

@@ -144,11 +144,13 @@ static Dictionary* enterPage(Call& call) {
     const int battle = own.getInt("prize");
     own.removeObjectForKey("prize");
     Dictionary* reply = Dictionary::create();
-    const bool isFirst = battle == kFirstDefence, isAgain = isFirst && own.getBool("hasWonFirst");  // a scene of the tutorial began anew
+    // A scene of the tutorial began anew.
+    const bool isFirst = battle == kFirstDefence, isAgain = isFirst && own.getBool("hasWonFirst");
     if (battle && !isAgain) {
         const int more = isFirst ? 0 : (battle - kDefences) / 10;
         if (isFirst) own.set("hasWonFirst", true);
-        if (isFirst && !isLed(lord)) stateOf(lord).set("isNewState", false);  // else the tutorial tells when it is over
+        // Else the tutorial tells when it is over.
+        if (isFirst && !isLed(lord)) stateOf(lord).set("isNewState", false);
         happened(lord, {Deed::wonStage, 1, battle, 3});
         if (!isFirst) happened(lord, {Deed::heldCity, 1, battle});
         const Array* prize = give(lord,
@@ -169,7 +171,8 @@ static Dictionary* endNewState(Call& call) {
     if (wasNew && isLed(call.player)) giveAndTell(call.player, {{Reward::kFood, 0, kFirstHarvest}});
     stateOf(call.player).set("isNewState", false);
     if (wasNew) checkQuests(call.player);  // the first one waits for it
-    tellAllSoldiers(call.player);          // his client has counted those whom the opening shows
+    // His client has counted those whom the opening shows.
+    tellAllSoldiers(call.player);
     return wireOf("isNewState", false);
 }
 

@@ -164,7 +164,8 @@ static const char* orderZone(Order& order) {
                 if (configRecord(std::to_string(unit))->getInt("position") == site) return true;
         return false;
     };
-    Array* kept = Array::create();  // nothing stands on land that isn't free
+    // Nothing stands on land that isn't free.
+    Array* kept = Array::create();
     for (Dictionary* building : rows(order.player.list("building")))
         if (!isClosed(building->getInt("pos"))) kept->addObject(building);
     order.player.state->setObject(kept, "building");

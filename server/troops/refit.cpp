@@ -78,7 +78,8 @@ static int raiseLevel(Player& player, int soldierClass, std::mt19937& dice) {
     Dictionary& refit = refitOf(player, soldierClass);
     const int level = refit.getInt("level") + 1;
     refit.set("level", level);
-    refit.set("exp", 0);  // what was over is lost: clients know a new level by this 0
+    // What was over is lost: clients know a new level by this 0.
+    refit.set("exp", 0);
     std::vector<const Dictionary*> open = pointsOf(soldierClass);
     std::erase_if(open,
                   [&](auto* point) { return point->getInt("opens") > level || levelOfPoint(player, *point) >= point->getInt("top"); });

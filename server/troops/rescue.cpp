@@ -99,7 +99,8 @@ Array* bringLostHome(Player& player, int count) {
     const Dictionary* job = station(player).getDictionary("job");
     Array* back = Array::create();
     for (auto& [id, lost] : highestFirst(countsIn(player, kLost))) {
-        int searchedFor = 0;  // who is being rescued comes by that road
+        // Who is being rescued comes by that road.
+        int searchedFor = 0;
         if (job)
             for (const Dictionary* group : rows(*job->getArray("groups")))
                 if (group->getString("armyId") == id) searchedFor += group->getInt("num") - group->getInt("taken");

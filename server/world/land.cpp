@@ -109,7 +109,8 @@ std::minstd_rand diceOf(BlockId id, unsigned round) {
 const Block& untouchedBlock(BlockId id) {
     constexpr int kFields = 8, kHordes = 6;
     constexpr size_t kRemembered = 1000;
-    static std::map<std::pair<int, double>, Block> made;  // only spares the work: a block depends on nothing else
+    // Only spares the work: a block depends on nothing else.
+    static std::map<std::pair<int, double>, Block> made;
     static double madeFor = 0;
     if (madeFor != turnTime() && made.size() > kRemembered) made.clear();
     madeFor = turnTime();
@@ -175,7 +176,8 @@ Site* editSite(Place place) {
 
 Site& putSite(const Site& site) {
     for (const Tile tile : worldGrid::footprint(site.place.tile(), worldGrid::sideOf(site.type))) {
-        editBlock(BlockId::of(site.place.kingdom, tile));  // so that nothing grows under it later
+        // So that nothing grows under it later.
+        editBlock(BlockId::of(site.place.kingdom, tile));
         removeSite({site.place.kingdom, worldGrid::indexOf(tile)});
     }
     return editBlock(BlockId::of(site.place.kingdom, site.place.tile())).sites[site.place.index] = site;

@@ -191,7 +191,8 @@ void setThroneWar(int kingdom, bool isOpen, double seconds) {
     if (isOpen) {
         throne.isAtWar = true;
         throne.start = std::floor(turnTime()) - 1;
-        throne.end = throne.start + 1 + (seconds > 0 ? seconds : kWarSeconds);  // also for a client whose clock lags
+        // Also for a client whose clock lags.
+        throne.end = throne.start + 1 + (seconds > 0 ? seconds : kWarSeconds);
         planWar(kingdom, "throne.volley", turnTime() + kVolleySeconds);
     } else {
         if (const March* holder = holderOf(*siteAt(thronePlace(kingdom)))) {

@@ -127,7 +127,8 @@ void CCStarBar::setOneStarUpAnim() {
 
 void CCStarBar::onEnter() {
     Node::onEnter();
-    if (m_current) setInitAnim();  // it may have left while its star was faded out
+    // It may have left while its star was faded out.
+    if (m_current) setInitAnim();
 }
 
 void CCStarBar::onExit() {

@@ -50,7 +50,8 @@ Node* CCBLoadFile(const char* name, Node* parent, Ref* owner, bool, const std::s
     if (onManager) onManager(layout.animations());
     Node* root = layout.root();
     if (parent) parent->addChild(root);
-    return root;  // without a parent, the frame's pool keeps it for the caller
+    // Without a parent, the frame's pool keeps it for the caller.
+    return root;
 }
 
 Node* CCBLoadFileFullScreen(const char* name, Node* parent, Ref* owner) {

@@ -96,7 +96,8 @@ void CCEditText::setString(const char* text) {
 void CCEditText::showText() {
     std::string shown = m_kind.password ? std::string(countUtf8(m_text), '*') : m_text;
     const size_t caret = countUtf8(std::string_view(m_text).substr(0, m_field->caret()));
-    if (m_field->caret() < m_text.size()) shown.insert(m_kind.password ? caret : m_field->caret(), "|");  // at the end there is no need
+    // At the end there is no need.
+    if (m_field->caret() < m_text.size()) shown.insert(m_kind.password ? caret : m_field->caret(), "|");
     if (m_label->getDimensions().width > 0) m_label->setString(std::string(clampUtf8(shown, kShownBytes)));
     else showEnd(m_label, shown, getContentSize().width - 2 * kEdge, caret);
     showEnd(m_barLabel, shown, m_bar->getContentSize().width - 160, caret);  // the button stands beside it

@@ -21,7 +21,8 @@ void LabelVQ::make(bool bitmap, const std::string& fontFile, const std::string& 
                    TextHAlignment horizontal, TextVAlignment vertical) {
     m_bitmap = bitmap;
     if (!bitmap) setSystemFontOnly(true);
-    if (!fontFile.empty()) setBMFontFilePath(fontFile);  // the system's letters get a border like this font's
+    // The system's letters get a border like this font's.
+    if (!fontFile.empty()) setBMFontFilePath(fontFile);
     setFontSize(fontSize);
     setDimensions(dimensions);
     Label::setAlignment(horizontal, vertical);

@@ -20,5 +20,6 @@ bool CCModelLayerColor::init() {
 }
 
 void CCModelLayerColor::onTouchEnded(Touch* touch, Event*) {
-    if (auto function = m_touchFunction) function(touch);  // a copy: it may close the popup
+    // A copy: it may close the popup.
+    if (auto function = m_touchFunction) function(touch);
 }

@@ -129,8 +129,10 @@ void CCRichText::placeText(const CCRichElementText& element) {
         bool begun = !m_lines.back().empty();
         LineBreak line = breakLine(text, from, font, std::max(m_leftSpace, 1.f), begun);
         bool ends = line.next == text.size() && text.back() != '\n';
-        size_t end = ends ? text.size() : line.end;          // blanks at the end of a run lead over to the next one
-        if (end > from || (!begun && text[from] == '\n')) {  // an empty line has its height, too
+        // Blanks at the end of a run lead over to the next one.
+        size_t end = ends ? text.size() : line.end;
+        // An empty line has its height, too.
+        if (end > from || (!begun && text[from] == '\n')) {
             Label* label = makeLabel(toUtf8(std::u32string_view(text).substr(from, end - from)), element);
             m_words.push_back({label, m_letters + from});
             place(label, element, label->positionOfLetter(end - from).x);

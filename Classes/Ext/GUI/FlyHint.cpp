@@ -51,7 +51,8 @@ void HintBase::openAndFold(FiniteTimeAction* meanwhile) {
 void HintBase::removeSelf() {
     CCLoadSprite::clearLoadResourceNode(this);
     retain();
-    autorelease();  // its own observer or action may have asked
+    // Its own observer or action may have asked.
+    autorelease();
     removeFromParent();
 }
 

@@ -105,7 +105,8 @@ void HFHeadImgNode::onFBImageLoaded(Ref* path) {
 // --- from the address to the frame
 
 void HFHeadImgNode::cancel() {
-    CCSafeObject<Ref> kept = this;  // the waiting callback may be its only holder
+    // The waiting callback may be its only holder.
+    CCSafeObject<Ref> kept = this;
     ++m_request;
     m_show = nullptr;
     if (!m_url.empty()) HFUrlImageCache::shared()->cancelImageLoad(std::exchange(m_url, ""), this);

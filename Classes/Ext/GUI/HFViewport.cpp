@@ -204,7 +204,8 @@ void HFViewport::onTouchesBegan(const std::vector<Touch*>& touches, Event*) {
         fingerMap[touch->getID()] = m_fingers[touch->getID()] = touch->getLocation();
         taken = true;
     }
-    if (!taken) return;  // a finger too many doesn't disturb the others
+    // A finger too many doesn't disturb the others.
+    if (!taken) return;
     unscheduleAll();
     if (fingerMap.size() == 1) {
         touchMoved = atLeftLimit = atRightLimit = edgeHandled = isScrollBegan = m_pinched = false;

@@ -90,7 +90,8 @@ void InputFieldMultiLine::setLineNumber(int lines) {
 
 void InputFieldMultiLine::setOnlySingleLine(bool single) {
     m_singleLine = single;
-    m_field->setInputKind({InputMode::any, false, !single});  // the return key closes the keyboard then
+    // The return key closes the keyboard then.
+    m_field->setInputKind({InputMode::any, false, !single});
 }
 
 void InputFieldMultiLine::changeLineCount(int by) {
@@ -118,7 +119,8 @@ void InputFieldMultiLine::layOut() {
     const size_t room = size_t(m_lineCount), top = std::min(lines.size() - std::min(lines.size(), room), caretLine);
     std::string shown;
     for (size_t i = top; i < std::min(lines.size(), top + room); ++i) {
-        bool last = i + 1 == lines.size();  // with the blanks at its end, for the cursor
+        // With the blanks at its end, for the cursor.
+        bool last = i + 1 == lines.size();
         shown += toUtf8(std::u32string_view(text).substr(lines[i].first, (last ? text.size() : lines[i].end) - lines[i].first)) +
                  (last || i + 1 == top + room ? "" : "\n");
     }

@@ -161,7 +161,8 @@ TableViewCell* ListBase::tableCellAtIndex(TableView* table, int index) {
 TableViewCell* ListBase::gridAtIndex(CCMultiColTableView* table, int index) {
     if (index >= m_count) return nullptr;
     TableViewCell* grid = filled(table->dequeueGrid(), index);
-    grid->setContentSize(m_cell);  // a tap belongs to its place, whatever its layout covers
+    // A tap belongs to its place, whatever its layout covers.
+    grid->setContentSize(m_cell);
     return grid;
 }
 
@@ -179,7 +180,8 @@ void ListBase::tableCellTouched(TableView*, TableViewCell* cell) {
     int index = cell->getIdx();
     if (!m_tapped || index < 0 || index >= m_count || isClosing(m_table)) return;
     if (ControlButton::playSound) ControlButton::playSound("ui_confirm");
-    auto tapped = m_tapped;  // the window may make its list anew
+    // The window may make its list anew.
+    auto tapped = m_tapped;
     tapped(index);
 }
 
@@ -194,6 +196,7 @@ void ListBase::scrollViewDidScroll(ScrollView* view) {
     if (m_pulled == pulled) return;
     m_pulled = pulled;
     if (view->isDragging()) return;
-    auto more = m_options.more;  // the finger has let go, and the list swings back
+    // The finger has let go, and the list swings back.
+    auto more = m_options.more;
     more();
 }

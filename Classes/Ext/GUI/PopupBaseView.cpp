@@ -103,7 +103,8 @@ void PopupBaseView::leave(bool deferRelease) {
     m_closing = true;
     if (deferRelease && !uiHooks().isQuitting()) {
         retain();
-        autorelease();  // lives to the end of the frame: its own button or reply may have closed it
+        // Lives to the end of the frame: its own button or reply may have closed it.
+        autorelease();
     }
     removeModelLayer();
     if (getParent()) removeFromParentAndCleanup(true);
@@ -229,11 +230,13 @@ void ArcPopupBaseView::showArcModel(int spotType, float spotScale) {
     setModelLayerOpacity(0);
     Size size = window();
     if (hasBackButton()) {
-        hudRecord().backY = -35;  // when the HUD shows its own too, one lies on the other
+        // When the HUD shows its own too, one lies on the other.
+        hudRecord().backY = -35;
         auto* back = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_back.png"));
         back->setName("m_backBtn");
         back->setPreferredSize({65, 66});
-        back->setPosition(41, size.height - 35);  // where the HUD has its own on other panels
+        // Where the HUD has its own on other panels.
+        back->setPosition(41, size.height - 35);
         back->addHandler(ControlEvent::touchUpInside, live([this](Ref*, ControlEvent) { BackBtnClick(); }));
         addChild(back, 100);
     }

@@ -48,7 +48,8 @@ int PopupViewController::addPopupView(PopupBaseView* view, bool useAnimation, bo
         const Vec2 middle = Vec2(Director::getInstance()->getWinSize()) / 2;
         view->setAnchorPoint(kAnchorMiddle);
         view->setPosition(middle);
-        view->setModelLayerPosition(Vec2(view->getContentSize()) / 2 - middle);  // also behind one that is smaller than the window
+        // Also behind one that is smaller than the window.
+        view->setModelLayerPosition(Vec2(view->getContentSize()) / 2 - middle);
     }
     if (float ratio = CCCommonUtils::getPadNodeRatio(); padScale && ratio != 1) {
         view->setScale(ratio);
@@ -218,7 +219,8 @@ void PopupViewController::backToScene() {
     constexpr double kDoubleTap = 0.4;
     if (const double now = gameClock::now(); now - m_touchSprite->touchTime < kDoubleTap) m_restsUntil = now + kDoubleTap;
     showBars();
-    if (m_openViews.empty()) showPushPop();  // unless an observer has just opened one
+    // Unless an observer has just opened one.
+    if (m_openViews.empty()) showPushPop();
 }
 
 void PopupViewController::closeAll(const std::function<void(PopupBaseView*)>& close) {
@@ -250,7 +252,8 @@ void PopupViewController::removeAllPopupView() {
 }
 
 void PopupViewController::forceClearAll(bool postNotices) {
-    m_slide.closings.clear();  // they would tell of it, and bring up a waiting window
+    // They would tell of it, and bring up a waiting window.
+    m_slide.closings.clear();
     finishSlide();
     closeAll([postNotices](PopupBaseView* view) { view->ForceClear(postNotices); });
     showBars();

@@ -208,7 +208,8 @@ static constexpr const char* flagText = R"(
 uniform vec4 frame;
 uniform vec3 wave;
 void main() {
-    float time = fract(0.1 * u_time) * wave.z * 6.28319;  // whole swings, so that none is cut off
+    // Whole swings, so that none is cut off.
+    float time = fract(0.1 * u_time) * wave.z * 6.28319;
     vec2 at = v_texture;
     at.y += cos(wave.x * at.x - time) * wave.y * (at.x - frame.x);
     vec2 inside = step(frame.xy, at) * step(at, frame.zw);

@@ -20,7 +20,8 @@ void SpriteSheetAni::createAnimation() {
         if (!frame) break;
         m_animation->addSpriteFrame(frame);
     }
-    m_animation->setDelayPerUnit(m_delayPerUnit * 0.3f);  // a frame is shown for 0.3 units
+    // A frame is shown for 0.3 units.
+    m_animation->setDelayPerUnit(m_delayPerUnit * 0.3f);
     m_animation->setLoops(unsigned(std::max(m_loop, 0)));
 }
 

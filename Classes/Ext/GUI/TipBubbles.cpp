@@ -65,7 +65,8 @@ bool AllianceIntroTip::init(bool arrowTurned, const Vec2& arrowPosition, const s
 AllianceIntroTip* AllianceIntroTip::createAutoAdjust(int direction, const std::string& text, float width, float arrowOffset) {
     auto* tip = createNode<AllianceIntroTip>();
     tip->m_direction = std::clamp<int>(direction, kTipAbove, kTipRight);
-    tip->m_tip = CCLabelVQ::create(text, "Arial_Bold.fnt");  // no border: it would drown the brown letters
+    // No border: it would drown the brown letters.
+    tip->m_tip = CCLabelVQ::create(text, "Arial_Bold.fnt");
     tip->initAutoAdjust(width, arrowOffset);
     return tip;
 }
@@ -151,7 +152,8 @@ void AllianceIntroTip::setAutoChangeText(const std::vector<std::string>& keys, i
     m_keys = keys;
     changeText();
     setAnimationAndPlay(hiddenSeconds, shownSeconds);
-    const float unseen = std::min(1, hiddenSeconds);  // the text changes this long after it has faded
+    // The text changes this long after it has faded.
+    const float unseen = std::min(1, hiddenSeconds);
     Action* cycle = RepeatForever::create(Sequence::create(DelayTime::create(shownSeconds + kFade + unseen),
                                                            CallAction::create([this] { changeText(); }),
                                                            DelayTime::create(hiddenSeconds + kFade - unseen)));

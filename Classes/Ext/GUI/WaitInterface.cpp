@@ -19,7 +19,8 @@ void WaitInterface::createTouchMask(int darkness) {
     m_darkness = std::min(darkness, 255);
     m_mask = CCModelLayerColor::create();
     m_mask->setContentSize(m_covered);
-    m_mask->setRestraintTouchInside(m_covered.width > 0 && m_covered.height > 0);  // over a mere point it stops all
+    // Over a mere point it stops all.
+    m_mask->setRestraintTouchInside(m_covered.width > 0 && m_covered.height > 0);
     m_mask->setPosition(m_centre - Vec2(m_covered) / 2);
     m_mask->setColor({0, 0, 0});
     m_mask->setOpacity(uint8_t(m_darkness));
@@ -37,7 +38,8 @@ void WaitInterface::delayAni(float delay) {
     createLoadingAni();
     if (delay <= 0) return;
     m_wheel->setVisible(false);
-    if (m_mask) m_mask->setOpacity(0);  // it is there already, and stops touches
+    // It is there already, and stops touches.
+    if (m_mask) m_mask->setOpacity(0);
     scheduleOnce(&WaitInterface::doShowAni, delay);
 }
 

@@ -31,7 +31,8 @@ Sprite* icon(Node* holder, const std::string& frame, float size) {
 
 void resizeOnPlate(Node* plate, Node* part, float height) {
     const float more = std::round(height - part->getContentSize().height);
-    auto stretch = [more](Node* node, float keeps) {  // keeps: 0 its lower edge in place, 0.5 its middle
+    // keeps: 0 its lower edge in place, 0.5 its middle.
+    auto stretch = [more](Node* node, float keeps) {
         const Size size{node->getContentSize().width, node->getContentSize().height + more};
         if (auto* text = dynamic_cast<Label*>(node)) text->setDimensions(size.width, size.height);
         else node->setContentSize(size);
@@ -145,7 +146,8 @@ void AmountPicker::make(const Parts& parts, std::function<void(int)> changed) {
         m_slider->addHandler(
             ControlEvent::valueChanged,
             [this](Ref*, ControlEvent) {
-                const float value = m_slider->getValue();  // too coarse for the last digits of many millions
+                // Too coarse for the last digits of many millions.
+                const float value = m_slider->getValue();
                 if (!m_showing) setAmount(value >= float(m_most) ? m_most : int(std::lround(value)));
             },
             this);
@@ -171,7 +173,8 @@ void AmountPicker::setRange(int least, int most) {
     m_least = least;
     m_most = std::max(least, most);
     if (m_slider) {
-        m_showing = true;  // the slider tells of each step between the old range and the new one
+        // The slider tells of each step between the old range and the new one.
+        m_showing = true;
         m_slider->setMaximumValue(float(m_most));
         m_slider->setMinimumValue(float(m_least));
         m_slider->setMaximumValue(float(m_most));

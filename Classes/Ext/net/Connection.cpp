@@ -190,7 +190,8 @@ bool Connection::openLine() {
 }
 
 bool Connection::pass() {
-    const bool closing = closing_;  // first: what was sent before it is in the queue
+    // First: what was sent before it is in the queue.
+    const bool closing = closing_;
     if (!line_ && (closing || !openLine())) {
         end(transport_ == Transport::tcp);
         return false;

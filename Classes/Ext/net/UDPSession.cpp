@@ -72,7 +72,8 @@ UDPSession::~UDPSession() {
 }
 
 void UDPSession::Update(uint32_t current) {
-    kcp_->current = current;  // first, since acknowledgements are measured against it
+    // First, since acknowledgements are measured against it.
+    kcp_->current = current;
     uint8_t datagram[LongestDatagram];
     for (int i = 0; i < MostDatagrams; i++) {
         const ssize_t length = recv(socket_, datagram, sizeof datagram, 0);

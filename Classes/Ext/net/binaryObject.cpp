@@ -225,7 +225,8 @@ private:
     Ref* truth() { return String::ofByte(number<uint8_t>() == 1); }
     template <class T> Ref* integer() {
         const T value = number<T>();
-        if (std::in_range<uint8_t>(value)) return String::ofByte(uint8_t(value));  // levels, counts and switches: half of all values
+        // Levels, counts and switches: half of all values.
+        if (std::in_range<uint8_t>(value)) return String::ofByte(uint8_t(value));
         char digits[24];
         return new String(digits, size_t(std::to_chars(digits, std::end(digits), value).ptr - digits));
     }

@@ -111,7 +111,8 @@ void makeReady(ikcpcb* kcp) {
 void acceptData(ikcpcb* kcp, const Header& header, const char* data) {
     const int32_t index = distance(header.number, kcp->nextNumber);
     if (index >= int32_t(kcp->receiveWindow)) return;
-    kcp->acknowledgements.push_back({header.number, header.time});  // old ones too: their acknowledgement was lost
+    // Old ones too: their acknowledgement was lost.
+    kcp->acknowledgements.push_back({header.number, header.time});
     if (index < 0) return;
     if (size_t(index) >= kcp->early.size()) kcp->early.resize(index + 1);
     ikcpcb::Received& segment = kcp->early[index];
@@ -237,7 +238,8 @@ int ikcp_input(ikcpcb* kcp, const char* data, long size) {
         data += header.length;
         size -= header.length;
     }
-    acceptAllBefore(kcp, unacknowledged);  // last, since acknowledgements are measured on segments that still fly
+    // Last, since acknowledgements are measured on segments that still fly.
+    acceptAllBefore(kcp, unacknowledged);
     for (uint32_t i = before; i != kcp->firstFlying && kcp->congestionWindow < kcp->sendWindow; i++)
         kcp->congestionWindow += kcp->congestionWindow < kcp->slowStartEnd ? 1 : 1 / kcp->congestionWindow;
     return 0;

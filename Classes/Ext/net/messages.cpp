@@ -16,7 +16,8 @@ std::vector<uint8_t> messagePacket(int controller, int action, Dictionary* param
 std::vector<uint8_t> handshakePacket() {
     Dictionary* params = Dictionary::create();
     params->set("api", "1.3.6");
-    params->set("cl", "IOS version: 10.3");  // on every phone: servers know this client by it
+    // On every phone: servers know this client by it.
+    params->set("cl", "IOS version: 10.3");
     return messagePacket(kSystem, kHandshake, params);
 }
 

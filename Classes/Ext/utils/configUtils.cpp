@@ -59,7 +59,8 @@ bool CCCommonUtils::isOnlineServerId(const std::string& serverList) {
     int server = player().serverId;
     if (serverList == "close") return false;
     if (server <= 0) return true;
-    bool open = true;  // a list without any number is open to all
+    // A list without any number is open to all.
+    bool open = true;
     for (auto& piece : splitString(serverList, ",")) {
         std::vector<std::string> ends = splitString(piece, "-");
         open = ends.empty() || (toInt(ends[0]) <= server && server <= toInt(ends.size() > 1 ? ends[1] : ends[0]));

@@ -29,7 +29,8 @@ std::string CC_SECTOA(long long seconds) {
     std::string time = fmt::format("{:02}:{:02}:{:02}", rest / 3600, rest / 60 % 60, rest % 60);
     if (!days) return time;
     const std::string unit = lang("105592");
-    return fmt::format("{}{} {}", days, unit.empty() ? "d" : unit, time);  // without texts, as in the server's log
+    // Without texts, as in the server's log.
+    return fmt::format("{}{} {}", days, unit.empty() ? "d" : unit, time);
 }
 
 static std::string printed(const char* pattern, va_list arguments) {

@@ -104,7 +104,8 @@ UserBindCancelCommand::UserBindCancelCommand(const std::string& type) : CommandB
 
 void UserBindCancelCommand::onReply(const Dictionary&) {
     toast("105293");
-    const std::string type = m_type == "4" ? "2" : m_type;  // the game centre's stands where the other store's does
+    // The game centre's stands where the other store's does.
+    const std::string type = m_type == "4" ? "2" : m_type;
     const auto kind = std::ranges::find_if(accountKinds, [&](const AccountKind& each) { return type == each.cancelCode; });
     if (kind != std::end(accountKinds)) {
         rememberLink(*kind, "", "");

@@ -168,7 +168,8 @@ void ChangeAllianceAttributesCommand::onReply(const Dictionary& params) {
     takeGoldOf(params);
     if (!player().isInAlliance()) return;
     auto territories = alliance.territories;
-    alliance.updateAllianceInfo(sent);  // but for the name, the keys are the record's
+    // But for the name, the keys are the record's.
+    alliance.updateAllianceInfo(sent);
     alliance.territories = std::move(territories);
     alliance.name = sent.getString("name", alliance.name);
     if (sent.has("abbr")) alliance.abbrRename = 1;

@@ -44,7 +44,8 @@ ToolBuyAndUseCommand::ToolBuyAndUseCommand(int itemId, int count) : ToolCommand(
     putParam("batch", 1);
 }
 void ToolBuyAndUseCommand::onReply(const Dictionary& params) {
-    tools().getToolInfoById(params.getInt("itemId")).CNT += getData()->getInt("num");  // held for a moment, so that the hint counts them
+    // Held for a moment, so that the hint counts them.
+    tools().getToolInfoById(params.getInt("itemId")).CNT += getData()->getInt("num");
     tools().retUseTool(params);
 }
 

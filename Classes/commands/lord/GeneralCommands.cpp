@@ -50,7 +50,8 @@ GeneralSkillResetCommand::GeneralSkillResetCommand(const std::string& uuid, cons
 void GeneralSkillResetCommand::onReply(const Dictionary& params) {
     takeResetPrice(params, m_usesItem);
     if (GeneralInfo* general = lordGeneral()) {
-        postNotification(notice::skillsReset);  // what is shown flies off before it is gone
+        // What is shown flies off before it is gone.
+        postNotification(notice::skillsReset);
         for (const char* ability : abilityGroups::kOfLord)
             for (auto& [id, skill] : general->abilitySkills[ability]) skill->level = 0;
     }

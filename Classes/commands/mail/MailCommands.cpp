@@ -75,7 +75,8 @@ void MailReadStatusBatchCommand::apply(const Dictionary&) {
 void MailDialogReadCommand::apply(const Dictionary&) {
     const std::vector<std::string> types = splitString(getData()->getString("types"), ",");
     if (types.empty()) Module::setMutiMailStatusByType(getData()->getInt("type", -1), Module::kRead, false);
-    bool toldOfLines = false;  // the three types of a conversation's lines are one to the module
+    // The three types of a conversation's lines are one to the module.
+    bool toldOfLines = false;
     for (const std::string& text : types) {
         const int type = toInt(text);
         const bool ofLines = type >= 0 && mailType::isLine(type) && !mailType::isModLine(type);

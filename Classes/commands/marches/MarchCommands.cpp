@@ -76,7 +76,8 @@ void WorldMarchCommand::undo() {
     marchTroops().cancelSavedBattle();
     world().addStamina(m_stamina);
     changeFood(m_food);
-    if (m_food) buildings().confirmStock();  // an amount that was told since may hold it already
+    // An amount that was told since may hold it already.
+    if (m_food) buildings().confirmStock();
     if (m_breaksShield) player().protectEndTime = m_shieldEnd;
     if (HeroInfo* hero = ownHero(std::to_string(m_heroId)); hero && m_tookHero) hero->setHeroState(HERO_FREE);
 }

@@ -32,7 +32,8 @@ static std::string secondsFromUtc() {
 LoginCommand::LoginCommand(int, bool) : CommandBase("login") {
     const Account account = AccountStore::load();
     putParam("netType", CCDevice::getNetworkStatus());
-    if (account.uid.empty()) {  // the server is about to make a player
+    // The server is about to make a player.
+    if (account.uid.empty()) {
         const Size window = Director::getInstance()->getWinSize();
         putParam("country", 1);
         putParam("suggestCountry", false);

@@ -48,7 +48,8 @@ bool LogoutCommand::handleRecieve(Dictionary* reply) {
     Dictionary* params = reply->getDictionary("params");
     if ((isLoading() && m_kind == 0) || !params || !params->has("zoneName")) return true;
     m_params = params;
-    retain();  // until the reload, which tears down whatever may have called us
+    // Until the reload, which tears down whatever may have called us.
+    retain();
     Scheduler::getInstance().schedule(this, &LogoutCommand::doReload, 0, 0, 0.02f);
     return true;
 }

@@ -15,7 +15,8 @@ bool PushSettingCommand::handleRecieve(Dictionary* reply) {
     if (!params) return false;
     if (params->has("errorCode")) {
         toast(params->getString("errorCode"));
-        m_errors = Errors::none;  // 24 would also tell of a lost connection
+        // 24 would also tell of a lost connection.
+        m_errors = Errors::none;
         callFail(NetResult::create(24));
     } else callSuccess(NetResult::create(0));
     return true;

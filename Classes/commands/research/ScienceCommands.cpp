@@ -13,7 +13,8 @@ ScienceDirectlyCommand::ScienceDirectlyCommand(int scienceId) : CommandBase("sci
     withHint();
 }
 void ScienceDirectlyCommand::onReply(const Dictionary& params) {
-    ScienceController::useUpGoods(params.getInt("itemId"));  // before the reply names those of the level after
+    // Before the reply names those of the level after.
+    ScienceController::useUpGoods(params.getInt("itemId"));
     sciences().retDirResearchScience(params);
 }
 

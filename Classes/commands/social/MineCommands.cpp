@@ -10,7 +10,8 @@ FBMineDigCommand::FBMineDigCommand() : CommandBase("mine.dig"), m_miners(std::ex
 void FBMineDigCommand::undo() { friendsMine().miner = m_miners; }
 
 void FBMineDigCommand::onReply(const Dictionary& params) {
-    Ref* gold = params.objectForKey("gold");  // a total, or a dictionary with one
+    // A total, or a dictionary with one.
+    Ref* gold = params.objectForKey("gold");
     if (const auto* won = dynamic_cast<Dictionary*>(gold)) gold = won->objectForKey("gold");
     storeValue(player().gold, gold);
     if (const Dictionary* item = params.getDictionary("goods"))

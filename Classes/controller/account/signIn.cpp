@@ -123,7 +123,8 @@ void signIn(const AccountKind& kind, Node* window, std::function<void(const Outs
 
 void signOut(const AccountKind& kind) {
     if (kind.platform < 0) {
-        settings().setScrambledForKey("tmpFaceBook_token", "");  // its kit may have forgotten him since, the settings haven't
+        // Its kit may have forgotten him since, the settings haven't.
+        settings().setScrambledForKey("tmpFaceBook_token", "");
         if (FBUtilies::fbIsLogin()) FBUtilies::fbLogout();
     } else if (CCDevice::isConnected_Platform(kind.platform)) {
         CCDevice::logout_Platform(kind.platform);

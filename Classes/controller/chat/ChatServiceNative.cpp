@@ -68,7 +68,8 @@ void ChatServiceNative::readSwitches(const Dictionary& dataConfig) {
     const Dictionary *functions = dataConfig.getDictionary("function_on2"), *chat = dataConfig.getDictionary("chat_switch");
     enableNativeChat = (isAlwaysOn || dataConfig.getInt("orginal_chat") == 1) && JavaBridge::getInstance().has(kShowChat);
     enableNativeMail = enableNativeChat && functions && functions->getInt("k6") == 1;
-    for (int server : {1, 2, 3}) setStandaloneServerEnable(server, false);  // of the module's own; it keeps what it had
+    // Of the module's own; it keeps what it had.
+    for (int server : {1, 2, 3}) setStandaloneServerEnable(server, false);
     enableChatBot = dataConfig.getInt("alice_chat_servcie_android") == 1;
     if (chat) m_autoTranslateWithGoogle = chat->getInt("k1");
     if (chat && (chat->getString("k10") == "0" || chat->getString("k10") == "1")) setDefaultTranslateEnable(chat->getInt("k10"));

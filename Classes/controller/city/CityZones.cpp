@@ -152,7 +152,8 @@ void FunBuildController::endUnlockBlock(const Dictionary& params) {
     initOpenTile(params.getString("openedPos"));
     if (block <= 0) return;
     if (CityActors* city = CityActors::shown()) {
-        int next = claimed;  // after the last one there is no next
+        // After the last one there is no next.
+        int next = claimed;
         for (auto& [id, list] : zoneBlocks)
             if (isCityZoneListUnlocking(id) && list.position != -1) {
                 next = id;

@@ -223,7 +223,8 @@ void FunBuildController::retDataFromServer(const Dictionary* init) {
     ++m_loads;
     m_needRefresh = false;
     const FunBuildInfo* main = getFunbuildById(buildingIds::kHeadquarters);
-    const int levelBefore = main ? main->level : INT_MAX;  // at the first login, nothing has risen
+    // At the first login, nothing has risen.
+    const int levelBefore = main ? main->level : INT_MAX;
     readField(init, true);
     std::set<int> standing;
     eachDictionary(buildings, [&](const Dictionary& dict) {

@@ -50,7 +50,8 @@ void FunBuildController::StartMoveBuild(int gold) {
 
 // Two buildings change places, or one goes to an empty place. What they will be goes with them.
 static void exchange(std::map<int, FunBuildInfo>& table, int a, int b, int newA, int newB) {
-    auto first = table.extract(a), second = table.extract(b);  // the nodes stay: actors of the city point to them
+    // The nodes stay: actors of the city point to them.
+    auto first = table.extract(a), second = table.extract(b);
     auto place = [&](auto& node, int id) {
         if (!node) return;
         node.key() = id;

@@ -102,7 +102,8 @@ bool FunBuildController::startGetFunBuildProduct(int id) {
     });
     request->undo([id, before, now] {
         if (FunBuildInfo* again = getInstance()->getFunbuildById(id); again && again->refreshTime == now) again->refreshTime = before;
-        getInstance()->confirmLater(id);  // without an answer it may have worked
+        // Without an answer it may have worked.
+        getInstance()->confirmLater(id);
     });
     request->sendAndRelease();
     askAgain();

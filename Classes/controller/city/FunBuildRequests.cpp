@@ -93,7 +93,8 @@ void FunBuildController::workRefused(const BuildingUndo& undo) {
     if (undo.loads != m_loads) return;
     for (auto& [id, count] : undo.items) tools().giveBack(id, count);
     freeBooking(undo);
-    if (FunBuildInfo* record = getFunbuildById(undo.id)) *record = undo.before;  // a new one stays at level 0 until the refresh
+    // A new one stays at level 0 until the refresh.
+    if (FunBuildInfo* record = getFunbuildById(undo.id)) *record = undo.before;
     if (undo.servingEnd > 0) foodShops().setEndTime(undo.servingEnd);
     postNotification(notice::queueRemoved);
     postNotification(notice::upgradeNeedsChanged);
@@ -132,7 +133,8 @@ static void readStock(const Dictionary& params) {
 bool FunBuildController::startOpenFunBuild(int type, int pos, int gold, bool payMissing) {
     if (type < 1 || type >= INT_MAX / buildingIds::kPlaces || pos < 0 || pos >= buildingIds::kPlaces) return false;
     const int id = getBuildKey(type, pos);
-    if (getFunbuildById(id)) return false;  // it stands, or a request for it is on its way
+    // It stands, or a request for it is on its way.
+    if (getFunbuildById(id)) return false;
     FunBuildInfo record(LocalController::shared()->getObjectByKey(std::to_string(type)));
     if (record.type != type) {
         logWarn("building {} isn't in the configuration", type);
@@ -205,7 +207,8 @@ bool FunBuildController::startUpFunBuild(int id, int gold, bool payMissing) {
     record->goldWait = paid == kGoldAtOnce;
     const double end = record->updateTime;
     if (id == buildingIds::kHeadquarters) AppLibHelper::fbEventMainBuildingLevel(record->level + 1);
-    deduct(*record);  // what it tells may change the table
+    // What it tells may change the table.
+    deduct(*record);
 
     auto request = buildCommand("build.upgrade", undo.before.uuid, paid, undo);
     request->onReply([undo, paid](const Dictionary& params) {
@@ -275,7 +278,8 @@ void FunBuildController::endOpenFunBuild(const Dictionary& params, int gold, int
 void FunBuildController::endUpFunBuild(const Dictionary& params, int gold, int id) {
     if (gold == kGoldAtOnce && params.has("remainGold")) {
         finishAtOnce(params, id, buildingState::upgraded);
-        postNotification(notice::queueRemoved);  // the builder that was booked isn't needed
+        // The builder that was booked isn't needed.
+        postNotification(notice::queueRemoved);
         if (buildingIds::typeOf(id) != buildingTypes::kHeadquarters) return;
         postNotification(notice::initDone);
         return;
@@ -349,7 +353,8 @@ int FunBuildController::NewcostCD(int id) {
         takeBackSpeedUps(std::exchange(tools().accPropMap, {}), qid);
         return notSped();
     }
-    if (!finishNow) record->updateTime = end;  // else the city's tick would complete what the server may yet refuse
+    // Else the city's tick would complete what the server may yet refuse.
+    if (!finishNow) record->updateTime = end;
     queues().newStartCCDQueue(qid, finishNow, 0, markOf(*record), 1, finishedWhenDue(id));
     if (m_needRefresh) {
         postNotification(notice::speedUpDone);

@@ -97,7 +97,8 @@ static void bookPower(const FunBuildInfo& risen) {
 bool FunBuildController::completeUpOrCreate(int id, bool isCreate) {
     FunBuildInfo *record = getFunbuildById(id), *next = getUpFunbuildById(id, true);
     if (!record) return false;
-    if (!next) {  // nobody told what the new level is like: show it, and ask
+    // Nobody told what the new level is like: show it, and ask.
+    if (!next) {
         if (buildingIds::typeOf(id) != buildingTypes::kHeadquarters) ++record->level;
         record->state = idle;
         record->updateTime = 0;
@@ -188,7 +189,8 @@ void FunBuildController::updateDataAboutBuild(int id) {
 
 void FunBuildController::reactToMainLevel(int level) {
     postNotification(notice::headquartersUpgraded);
-    UserDefault::getInstance().setBoolForKey("AccountBindPopUp", false);  // how to keep the game safe is told once for each level
+    // How to keep the game safe is told once for each level.
+    UserDefault::getInstance().setBoolForKey("AccountBindPopUp", false);
     cityHooks().mainBuildingRose(level);
     if (level == 3) postNotification(notice::somebodyTalks);
     if (level == 4) UserDefault::getInstance().setIntegerForKey("survivor_flag", 0);

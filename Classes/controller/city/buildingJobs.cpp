@@ -20,7 +20,8 @@ int runningJob(int buildingType) {
 
 int finishedJob(int buildingType) {
     const int type = queueTypes::ofBuilding(buildingType);
-    if (buildingType == kArmory) {  // materials come one by one, and can be taken while more are made
+    // Materials come one by one, and can be taken while more are made.
+    if (buildingType == kArmory) {
         if (const int qid = queues().getCanRecQidByType(queueTypes::kMaterials); qid != QUEUE_NONE) return qid;
         if (QueueInfo* queue = queues().getQueueInfoById(queues().getMinTimeQidByType(queueTypes::kMaterials)); queue && queue->para > 0)
             return queue->qid;

@@ -31,7 +31,8 @@ std::string FunBuildController::getTalkTips() const {
         std::copy_if(m_talkTips[kind].begin(), m_talkTips[kind].end(), std::back_inserter(tips), fits);
     };
 
-    auto stands = [this](int type) { return getBuildNumByType(type) > 0; };  // a queue is there before its building
+    // A queue is there before its building.
+    auto stands = [this](int type) { return getBuildNumByType(type) > 0; };
 
     if (isFree(queueTypes::kBuilding)) putLast(kBuilderFree, [&](const std::string& id) { return stands(number(id, "accept1")); });
     if (isFree(queueTypes::kResearch) && stands(buildingTypes::kInstitute)) putFirst(kResearchFree);

@@ -99,7 +99,8 @@ void ScoreEvents::retSingleScoreData(const Dictionary& params) {
     if (const ContestRow* contest = contestOf(params.getInt("type"))) {
         retRank(params);
         std::vector<CCSafeObject<ActivityInfo>> stages;
-        std::map<int, CCSafeObject<ActivityInfo>> next;  // by kind: the one that runs, or comes first
+        // By kind: the one that runs, or comes first.
+        std::map<int, CCSafeObject<ActivityInfo>> next;
         eachDictionary(params.getArray("eventList"), [&](const Dictionary& entry) {
             const CCSafeObject<ActivityInfo> stage = ActivityInfo::create();
             stage->parse(entry);

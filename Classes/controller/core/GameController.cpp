@@ -73,7 +73,8 @@ void GameController::onTime(float) {
         if (entry == live.end() || entry->second.finishTime != stamp.finishTime) continue;
         long long left = (long long)stamp.finishTime - now;
         bool over = stamp.finishTime <= 0 || left < 0;
-        if (over) live.erase(entry);  // first: the finish callback may set the next one
+        // First: the finish callback may set the next one.
+        if (over) live.erase(entry);
         if (stamp.finishTime <= 0) continue;
 
         auto [first, last] = m_timeObservers.equal_range(stamp.type);

@@ -85,7 +85,8 @@ void SceneController::gotoScene(int id, bool save, bool cleanUp, int pointIndex,
 }
 
 void SceneController::gotoLoading(int) {
-    gameHooks().abandonTransition();  // it would build its scene without a player, or keep the loading screen from leaving
+    // It would build its scene without a player, or keep the loading screen from leaving.
+    gameHooks().abandonTransition();
     if (currentSceneId != kLoadingScene) doLastSceneClear(kLoadingScene);
     doSceneInit({kLoadingScene}, false, true);
 }
@@ -95,7 +96,8 @@ void SceneController::rebuild() {
     m_container->setContentSize(Director::getInstance()->getWinSize());
     for (int level = 0; level < kLevels; ++level) getLevelNode(level)->setContentSize(m_container->getContentSize());
     postNotification(notice::screenChanged);
-    if (currentSceneId == kLoadingScene) return;  // it is in the middle of a login: it only draws itself anew
+    // It is in the middle of a login: it only draws itself anew.
+    if (currentSceneId == kLoadingScene) return;
     const int id = currentSceneId;
     doLastSceneClear(id);
     removeGUI();
@@ -122,7 +124,8 @@ void SceneController::doSceneInit(const SceneRequest& request, bool save, bool c
     Node* layer = row->create(request);
     if (!layer) return logError("scene {} can't be built", request.id);
     setLayerTag(layer, request.id, save, cleanUp);
-    currentSceneId = request.id;  // first: the layer's own entry may ask for it
+    // First: the layer's own entry may ask for it.
+    currentSceneId = request.id;
     getLevelNode(0)->addChild(layer);
     if (row->keepsHud) addGUI();
     else removeGUI();
@@ -161,7 +164,8 @@ void SceneContainer::keyBackClicked() {
     if (scene == kLoadingScene) return;
     if (popups().isAnimating()) return;
     if (PopupBaseView* top = popups().getCurrentPopupView()) {
-        if (top->onBackKey()) return;  // a question answers "cancel", a field lowers its keyboard
+        // A question answers "cancel", a field lowers its keyboard.
+        if (top->onBackKey()) return;
         if (popups().getCurrViewCount() > 1) popups().removePopupView(top, true, false);
         else popups().goBackPopupView();
         return;

@@ -39,7 +39,8 @@ void UpdateManager::sendErrorMessage(UMErrorCode code) {
 bool UpdateManager::checkUpdate() {
     const GlobalData& data = *GlobalData::shared();
     const std::string texts = storage() + "text_" + LocalTextController::shared()->getLanguageFileName() + ".ini";
-    if (setting(kApp) != data.versionName) {  // what the new app has brought is newer
+    // What the new app has brought is newer.
+    if (setting(kApp) != data.versionName) {
         FileUtils::remove(storage() + "database.local.xml");
         FileUtils::remove(texts);
         FileUtils::getInstance().purgeCachedEntries();

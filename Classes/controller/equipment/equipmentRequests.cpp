@@ -82,7 +82,8 @@ static std::function<void()> putBack(const std::string& queueUuid) {
     const QueueInfo* queue = queues().getQueueInfoById(queues().getQueueQidByUuid(queueUuid));
     if (!queue) return [] {};
     return [job = *queue] {
-        (queueState().queueMap[job.qid] = job).autoFinish = false;  // the player tries again, no window does
+        // The player tries again, no window does.
+        (queueState().queueMap[job.qid] = job).autoFinish = false;
         postNotification(notice::queueAdded);
     };
 }
@@ -134,7 +135,8 @@ CommandBase* QJEquipmentController::compoundParts(int part, bool isBatch) { retu
 // --- making materials. The item controller keeps their queue.
 
 static std::function<void()> madeAgain() {
-    return [] { postNotification(notice::materialMade); };  // who showed the order draws what is true
+    // Who showed the order draws what is true.
+    return [] { postNotification(notice::materialMade); };
 }
 
 CommandBase* QJEquipmentController::makeMaterials(int itemId, int count, const std::string& suitId) {

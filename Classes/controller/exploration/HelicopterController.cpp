@@ -22,7 +22,8 @@ int HelicopterController::priceOf(int seconds) {
 }
 
 void HelicopterController::bringBack() {
-    if (isHelicopterBack()) return;  // it came while the question was open
+    // It came while the question was open.
+    if (isHelicopterBack()) return;
     const int price = priceToReturn();
     if (player().gold < price) YesNoDialog::gotoPayTips();
     else queues().startCCDQueue(queueId(), "", false, price, "", 1, 1);

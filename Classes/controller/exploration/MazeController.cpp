@@ -50,7 +50,8 @@ void MazeController::generateNewMaze(int findings) {
         pieceMap[index] = cell.piece(randomInt(0, 1));
         (cell.getiTotalNum() == TiledFourCell::kFull ? inner : edge).push_back(index);
     }
-    for (std::vector<int>* places : {&inner, &edge}) {  // flags stand on whole floor where there is enough of it
+    // Flags stand on whole floor where there is enough of it.
+    for (std::vector<int>* places : {&inner, &edge}) {
         while (places->size() + flagMap.size() > kFlags) places->erase(places->begin() + randomInt(0, int(places->size()) - 1));
         for (int index : *places) flagMap.emplace(int(flagMap.size()) + 1, index);
     }

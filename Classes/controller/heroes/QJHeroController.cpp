@@ -185,7 +185,8 @@ std::string QJHeroController::getOfficerIdByOfficerSkillId(const std::string& sk
 }
 
 int QJHeroController::getHeroSkillLevel(const std::string& skillId) const {
-    const std::string skill = skillId.size() > 6 ? skillId.substr(0, skillId.size() - 2) : skillId;  // a level's record has two digits more
+    // A level's record has two digits more.
+    const std::string skill = skillId.size() > 6 ? skillId.substr(0, skillId.size() - 2) : skillId;
     for (const HeroInfo& hero : ownHeroes())
         if (const HeroConfig& config = heroConfig(hero.heroId);
             std::ranges::count(config.skills, skill) || std::ranges::count(config.turretSkills, skill))

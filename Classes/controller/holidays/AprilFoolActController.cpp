@@ -52,7 +52,8 @@ void AprilFoolActController::askForJoke() {
         const Dictionary* joke = params.getDictionary("foolsdayactivity");
         if (!joke || joke->getInt("ri") != 1) return;
         getInstance()->m_jokeReward = params.getArray("reward");
-        gcmRewards().retReward2(params.getArray("reward"), false);  // it flies when the battle is over
+        // It flies when the battle is over.
+        gcmRewards().retReward2(params.getArray("reward"), false);
         postNotification(notice::aprilFoolOpened);
     });
     request->silently()->sendAndRelease();

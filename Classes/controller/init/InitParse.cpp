@@ -108,7 +108,8 @@ static void complete(const InitReply& reply) {
     if (g_isInLoadingScene && reply.has("two_days_login")) AppLibHelper::sendAdjustTrack("two_days_login");
     // Outside the loading screen the player is in the middle of the game: only what is shown gets fresh numbers.
     postNotification(g_isInLoadingScene ? "InitFinish" : notice::resourcesChanged);
-    if (Reading::current) GlobalData::shared()->loggedIn = GlobalData::shared()->initComplete = true;  // who heard it may have logged out
+    // Who heard it may have logged out.
+    if (Reading::current) GlobalData::shared()->loggedIn = GlobalData::shared()->initComplete = true;
 }
 
 static void finish(const InitReply&) {

@@ -50,7 +50,8 @@ void sections::initStateSelectData(const InitReply& reply) {
             stage.fill(dict);
             stageState().stageSelectMap[stage.chapter].emplace(stage.stage, stage);
         });
-        buildings().updateBlockId();  // which district is next follows from them
+        // Which district is next follows from them.
+        buildings().updateBlockId();
         buildings().loginZoneOrder = buildings().currentZoneOrder;
         for (int difficulty = 0; difficulty < 3; ++difficulty)
             stageState().latestChapterMap[difficulty] = CCCommonUtils::getLatestChapter(difficulty);

@@ -144,7 +144,8 @@ void ToolController::giveBack(int id, int count) {
 }
 
 void ToolController::initToolData(const Dictionary& init) {
-    for (auto& [id, tool] : m_tools) tool.CNT = 0;  // the server doesn't name what was used up meanwhile
+    // The server doesn't name what was used up meanwhile.
+    for (auto& [id, tool] : m_tools) tool.CNT = 0;
     for (const char* section : {"items", "partArray", "materialArray"})
         eachDictionary(init.getArray(section), [this](const Dictionary& item) {
             if (auto found = m_tools.find(item.getInt("itemId")); found != m_tools.end()) found->second.SetInfoFromServer(item, true);

@@ -66,7 +66,8 @@ void ToolController::applyStates(const Dictionary& effects, const ToolInfo* used
     if (ends.has(std::to_string(kMissileHit))) effectState().missileHit = true;
     if (kinds.contains(ToolInfo::kShield)) warnBeforeShieldEnds(runningState(ToolInfo::kShield));
     if (kinds.contains(ToolInfo::kSkin)) checkMaincityCustom();
-    if (!used) kinds.insert(ToolInfo::kSkin);  // windows take this kind for "any state may have changed"
+    // Windows take this kind for "any state may have changed".
+    if (!used) kinds.insert(ToolInfo::kSkin);
     for (int kind : kinds) postNotification(notice::statesChanged, Integer::create(kind));
 }
 

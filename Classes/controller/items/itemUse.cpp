@@ -262,7 +262,8 @@ void ToolController::retUseTool(const Dictionary& reply, bool showHint) {
     const int used = tool.CNT - reply.getInt("count");
     addTool(id, reply.getInt("count"));
     eachDictionary(effects.getArray("extra"), [this](const Dictionary& key) { addTool(key.getInt("itemId"), key.getInt("count")); });
-    if (isProtectTool(id) && used > 0) PrisonController::releaseAll();  // behind a shield the heroes of other lords go free
+    // Behind a shield the heroes of other lords go free.
+    if (isProtectTool(id) && used > 0) PrisonController::releaseAll();
     showUseHint(tool, used, showHint);
 
     const bool opensLikeChest = tool.type == ToolInfo::kPack && tool.paraMap.contains(4) && !tool.paraMap.at(4).empty();

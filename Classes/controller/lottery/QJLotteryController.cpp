@@ -110,7 +110,8 @@ static int chosenArrangement() {
     constexpr int kFirst = 100000;
     const Dictionary& all = *LocalController::shared()->getGroupByKey("lottery_info");
     const int count = CCCommonUtils::castDict(all.objectForKey(std::to_string(kFirst)))->getInt("count");
-    if (count < 2) return kFirst + std::max(0, count);  // the first record may hold the count alone
+    // The first record may hold the count alone.
+    if (count < 2) return kFirst + std::max(0, count);
     const std::string last = settings().getStringForKey(kVariant);
     int variant = randomInt(0, count - 1);
     if (std::to_string(variant) == last) variant = (variant + 1) % count;

@@ -86,7 +86,8 @@ void LuaController::readLogin(const Dictionary& reply) {
     m_package->packageMd5 = reply.getString("luaCode_v3");
     m_package->packageSize = reply.getInt("luaSize", m_package->packageSize);
     m_package->unzipSize = reply.getInt("luazipSize", m_package->unzipSize);
-    if (isLuaOpen()) m_package->checkPackage();  // so that it is there when the first window wants it
+    // So that it is there when the first window wants it.
+    if (isLuaOpen()) m_package->checkPackage();
 }
 
 bool LuaController::isLuaOpen() const { return m_package->isOpen(); }

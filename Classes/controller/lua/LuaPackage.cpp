@@ -140,7 +140,8 @@ const tagDownRes* LuaPackage::getCurTagDownRes(const std::string& name) const { 
 void LuaPackage::advance() {
     if (isBusy() || !isOpen()) return;
     std::erase_if(m_pending, [](auto& entry) { return !canHavePack(entry.first); });
-    if (m_pending.empty() || !checkPackage()) return;  // packs belong to a package: that comes first
+    // Packs belong to a package: that comes first.
+    if (m_pending.empty() || !checkPackage()) return;
     std::erase_if(m_pending, [this](auto& entry) { return hasPack(entry.first, entry.second.md5, entry.second.kind); });
     if (!m_pending.empty()) updateNewResource(m_pending.begin()->second);
 }
@@ -173,7 +174,8 @@ bool LuaPackage::updateNewResource(const tagDownRes& pack) {
 
 bool LuaPackage::start(Job job, int space) {
     if (isBusy() || !m_around.hasSpace(space)) return false;
-    initMD5Info();  // before a new package brings its own
+    // Before a new package brings its own.
+    initMD5Info();
     m_job = job;
     m_around.fetch({
         .url = job.url,
@@ -225,13 +227,15 @@ void LuaPackage::dealwithError() {
     }
     m_around.later(2, [this, name] {
         m_job.reset();
-        if (name.empty()) return;  // the package is tried again when the next screen asks for it
+        // The package is tried again when the next screen asks for it.
+        if (name.empty()) return;
         if (const tagDownRes* again = getCurTagDownRes(name)) updateNewResource(*again);
     });
 }
 
 void LuaPackage::saveClientVersion(const Job& job) {
-    for (const char* own : {"files", "noticeFiles"}) m_manifest.erase(own);  // those of the old package say nothing of this one
+    // Those of the old package say nothing of this one.
+    for (const char* own : {"files", "noticeFiles"}) m_manifest.erase(own);
     if (FileUtils::exists(manifestPath())) writeManifest(readManifest());
     m_clientVersion = job.version;
     CCCommonUtils::saveDataToLocal(kClientVersion, m_clientVersion);
@@ -243,7 +247,8 @@ void LuaPackage::savePack(const Job& job) {
     m_manifest[job.pack] = job.md5;
     if (installed < brought) replaceNewLuaFile();
     writeManifest(std::max(installed, brought));
-    FileUtils::remove(root() + "/pack");  // scripts that weren't taken must not come in with a later pack
+    // Scripts that weren't taken must not come in with a later pack.
+    FileUtils::remove(root() + "/pack");
     m_pending.erase(job.pack);
 }
 

@@ -109,7 +109,8 @@ void LuaController::changeChatNotice(Ref*) {
 void LuaController::closeChatNotice(Ref*) {
     if (!m_noticeContainer) return;
     m_noticeContainer->removeAllChildren();
-    if (m_notices.empty()) m_noticeContainer->stopAllActions();  // otherwise the next one comes at its time
+    // Otherwise the next one comes at its time.
+    if (m_notices.empty()) m_noticeContainer->stopAllActions();
 }
 
 void LuaController::clearChatNotice() {

@@ -78,7 +78,8 @@ std::string RoomMessage::text() const {
 }
 
 MailDialogInfo* RoomMessage::line() const {
-    MailDialogInfo* line = MailDialogInfo::create(sent);  // some keys are those of any line
+    // Some keys are those of any line.
+    MailDialogInfo* line = MailDialogInfo::create(sent);
     line->type = mailType::room;
     line->uid = line->fromUid = senderUid;
     line->fromName = sent.getString("senderName");
@@ -119,7 +120,8 @@ void MailController::createChatRoom(const Uids& members, Text name, Text firstLi
     if (!firstLine.empty()) request->putParam("msg", firstLine);
     request->onReply([name](const Dictionary& reply) {
         MailController& self = mails();
-        MailInfo& room = self.roomOf(reply.getString("id"));  // its first message may still be on its way
+        // Its first message may still be on its way.
+        MailInfo& room = self.roomOf(reply.getString("id"));
         room.senderName = name;
         if (!self.m_isNewMailList && Bridge::isChatShowing) Bridge::exitChatActivityFrom2dx(false);
         self.handleMailMessageForOpen(room);

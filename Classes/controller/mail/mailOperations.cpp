@@ -96,7 +96,8 @@ CommandBase* MailController::removeMail(MailInfo& mail) {
         else if (!gone.isConversation() && !asGroup(gone))
             ChatServiceNative::deleteMail(gone.uid, ChatServiceNative::kSystemMail, gone.type);
         mails().dropDeleted(gone.uid);
-        gone.setUnreadItems(0);  // its window still closes, and has nothing to tell
+        // Its window still closes, and has nothing to tell.
+        gone.setUnreadItems(0);
     });
 }
 

@@ -177,7 +177,8 @@ MailInfo* MailController::addOneDialogToMailEnd(const Dictionary& dict, bool isU
     });
     if (!isNew) return mail;
     mail->showNewestLine();
-    if (!line->fromName.empty() && line->fromUid != player().uid) {  // he may have another name by now
+    // He may have another name by now.
+    if (!line->fromName.empty() && line->fromUid != player().uid) {
         mail->senderName = mail->fromName = line->fromName;
         mail->alliance = dict.getString("alliance", mail->alliance);
         mail->modLanguage = dict.getString("modLanguage", mail->modLanguage);

@@ -33,7 +33,8 @@ void translateText(const TranslationOrder& order, std::function<void(std::option
     request->setUrl(address + "/v2/client.php");
     request->setRequestType(HttpRequest::Type::post);
     request->setRequestData(translationForm(order));
-    request->setHeaders({"Expect:"});  // the form goes at once, however long it is
+    // The form goes at once, however long it is.
+    request->setHeaders({"Expect:"});
     request->setTag("mail_translate_request");
     request->options.timeout = 3;
     request->setResponseCallback([done = std::move(done)](HttpClient*, HttpResponse* response) {

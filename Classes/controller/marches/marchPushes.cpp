@@ -267,7 +267,8 @@ void onLost(Dictionary* params) {
 void onSpeedUp(Dictionary* params) {
     MarchInfo* march = world().getMarchInfo(params->getString("uuid"));
     if (!march || (params->has("team") && ownMarchLedBy(march->uuid))) return;
-    march->startTime = params->getDouble("st", march->startTime);  // moved too, so that the line's pieces stay where they are
+    // Moved too, so that the line's pieces stay where they are.
+    march->startTime = params->getDouble("st", march->startTime);
     march->endTime = params->getDouble("et");
     march->parseMarchTime(params->getArray("mt2"));
     march->redraw = true;
@@ -351,6 +352,7 @@ constexpr PushRow marchPushRows[] = {
 
 void registerMarchData() {
     features::add(marchPushRows);
-    static Ref* const clock = new Ref;  // the controller comes and goes with the player
+    // The controller comes and goes with the player.
+    static Ref* const clock = new Ref;
     Scheduler::getInstance().schedule(clock, "enemies", [](float) { enemyInfo().onEnterFrame(); }, 1);
 }

@@ -204,7 +204,8 @@ void NetController::transmit(CommandBase& request) {
             setNetStatus(4);
             return JavaNet::main().login(login->getData(), login->getUsername(), login->getPassword());
         }
-        login->retain();  // until the Java part has added what it knows, and says so
+        // Until the Java part has added what it knows, and says so.
+        login->retain();
         if (JavaNet::queryLoginParam(login->getData(), login)) return;
         SimpleNetController::shared()->doLogin(login, getZone());
         login->release();
@@ -382,7 +383,8 @@ void NetController::ask(const std::string& text, const std::vector<DialogButton>
 
 void NetController::endSession(std::function<Node*()> ask, bool pauses) {
     constexpr float kInterval = 0.5f;  // enough for it to fade in
-    setIsLogout(true);                 // no login behind the dialog: two devices would push each other out for ever
+    // No login behind the dialog: two devices would push each other out for ever.
+    setIsLogout(true);
     m_farewell = std::move(ask);
     m_farewellPauses = pauses;
     m_farewellDialog = m_farewell();

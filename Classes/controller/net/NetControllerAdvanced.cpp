@@ -138,7 +138,8 @@ void NetControllerAdvanced::handleRecieve(Dictionary* reply) {
     constexpr const char* kMark = "IsFromCrossObserver";
     if (!reply) return;
     reply->set(kMark, "1");
-    if (Dictionary* params = reply->getDictionary("params")) params->set(kMark, "1");  // all that the handlers of pushes see
+    // All that the handlers of pushes see.
+    if (Dictionary* params = reply->getDictionary("params")) params->set(kMark, "1");
     RequestRoad::handleRecieve(reply);
 }
 
@@ -170,7 +171,8 @@ void NetControllerAdvanced::doReconnection() { makeLogin()->sendAndRelease(); }
 // --- the visitor's login
 
 void LoginCrossServerCommand::setDefaultUserName() {
-    const UserDefault& settings = UserDefault::getInstance();  // written when the player chose the kingdom
+    // Written when the player chose the kingdom.
+    const UserDefault& settings = UserDefault::getInstance();
     m_username = settings.getScrambledForKey("na_uid");
     putParam("uid", m_username);
     putParam("sid", toInt(settings.getScrambledForKey("na_sid")));

@@ -80,7 +80,8 @@ static void onServerStop(Dictionary* params) {
 
 // The loading screen would take the dialog with it.
 static void onSaveDamaged(Dictionary* params) {
-    const bool isOlder = params && params->getBool("isOlder");  // the city is still there, as it was some minutes before
+    // The city is still there, as it was some minutes before.
+    const bool isOlder = params && params->getBool("isOlder");
     const auto tellInCity = [isOlder](float) {
         if (g_isInLoadingScene) return;
         tell(isOlder ? "E100902" : "E100901");

@@ -98,7 +98,8 @@ void RequestRoad::onSendPendRequest(float) {
 void RequestRoad::handleRecieve(Dictionary* reply) {
     if (!reply) return;
     printDebugKeyValue("CMD", reply->getString("cmd"));
-    const Requests asked = m_sent;  // a handler may send and fail others
+    // A handler may send and fail others.
+    const Requests asked = m_sent;
     for (auto& request : asked) {
         const auto stillWaits = [&] { return std::find(m_sent.begin(), m_sent.end(), request); };
         if (stillWaits() == m_sent.end() || !request->onHandleRecieve(reply)) continue;
@@ -148,7 +149,8 @@ void RequestRoad::checkSendTimeout(float) {
             continue;
         }
         place = m_sent.erase(place);
-        if (request->getRecieve()) delayed = true;  // answered, but by a reply that it didn't want
+        // Answered, but by a reply that it didn't want.
+        if (request->getRecieve()) delayed = true;
         else if (request->getCommand() == "login.init") callLater([request] { request->send(); });
         else failLater(request);
     }

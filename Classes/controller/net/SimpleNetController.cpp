@@ -31,7 +31,8 @@ void SimpleNetController::connect(const std::string& host, int port) {
                                         },
                                         [this](Dictionary* reply) {
                                             m_events.received(reply);
-                                            prepareHeartbeat();  // the login's reply and the init data change what it says
+                                            // The login's reply and the init data change what it says.
+                                            prepareHeartbeat();
                                         },
                                         [this](bool lost) {
                                             disconnect();

@@ -75,12 +75,14 @@ CommandBase* AchievementController::getReward(const std::string& id) {
         if (step.id != id) step.initData(id);
         step.state = A::kTaken;
         rewarded.insert(id);
-        updateMyMedalInfo();  // before the next step takes its place
+        // Before the next step takes its place.
+        updateMyMedalInfo();
         updateAchievement(params.getDictionary("next"), false);
         postNotification(notice::achievementsChanged);
         if (params.has("medal")) data().medal = params.getString("medal");
     });
-    request->undo([this] { getDataFromServer(); });  // what is known of it may be old
+    // What is known of it may be old.
+    request->undo([this] { getDataFromServer(); });
     return request->withHint()->with("id", id);
 }
 

@@ -53,7 +53,8 @@ void QuestController::initQuest(const Array* quests) {
         ++m_typeCounts[quest->type];
         allQuests[std::string(id.view())] = quest;
     }
-    for (auto& task : chapterTasks) allQuests[task->id] = task;  // they go on, and windows hold them
+    // They go on, and windows hold them.
+    for (auto& task : chapterTasks) allQuests[task->id] = task;
     eachDictionary(quests, [this](const Dictionary& quest) { update(quest, false); });
 }
 

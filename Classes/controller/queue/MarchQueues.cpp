@@ -115,7 +115,8 @@ void onTheWay(QueueInfo& entry, const M& march) {
     if (isRally(march)) entry.finishTime = march.endTime;
     if (march.method == kGiftMarch) entry.key = lang("108572");
     if (march.method != kMissileMarch) return;
-    const bool isAbroad = march.steps.point2 > 0;  // only a missile that crosses to another State has steps
+    // Only a missile that crosses to another State has steps.
+    const bool isAbroad = march.steps.point2 > 0;
     const worldGrid::Tile place = isAbroad ? worldGrid::tileOf(march.steps.point2) : target;
     entry.key = "K" + std::to_string(isAbroad ? march.steps.serverId : march.serverId) + " " + lang("105521", place.x, place.y);
 }
@@ -156,7 +157,8 @@ void QueueController::addMarchQueueInfo(const std::string& uuid) {
     if (march->state == kMarchGoing) onTheWay(entry, *march);
     else if (march->state == kMarchStaying) atTarget(entry, *march, now);
     else if (march->state == kMarchReturning) entry.key = lang("108572");
-    if (march->provisionalEnd) entry.finishTime = 1;  // the next tick, in seconds, ends it
+    // The next tick, in seconds, ends it.
+    if (march->provisionalEnd) entry.finishTime = 1;
     postNotification(notice::queueRemoved);
 }
 

@@ -126,7 +126,8 @@ void QueueController::onEnterFrame(float) {
     if (!data().loggedIn || data().initParseBusy) return;  // the tables are being filled
     tickHireCamp();
     const double now = data().getWorldTime();
-    std::vector<int> due;  // who hears of an end may change the table
+    // Who hears of an end may change the table.
+    std::vector<int> due;
     for (auto& [qid, queue] : queueState().queueMap) {
         if (!queue.hasJob()) continue;
         if (now >= queue.finishTime) due.push_back(qid);

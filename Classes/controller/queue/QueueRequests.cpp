@@ -53,8 +53,9 @@ void QueueController::speedUp(CommandBase* request, int qid, bool finishAfter, C
         if (queue && before.type == queueTypes::kBuilding && queue->key == before.key) {
             FunBuildInfo* record = buildings().getFunbuildById(toInt(before.key));
             if (record && record->hasTimer()) record->updateTime = queue->finishTime;
-            buildings().confirmLater(toInt(before.key));  // without an answer it may have worked
-        } else buildings().getDataFromServer();           // an amount that was told since may hold already what is given back
+            // Without an answer it may have worked.
+            buildings().confirmLater(toInt(before.key));
+        } else buildings().getDataFromServer();  // an amount that was told since may hold already what is given back
         if (before.type == queueTypes::kResearch) sciences().confirm(getItemId(before.key));
         postNotification(notice::queueTimeChanged);
         postNotification(notice::speedUpDone);
@@ -279,7 +280,8 @@ void QueueController::rentQueue(int qid, int seconds, bool withCheck, std::funct
         getInstance()->endRentQueue(params);
         if (answered) answered();
     });
-    request->undo([] { getInstance()->endRentQueue(*Dictionary::create()); });  // who waits for the builder hears of it too
+    // Who waits for the builder hears of it too.
+    request->undo([] { getInstance()->endRentQueue(*Dictionary::create()); });
     m_canRent = false;
     request->sendAndRelease();
 }

@@ -150,11 +150,13 @@ void ScienceController::initScience(const Dictionary& init) {
 
 void ScienceController::retScienceData(const Dictionary& params) {
     scienceInfo().initSelf();
-    allianceState().updateSciences(params.getArray("allianceScience"));  // some servers send it here, not with the alliance
+    // Some servers send it here, not with the alliance.
+    allianceState().updateSciences(params.getArray("allianceScience"));
     const Array* states = params.getArray("science");
     if (!states) return;
     scienceInfo().initScienceState(states, applyScienceState);
-    if (!std::exchange(m_unsure, {}).empty()) {  // and all else that a lost answer may have kept from us
+    // And all else that a lost answer may have kept from us.
+    if (!std::exchange(m_unsure, {}).empty()) {
         Scheduler::getInstance().unschedule(this, &ScienceController::reload);
         eachDictionary(params.getArray("queue"), [](const Dictionary& queue) { queues().addQueueInfo(queue); });
         eachDictionary(params.getArray("goods"), [](const Dictionary& item) { tools().pushAddTool(item); });
@@ -196,7 +198,8 @@ void ScienceController::takeNewLevel(const Dictionary& state) {
     const int before = science->level;
     applyScienceState(*science, state);
     updateSciencePower(state.getInt("sciencePower"));
-    if (science->level <= before) return;  // a reload has told of it first
+    // A reload has told of it first.
+    if (science->level <= before) return;
     postNotification(notice::scienceFinished, Integer::create(science->scienceId));
     onScienceFinish(*science);
 }

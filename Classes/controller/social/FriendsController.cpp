@@ -191,7 +191,8 @@ void FriendsController::resetLocalSeenApply() {
 }
 
 void FriendsController::checkHasNewApplyForMe() {
-    std::vector<std::string> unseen;  // first: who hears may change the table
+    // First: who hears may change the table.
+    std::vector<std::string> unseen;
     for (auto& [uid, info] : m_contactDict)
         if (info->contact() == Contact::asksMe && !bHasInfoInApplySeenLocal(uid)) unseen.push_back(uid);
     for (const std::string& uid : unseen) tellOf(notice::friendAppliesUnseen, uid);

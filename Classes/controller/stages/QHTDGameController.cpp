@@ -28,7 +28,8 @@ bool QHTDGameController::hasStrength() const { return data().stageStrength >= en
 
 TurretCard QHTDGameController::cardOf(const FunBuildInfo& building) const {
     TurretCard card = TDGameController::cardOf(everydayHero(), building.level, 0, 0);
-    card.hero.clear();  // nobody is there who could learn from it
+    // Nobody is there who could learn from it.
+    card.hero.clear();
     const HeroInfo* hero = building.heroId ? ownHero(std::to_string(building.heroId)) : nullptr;
     if (hero && hero->isAvailable()) {
         const TurretCard own = TDGameController::cardOf(std::to_string(building.heroId), hero->heroLevel, hero->quality, hero->star);

@@ -131,7 +131,8 @@ void WorldController::update(float seconds) {
     int drawn = 0;
     std::vector<std::string> ended;
     for (auto& [uuid, march] : marches) {
-        if (!hasMapData) march.drawState = kDrawMoving;  // a fight that nobody saw isn't shown later
+        // A fight that nobody saw isn't shown later.
+        if (!hasMapData) march.drawState = kDrawMoving;
         if (waitsForLeader(march)) continue;
         if (hasMapData && drawn < kNewDrawingsAFrame) drawn += WorldMap::shown()->updateMarchTarget(march, now, seconds);
         if (checkOverTimeMarch(march, seconds)) ended.push_back(uuid);

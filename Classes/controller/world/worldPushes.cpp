@@ -173,6 +173,7 @@ constexpr InitRow worldInitRows[] = {
 void registerWorldData() {
     features::add(worldPushRows);
     features::add(worldInitRows);
-    static Ref* const clock = new Ref;  // the controller comes and goes with the player
+    // The controller comes and goes with the player.
+    static Ref* const clock = new Ref;
     Scheduler::getInstance().scheduleUpdate(clock, 0, [](float seconds) { world().update(seconds); });
 }

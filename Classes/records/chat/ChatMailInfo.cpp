@@ -27,7 +27,8 @@ ChatMailInfo* ChatMailInfo::create(const ChatInfo& line, bool isNew) {
     entry->attachmentId = line.attachmentId();
     entry->sequenceId = line.seqId;
     entry->lastUpdateTime = line.lastUpdateTime;
-    if (line.post == chatPost::equipment) {  // told by its colour, from 0, and its name
+    // Told by its colour, from 0, and its name.
+    if (line.post == chatPost::equipment) {
         const QJEquipmentPartsInfo piece(LocalController::shared()->getObjectByKey(std::to_string(line.equipId)));
         if (piece.color > 0) entry->msg = std::to_string(piece.color - 1) + "|" + piece.name;
     }

@@ -75,7 +75,8 @@ void FunBuildInfo::SetInfoFromXml(const Dictionary* config) {
     fillRecord(*this, configFields, *config);
     fillRecord(*this, sharedFields, *config);
     int sum = 0, at = 0;
-    const std::string powers = config->getString("power");  // all levels so far; the map has each level's own
+    // All levels so far; the map has each level's own.
+    const std::string powers = config->getString("power");
     for (auto part : splitText(powers, ";")) {
         if (part.empty()) continue;
         int upTo = toInt(part);

@@ -19,7 +19,8 @@ std::array<int, forging::kQualities> forging::chances(const std::vector<int>& ma
         return result;
     }
     const size_t steps = std::min<size_t>(decline.size(), 5);
-    const auto lift = [&](int quality) {  // what the materials below add to a quality
+    // What the materials below add to a quality.
+    const auto lift = [&](int quality) {
         const size_t terms = steps - std::min(steps, size_t(quality - 1));
         return quality > 5 ? 0 : std::accumulate(decline.begin(), decline.begin() + terms, 0.f);
     };

@@ -74,7 +74,8 @@ void HeroInfo::fill(const Dictionary& dict) {
                         ::heroState().skillEffects[heroId][skill.getInt("skillId")].parse(*runs);
                     return;
                 }
-                passiveEffects.clear();  // the table holds those of the last passive skill
+                // The table holds those of the last passive skill.
+                passiveEffects.clear();
                 eachDictionary(skill.getArray("heroEffect"), [&](Dictionary& effects) { addEffects(passiveEffects, &effects); });
             });
         }

@@ -43,7 +43,8 @@ MerchantToolInfo::MerchantToolInfo(const Dictionary& goods) {
         {"type", &M::type},
     };
     fillRecord(*this, fields, goods);
-    if (const std::string both = goods.getString("goodsId"); both.find(';') != both.npos) {  // so the best offer names its goods
+    // So the best offer names its goods.
+    if (const std::string both = goods.getString("goodsId"); both.find(';') != both.npos) {
         const auto parts = splitText(both, ";");
         itemId = toInt(parts[0]);
         itemNum = float(toInt(parts[1]));

@@ -89,7 +89,8 @@ void MailMonsterInfo::parse(const Dictionary& dict) {
     fillRecord(*this, huntedFields, *CCCommonUtils::castDict(dict.objectForKey("def")));
     point = mailContents::pointOf(xy);
     increaseSkillPoint = firstKill ? dict.getInt("increaseSkillPoint") : 0;
-    rateReward = Array::create();  // a list of its own: the message may go on to the Java module
+    // A list of its own: the message may go on to the Java module.
+    rateReward = Array::create();
     eachDictionary(dict.getArray("rateReward"), [this](Dictionary& entry) { rateReward->addObject(&entry); });
     if (exp > 0) {
         Dictionary* experience = Dictionary::create();

@@ -165,7 +165,8 @@ Headline headlineOf(MailInfo& battle) {
     battle.title = attacked ? lang("105547", lang("102187"), castDict(battle.defUser)->getString("name"))
                             : lang("105547", battle.atkUser->getString("name"), lang(battle.battleType == kAtCity ? "108678" : "102187"));
     const auto [kills, losses] = battle.atkGen ? calculateKillandLoss(battle) : Casualties();
-    const int side = attacked ? (won ? 0 : 1) : (won ? 2 : 3);  // took it, didn't take it, held it, lost it
+    // Took it, didn't take it, held it, lost it.
+    const int side = attacked ? (won ? 0 : 1) : (won ? 2 : 3);
 
     if (battle.battleType == kAtCity) {
         constexpr const char* throne[] = {"105700", "105701", "105702", "105703"};

@@ -124,7 +124,8 @@ void MonthCardInfo::setServerInfo(const Dictionary& dict) {
     fillRecord(*this, cardFields, dict);
     storeValue(accepted, dict.objectForKey("accepted"));
     storeValue(canTimes, dict.objectForKey("canTimes"));
-    if (itemId == "9006") return;  // the supply card: nothing more is sent with it
+    // The supply card: nothing more is sent with it.
+    if (itemId == "9006") return;
     storeValue(totalTime, dict.objectForKey("totalTime"));
     storeValue(totalExp, dict.objectForKey("totalExp"));
     storeValue(player().monthCardBrand, dict.objectForKey("brand"));

@@ -3,7 +3,8 @@
 #include "records/data.h"
 
 int VipUtil::getVipLevel(long long points) {
-    std::map<int, long long> needs;  // by record id, which rises with the level
+    // By record id, which rises with the level.
+    std::map<int, long long> needs;
     for (auto& [id, record] : *LocalController::shared()->getGroupByKey("vip"))
         if (auto* dict = dynamic_cast<Dictionary*>(record)) needs[dict->getInt("id")] = dict->getLong("point");
     int level = int(needs.size());

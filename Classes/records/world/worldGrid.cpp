@@ -76,7 +76,8 @@ static const std::vector<uint8_t>& layerNumbers(bool isLand) {
 Terrain terrainAt(Tile tile) {
     if (!isInside(tile)) return {Terrain::stop, kGrassName};
     const int thing = layerNumbers(false)[indexOf(tile) - 1], land = layerNumbers(true)[indexOf(tile) - 1];
-    if (isInCentre(tile)) return {Terrain::neutrally, kCentreName, thing ? thing : land};  // its ash frays out; its rules don't
+    // Its ash frays out; its rules don't.
+    if (isInCentre(tile)) return {Terrain::neutrally, kCentreName, thing ? thing : land};
     for (int number : {thing, land})
         for (auto& kind : terrainKinds)
             if (number >= kind.first && number <= kind.last) return {kind.type, kind.name, number};

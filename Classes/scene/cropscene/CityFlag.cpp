@@ -46,7 +46,8 @@ void CityFlag::showFlag() {
     hideFlag();
     const Node* top = m_city.anchor("m_flagNode");
     std::string& country = player().countryFlag;
-    if (country.empty()) {  // it is drawn when the server knows it too
+    // It is drawn when the server knows it too.
+    if (country.empty()) {
         country = settings().getStringForKey("TheNationalFlag");
         if (country.empty()) country = CCDevice::getCountry();
         if (!country.empty()) (new SetCountryFlagCommand(country))->silently()->sendAndRelease();

@@ -45,7 +45,8 @@ void Person::runEffectAnimation() {
                                  m_civilian ? 5 : 8,
                                  0.1f);
     m_sprite->setAnchorPoint({0.5f, 0.2f});
-    m_sprite->setFlippedX(m_civilian ? move.x < 0 : move.x > 0);  // civilians are drawn facing right, soldiers left
+    // Civilians are drawn facing right, soldiers left.
+    m_sprite->setFlippedX(m_civilian ? move.x < 0 : move.x > 0);
     runAction(Sequence::create(MoveBy::create(move.length() / kSpeed, move),
                                CallAction::create([this] { m_sprite->stopAllActions(); }),
                                DelayTime::create(0.2f),

@@ -67,7 +67,8 @@ void CityGuide::onBuildingsUp() {
 }
 
 void CityGuide::onTick(int) {
-    if (m_city.isCanMove()) goToAwaitedTarget();  // the entry's own camera move comes first
+    // The entry's own camera move comes first.
+    if (m_city.isCanMove()) goToAwaitedTarget();
 }
 
 void CityGuide::onExit() {
@@ -324,7 +325,8 @@ void CityGuide::removeFirstBattle() {
 
 void CityGuide::onFirstBattleLeft() {
     isInStartFight = isInStartFightGuide = false;
-    if (isInTutorial()) return;  // its later steps bring the rest back
+    // Its later steps bring the rest back.
+    if (isInTutorial()) return;
     m_city.setUnMoveScence(false);
     if (UIComponent* hud = UIComponent::getInstance()) hud->setFeedBackVisible();
     setCargoNodeVisible(true);

@@ -96,7 +96,8 @@ std::vector<CityTroops::Square> CityTroops::squaresOf(const std::array<int, 4>& 
     std::array<int, 4> squares;
     int total = 0;
     for (int i = 0; i < 4; ++i) total += squares[i] = std::max(free[i], 0) / kSquareSize + 1;
-    if (total > kStandingPoints) {  // by shares; the largest takes what is left
+    // By shares; the largest takes what is left.
+    if (total > kStandingPoints) {
         int& largest = *std::ranges::max_element(squares);
         int left = kStandingPoints;
         for (int& each : squares)

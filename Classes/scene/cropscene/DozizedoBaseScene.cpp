@@ -58,7 +58,8 @@ bool DozizedoBaseScene::init(const Settings& settings) {
     m_viewport->setZoomLimitationMin(std::max(fills, std::min(least, first / float(HFViewport::kLowRest))));
     m_viewport->setZoomLimitationMax(isTablet() ? 0.7f : 1.5f);
     m_touchLayer->setScale(std::max(fills, first));
-    addChild(m_viewport, -1);  // behind the map: bubbles and rings hear a finger first
+    // Behind the map: bubbles and rings hear a finger first.
+    addChild(m_viewport, -1);
 
     m_observers.on(notice::cityViewBack, [this] { onGoBackOldPos(); });
     m_observers.on(notice::cityViewSaved, [this] { onSaveCurPos(); });
@@ -132,7 +133,8 @@ void DozizedoBaseScene::putActor(int site, int id) {
     if (!node) return;
     if (FunBuild* old = getBuildNodeByPos(site)) {
         old->onBuildDelete();
-        old->retainRemoveFromParent();  // it may be the one that asked
+        // It may be the one that asked.
+        old->retainRemoveFromParent();
     }
     FunBuild* actor = FunBuild::create(*this, id && buildings().getFunbuildById(id) ? id : site);
     node->setContentSize(actor->getContentSize());
@@ -202,7 +204,8 @@ void DozizedoBaseScene::stopShadow(int id) {
 }
 
 void DozizedoBaseScene::closeRings() {
-    m_ringDelay.stop();  // also one that waits for the camera
+    // Also one that waits for the camera.
+    m_ringDelay.stop();
     hideBtnsView();
 }
 
@@ -215,7 +218,8 @@ void DozizedoBaseScene::onSingleTouchBegin(Touch* touch) {
         before->setWhite();
         before->stopShadow();
     }
-    FunBuild* front = nullptr;  // where two overlap, the one that is seen
+    // Where two overlap, the one that is seen.
+    FunBuild* front = nullptr;
     for (FunBuild* actor : actors())
         if (actor->onTouchBegan(touch, nullptr) && (!front || actor->corner().y <= front->corner().y)) front = actor;
     m_touchedSite = front ? front->getSite() : -1;
@@ -229,7 +233,8 @@ bool DozizedoBaseScene::offerTap(Touch* touch, TapRank from, TapRank to) {
 }
 
 void DozizedoBaseScene::onSingleTouchEnd(Touch* touch) {
-    CCSafeObject<Node> kept = this;  // a tap may lead to another scene
+    // A tap may lead to another scene.
+    CCSafeObject<Node> kept = this;
     if (m_deaf || !m_buildingsUp || !acceptsTap() || offerTap(touch, TapRank::plants, TapRank::zombies)) return;
     closeRings();
     if (offerTap(touch, TapRank::people, TapRank::talk)) return onResetLastBuildId();

@@ -201,7 +201,8 @@ void DozizedoScene::startCamera() {
     Vec2 target = (lord ? lord->getPosition() : Vec2(kMapSize) / 2) + (isTablet() ? Vec2(50, 20) : Vec2(120, -130));
     float duration = 0.5f;
     if (!std::exchange(cityVisit().cameraPlaced, true)) {
-        if (!data().startType.empty()) return;  // a notice opened the app, and leads on
+        // A notice opened the app, and leads on.
+        if (!data().startType.empty()) return;
         if (needsTutorial()) {
             target = {1475, 1875};
             duration = 0;
@@ -356,7 +357,8 @@ void DozizedoScene::onMoveToBuild(int typeOrSite, bool highlight) {
     if (typeOrSite == 1) typeOrSite = 0;
     FunBuild* actor = typeOrSite < kSites ? getBuildNodeByPos(typeOrSite) : getFunBuildByBuild(buildings().getMaxLvBuildByType(typeOrSite));
     if (!actor) return;
-    closeRings();  // the next tap there shall open one
+    // The next tap there shall open one.
+    closeRings();
     onResetLastBuildId();
     if (isInTutorial() && guideStep() != "6077000") m_clickId = typeOrSite;
     float scale = getTouchLayerScale();

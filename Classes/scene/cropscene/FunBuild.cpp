@@ -158,7 +158,8 @@ void FunBuild::initSite() {
 void FunBuild::placeSite() {
     m_depth = standingDepth(0);
     put(m_tileSpr.get(), m_city.getBatchNode(), Vec2(getContentSize()) / 2, kGroundDepth);
-    if (!m_city.getZhuDaoBuild()) m_tileSpr->setOpacity(150);  // the picture of what may be built there
+    // The picture of what may be built there.
+    if (!m_city.getZhuDaoBuild()) m_tileSpr->setOpacity(150);
 }
 
 void FunBuild::showTileWithoutBuild() {

@@ -62,7 +62,8 @@ bool FunBuildBtnsView::init(DozizedoBaseScene* city) {
     m_orbs['2'].caption->setString(lang("102271"));
     for (auto& [key, orb] : m_orbs)
         orb.button->addHandler(ControlEvent::touchDown, [this](Ref* button, ControlEvent) { showParticle(static_cast<Node*>(button)); });
-    for (Node* glow : std::initializer_list<Node*>{m_white, m_white_2, m_white_3}) {  // one of them shows a beginner the way
+    // One of them shows a beginner the way.
+    for (Node* glow : std::initializer_list<Node*>{m_white, m_white_2, m_white_3}) {
         const float size = glow->getScale();
         glow->runAction(RepeatForever::create(Sequence::create(ScaleTo::create(0.4f, size * 1.3f), ScaleTo::create(0.4f, size))));
     }

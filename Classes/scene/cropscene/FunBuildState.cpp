@@ -112,7 +112,8 @@ bool FunBuildState::init(int buildId, bool guide) {
     m_pops[kResource].node->setPosition(type() == kOilWell ? Vec2(30, 145) : Vec2(type() == kChipWorks ? -20 : 25, 125));
     if (type() == kWorkshop) m_upNode->setPositionY(m_upNode->getPositionY() - 20);
 
-    if (producer(type()) && !m_building) {  // the button lets its touch through, so that the bubble can follow a swipe
+    // The button lets its touch through, so that the bubble can follow a swipe.
+    if (producer(type()) && !m_building) {
         m_pops[kResource].button->setSwallowsTouches(false);
         setTouchEnabled(true);
         m_observers.on("msg_res_get_action", [this](Touch* touch) {

@@ -61,7 +61,8 @@ void FunBuild::onClickThis(bool scripted) {
     m_city.hideFlyArrow();
     m_tapPause.once(0.2f, [] {});
     const bool ringOpened = isSite() ? (tapSite(), false) : info() && tapBuilding(scripted);
-    if (!ringOpened) m_city.onResetLastBuildId();  // so the next tap has none to close
+    // So the next tap has none to close.
+    if (!ringOpened) m_city.onResetLastBuildId();
 }
 
 void FunBuild::tapSite() {

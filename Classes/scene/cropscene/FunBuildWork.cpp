@@ -150,7 +150,8 @@ void FunBuild::addFunBuildState(bool guide) {
 }
 
 void FunBuild::removeFunBuildState() {
-    if (m_stateBubble) m_stateBubble->retainRemoveFromParent();  // it may be the one that asked
+    // It may be the one that asked.
+    if (m_stateBubble) m_stateBubble->retainRemoveFromParent();
     m_stateBubble = nullptr;
 }
 
@@ -201,7 +202,8 @@ void FunBuild::followJob() {
     if (job == Job::running) showWorkingEffects(*queue);
     if (job == Job::done) showReadyEffects();
     if (getType() == kMissileSilo && job != Job::none) setMissileReady(0);
-    if (job == Job::done && getType() == kInfantryBarracks) {  // the tutorial waits for its first soldiers
+    // The tutorial waits for its first soldiers.
+    if (job == Job::done && getType() == kInfantryBarracks) {
         if (isInTutorial()) m_city.setUnMoveScence(false);
         postGuideStep("BU", getType(), "cd");
     }

@@ -16,7 +16,8 @@ ParticleSystemQuad* addEffect(Node* parent, const std::string& name, Vec2 place)
     SelfParticle* effect = ParticleController::createParticle(name, place, 0, nullptr, true);
     if (!effect) return nullptr;
     effect->setPositionType(ParticleSystemQuad::grouped);
-    parent->addChild(effect, effect->getBlendFunc() == kBlendNormal ? 0 : 1);  // those of one blend are drawn together
+    // Those of one blend are drawn together.
+    parent->addChild(effect, effect->getBlendFunc() == kBlendNormal ? 0 : 1);
     return effect;
 }
 

@@ -52,7 +52,8 @@ void DozizedoBaseScene::moveMap(Vec2 point, Vec2 onScreen, float duration, float
 void DozizedoBaseScene::moveLayer(Vec2 position, float scale, float duration, bool bound) {
     const float before = getTouchLayerScale();
     m_viewport->unscheduleAll();
-    m_touchLayer->setScale(scale);  // the bounds are those of the end
+    // The bounds are those of the end.
+    m_touchLayer->setScale(scale);
     m_viewport->updatePosition(position, duration > 0, duration, bound);
     if (duration <= 0) return;
     m_touchLayer->setScale(before);

@@ -80,7 +80,8 @@ void cityFlights::onFlyTDBattleReward(DozizedoBaseScene& city, const Dictionary&
 
 ItemFlyCell* ItemFlyCell::create(Vec2 start, Vec2 target, const std::string& icon, Node* layer) {
     auto* cell = createNode<ItemFlyCell>();
-    CCLoadSprite::setLoadResourceNode(cell);  // the icon's sheet lives as long as the flight
+    // The icon's sheet lives as long as the flight.
+    CCLoadSprite::setLoadResourceNode(cell);
     Sprite* sprite = CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(icon), 100);
     CCLoadSprite::clearLoadResourceNode(cell);
     sprite->setPosition(start);

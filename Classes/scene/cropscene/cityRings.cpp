@@ -68,8 +68,10 @@ bool DozizedoBaseScene::onShowBtnsView(float x, float y, int id) {
     getBtnsView().onShow(id);
     if (*row.screen) tracking().changeScreen(row.screen);
     if (!getBtnsView().isOpen()) return false;
-    hideFlyArrow();                           // whoever still taps where it points closes the ring
-    m_lastTapped = buildingIds::placeOf(id);  // the next tap on it closes the ring
+    // Whoever still taps where it points closes the ring.
+    hideFlyArrow();
+    // The next tap on it closes the ring.
+    m_lastTapped = buildingIds::placeOf(id);
     return true;
 }
 

@@ -36,7 +36,8 @@ CityDefence::CityDefence(DozizedoScene& city) : CityPart(city), m_layer(city.add
     m_layer->addChild(m_range);
     hideRange();
     m_observers.on(notice::defencePrize, [this] {
-        if (!cityDefenceGame().stage()) stopGame();  // the server knows that it is over
+        // The server knows that it is over.
+        if (!cityDefenceGame().stage()) stopGame();
         showDefencePrize();
     });
     m_observers.on(notice::skinReady, [this] { fitToSkin(tools().getMaincitySkin().empty()); });

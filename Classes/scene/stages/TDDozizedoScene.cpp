@@ -190,7 +190,8 @@ void TDDozizedoScene::onTouchEnded(Touch* touch, Event*) {
     const bool isGround = y >= kBottomBar && y <= window().height - kTopBar;
     const Vec2 at = m_field->convertToNodeSpace(touch->getLocation());
     if (m_hud->armedSkill() >= 0) return isGround ? cast(m_hud->takeArmedSkill(), at) : showForbidden(at);
-    const auto isTouched = [touch](auto& place) { return isTouchInside(place, touch); };  // a tap on a turret only chooses it
+    // A tap on a turret only chooses it.
+    const auto isTouched = [touch](auto& place) { return isTouchInside(place, touch); };
     if (isGround && m_chosen >= 0 && std::ranges::none_of(m_places, isTouched) && m_battle->movePost(m_chosen, at)) choose(-1);
 }
 

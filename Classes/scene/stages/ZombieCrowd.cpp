@@ -39,7 +39,8 @@ void ZombieCrowd::follow(const TowerBattle& battle) {
 
 void ZombieCrowd::followSoldiers(const TowerBattle& battle) {
     const int places = int(battle.turrets().size());
-    for (int place = 0; place <= places; ++place) {  // beyond the last: those who were called
+    // Beyond the last: those who were called.
+    for (int place = 0; place <= places; ++place) {
         const auto& soldiers = (place == places ? battle.called() : battle.turrets()[size_t(place)]).soldiers;
         for (int i = int(soldiers.size()); m_soldiers.contains({place, i}); ++i) {  // their time is over
             m_soldiers[{place, i}]->removeFromParent();
@@ -69,7 +70,8 @@ void ZombieCrowd::followSoldiers(const TowerBattle& battle) {
 
 void ZombieCrowd::leave(const TowerBattle::Event& event) {
     const auto found = m_zombies.find(event.zombie);
-    if (found == m_zombies.end()) return;  // it came and went within a frame
+    // It came and went within a frame.
+    if (found == m_zombies.end()) return;
     const CCSafeObject<Figure> figure = found->second.figure;
     found->second.bar->removeFromParent();
     m_zombies.erase(found);

@@ -36,7 +36,8 @@ void MapEffects::moveObject(const WorldCityInfo& object, Node* picture, bool arr
     postNotification(notice::mapChanged);
 
     const float seconds = wait + (arrives && object.type == kCityTile ? 2 : 1) * kMove + kSettle;
-    Node* stage = stageAt(middle, seconds + 0.5f);  // until the answer has drawn what stands there
+    // Until the answer has drawn what stands there.
+    Node* stage = stageAt(middle, seconds + 0.5f);
     placeOn(stage, picture, arrives ? above : Vec2())->setOpacity(arrives ? 0 : 255);
     Node* beam = arrives ? placeOn(stage, particleSet("CityMoveUI_", 4), {}) : nullptr;
     if (beam) beam->setScale(worldGrid::sideOf(object.type));

@@ -129,7 +129,8 @@ MapMarches::Step MapMarches::stepOf(MarchInfo& march, const Route& route, float 
     const bool arrives = march.state == kMarchGoing && march.getCurrentLineIndex() + 1 >= int(march.pieces.size());
     double left = march.getCurrentLineTimeLeft();
     if (march.targetType == kMonsterTile && arrives) left -= kHordeLead;
-    left = std::max(left, 0.) + seconds * 1000;  // from where it was in the frame before
+    // From where it was in the frame before.
+    left = std::max(left, 0.) + seconds * 1000;
     const Vec2 rest = march.calculateCurrentLineLeft(route.from, route.to, middle, step.origin) - step.way;
     march.velocityX = rest.x / left;
     march.velocityY = rest.y / left;
@@ -187,7 +188,8 @@ void MapMarches::addLine(const MarchInfo& march, Drawing& drawing, const Route& 
         CCLineBatchedSprite::create(route.start, route.destination, 25, speed, march.method == kMissileMarch ? "missileFoot.png" : "");
     line->setColor(marchLineColor(march));
     line->setName("marchLine");
-    drawing.line = Node::create();  // the line hides itself where it is off the screen
+    // The line hides itself where it is off the screen.
+    drawing.line = Node::create();
     drawing.line->addChild(line);
     drawing.item.addToWorldMap(kLinePiece, drawing.line, m_view.layers().lines, {});
 }

@@ -267,7 +267,8 @@ private:
     }
 
     void appoint(int post) {
-        if (post == m_member->officalType) return;  // the button that dismisses lies over it
+        // The button that dismisses lies over it.
+        if (post == m_member->officalType) return;
         dismissFromPost();
         saying(new SetAllianceRankCommand(m_member->uid, kOfficerRank, post),
                lang("77000042", m_member->name, lang(alliancePost(post).nameKey)))

@@ -122,7 +122,8 @@ bool AllianceOneMembersCell::init() {
     TapArea::over(m_clickNode, [this] {
         const CCSafeObject<Node> kept = this;
         playConfirmSound();
-        const Tapped tapped = m_tapped;  // the list may be filled anew meanwhile
+        // The list may be filled anew meanwhile.
+        const Tapped tapped = m_tapped;
         if (const MemberRef member = m_member) tapped(*member, m_headIcon->convertToWorldSpace({}));
     });
     return true;

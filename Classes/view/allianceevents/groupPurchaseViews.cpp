@@ -150,7 +150,8 @@ private:
         m_packageLevelTxt->setString(reached > 0 ? lang("171830") : "");
         m_midNode->setVisible(next && reached > 0);
         m_rightNode->setVisible(next);
-        m_leftNode->setPositionX(next ? m_leftX : m_midNode->getPositionX());  // the only one stands in the middle
+        // The only one stands in the middle.
+        m_leftNode->setPositionX(next ? m_leftX : m_midNode->getPositionX());
         m_rightNode->setPositionX(reached > 0 ? m_rightX : m_midNode->getPositionX());
         m_upgradeTxt->setString(next ? lang("171812") : "");
         std::string text = own > 0 ? lang("171810", own, purchase().getMax()) : lang("171829");
@@ -224,6 +225,7 @@ PopupBaseView* openGroupPurchase() {
         tell("171831");
         return nullptr;
     }
-    (new AllianceExchangeCommand)->sendAndRelease();  // his alliance may be another since the login
+    // His alliance may be another since the login.
+    (new AllianceExchangeCommand)->sendAndRelease();
     return asDialog(AllianceExchangePopupView::create());
 }

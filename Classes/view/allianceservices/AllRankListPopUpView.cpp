@@ -240,7 +240,8 @@ private:
     void showTab(int tab) {
         m_timeNode->setVisible(tab != kEver);
         Ranking& ranking = m_rankings[tab];
-        if (!std::exchange(ranking.wasAsked, true)) return ask(tab);  // until it has come, the old rows stay
+        // Until it has come, the old rows stay.
+        if (!std::exchange(ranking.wasAsked, true)) return ask(tab);
         m_ranks.show(ranking.entries);
         m_timeLeft.stop();
         if (tab != kEver && ranking.end > 0)

@@ -67,7 +67,8 @@ public:
 
 private:
     void onHelpClick() {
-        const Tapped tapped = m_tapped;  // the row may be filled anew meanwhile
+        // The row may be filled anew meanwhile.
+        const Tapped tapped = m_tapped;
         const AllianceHelp help = m_help;
         tapped(help);
     }

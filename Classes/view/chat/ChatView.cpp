@@ -35,7 +35,8 @@ struct ChatRow {
 
     Size textSize() const {
         const std::string& language = LocalTextController::shared()->getLanguageFileName();
-        if (line->measuredText != &text() || line->measuredLanguage != language) {  // the same line is shown again and again
+        // The same line is shown again and again.
+        if (line->measuredText != &text() || line->measuredLanguage != language) {
             line->measured = Label::measure(text(), "Helvetica", kFont, kTextWidth - (isPacket() ? 60 : 0));
             line->measuredText = &text();
             line->measuredLanguage = language;
@@ -228,7 +229,8 @@ public:
             m_tabNode, {"105300", "105602"}, [this](int tab) { showChannel(tab == 0 ? chatChannel::country : chatChannel::alliance); });
         m_tabs.mark(channel == chatChannel::country ? 0 : 1);
         m_channel = channel;
-        m_observers.on(notice::chatChanged, [this] { m_refresh.once(0.01f, [this] { refresh(); }); });  // many lines at once are one change
+        // Many lines at once are one change.
+        m_observers.on(notice::chatChanged, [this] { m_refresh.once(0.01f, [this] { refresh(); }); });
         m_observers.on(notice::textTyped, [this] { countLetters(); });
         for (const char* keyboard : {notice::keyboardOpened, notice::keyboardClosed})
             m_observers.on(keyboard, [this] { fitAboveKeyboard(); });

@@ -69,7 +69,8 @@ static Facts mine(Building b) {
     const long long times = b.effectTime > GlobalData::shared()->getWorldTime() ? 2 : 1;
     const long long hourly = times * para(b, 1),
                     more = producer && producer->effect ? saturated(hourly * double(effect(producer->effect)) / 100) : 0;
-    const long long store = para(b, 2);  // a boost fills it sooner, but makes it no larger
+    // A boost fills it sooner, but makes it no larger.
+    const long long store = para(b, 2);
     return {of(resource, figure("102122", hourly, plus(more))),
             of(resource, figure("102123", store, plus(store * double(effect(effectIds::kStorage)) / 100), "102111"))};
 }

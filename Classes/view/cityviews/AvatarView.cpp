@@ -139,7 +139,8 @@ public:
     void onExit() override;
     bool onTouchBegan(Touch* touch, Event*) override {
         const bool isOutside = !isTouchInside(m_dozizedoTouchNode, touch);
-        if (isOutside) holdCity(true);  // a second finger over the preview moves nothing
+        // A second finger over the preview moves nothing.
+        if (isOutside) holdCity(true);
         return m_isWorld || isOutside;
     }
     void onTouchEnded(Touch*, Event*) override { holdCity(false); }

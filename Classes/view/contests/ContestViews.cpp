@@ -251,7 +251,8 @@ private:
     }
     void showEvent() {
         const ContestLook* look = lookOf(m_event->type);
-        if (!look) return;  // a script opened it for an event that is no contest
+        // A script opened it for an event that is no contest.
+        if (!look) return;
         if (look->alliance) ContestPage::in<StateContestPage>(m_bodyNode, m_event, *look);
         else ContestPage::in<PlainContestPage>(m_bodyNode, m_event, *look);
     }

@@ -70,7 +70,8 @@ private:
         m_cdText->setString(now == kNone ? "" : lang(now == kComing ? "79001015" : "79001025"));
         m_timeLabel->setString("");
         if (now == kNone) return;
-        const double end = now == kComing ? m_event->preTime + 1 : m_event->lastTime + 1;  // the phase holds to its last second
+        // The phase holds to its last second.
+        const double end = now == kComing ? m_event->preTime + 1 : m_event->lastTime + 1;
         m_timeLeft.start([this](int left) { m_timeLabel->setString(written::countdown(std::max(0, left - 1))); },
                          end,
                          [this] {

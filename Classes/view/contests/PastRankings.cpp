@@ -44,7 +44,8 @@ private:
         const PastLook& look = pastLooks[m_kind];
         std::vector<const Dictionary*> blocks;
         eachDictionary(params.getArray("list"), [&](const Dictionary& block) { blocks.push_back(&block); });
-        if (m_kind == kPastRounds) {  // the first one may be the round that runs
+        // The first one may be the round that runs.
+        if (m_kind == kPastRounds) {
             if (!blocks.empty() && blocks[0]->has("round") && blocks[0]->getInt("round") == 0) blocks.erase(blocks.begin());
             std::ranges::reverse(blocks);
         }

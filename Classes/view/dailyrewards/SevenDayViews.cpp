@@ -254,7 +254,8 @@ private:
                        const CCSafeObject<GoldExchangeItem> package = sevenDays().packageNow();
                        if (!reply.getBool("result") || !package) return void(sevenDays().requestInfo()->sendAndRelease());
                        sevenDays().payPending = true;
-                       payments().callPayment(package, "SevenDayNewView");  // its result asks for the days anew
+                       // Its result asks for the days anew.
+                       payments().callPayment(package, "SevenDayNewView");
                    })
             ->sendAndRelease();
     }
@@ -282,7 +283,8 @@ private:
     }
     void showPrize() {
         endDraw();
-        if (sevenDays().lastLottery.name.empty()) toast("E100085");  // a prize that this version doesn't know
+        // A prize that this version doesn't know.
+        if (sevenDays().lastLottery.name.empty()) toast("E100085");
         else openDialog(SevenDayRewardView::create());
     }
     void sendWorldMes() {

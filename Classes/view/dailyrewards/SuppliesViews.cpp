@@ -145,7 +145,8 @@ public:
         m_observers.on(notice::suppliesChanged, [this] { showLevels(); });
         m_observers.on(notice::headquartersUpgraded, [this] { ask(); });  // they grow with the headquarters
         m_observers.on(notice::dayTurned, [this] {
-            if (nextDailyReset(portActs().onlineStamp) < nextDailyReset()) ask();  // where the calendar turns with it, that has asked
+            // Where the calendar turns with it, that has asked.
+            if (nextDailyReset(portActs().onlineStamp) < nextDailyReset()) ask();
         });
         return true;
     }

@@ -58,7 +58,8 @@ void UpdatePopUp::onUpdateState(float percent, double totalBytes, double receive
 }
 
 void UpdatePopUp::onUpdateFinish() {
-    m_lastPercent = 0;  // a small pack is all there with its first report
+    // A small pack is all there with its first report.
+    m_lastPercent = 0;
     if (supportPacks().getNeedDownLoadFileNume(m_downloadType) > 0) return;
     m_watch.stop();
     m_CompleteNode->setVisible(true);

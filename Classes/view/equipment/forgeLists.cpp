@@ -278,7 +278,8 @@ void EquipListView::refresh() {
 Node* EquipListView::getGuideNode(int) const {
     for (int row = 0; row < m_list.count(); ++row)
         if (auto* cell = m_list.cellAt<EquipListCell>(row); cell && cell->forgeButton()) return cell->forgeButton();
-    m_list.table()->setContentOffset({});  // the simplest pieces stand at the end
+    // The simplest pieces stand at the end.
+    m_list.table()->setContentOffset({});
     return nullptr;
 }
 

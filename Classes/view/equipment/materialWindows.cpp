@@ -440,7 +440,8 @@ void MaterialSynthesisView::buyPlace() {
 // --- dragging a material onto the places, each of which orders one
 
 int MaterialSynthesisView::placeUnder(Touch* touch) const {
-    const bool isIdle = m_orders.empty() && !m_dropped;  // then anywhere on the panel will do
+    // Then anywhere on the panel will do.
+    const bool isIdle = m_orders.empty() && !m_dropped;
     if (isTouchInside(isIdle ? m_boundingBox : m_collectNode, touch)) return 0;
     for (size_t i = 0; i < m_places.size(); ++i)
         if (isTouchInside(m_places[i], touch)) return int(i) + 1;

@@ -82,7 +82,8 @@ private:
         } else {
             if (Node* own = CCCommonUtils::getPlayerSpine(player().pic)) {
                 own->setPositionY(0);
-                own->setScale(0.55f);  // all of him is in the picture
+                // All of him is in the picture.
+                own->setScale(0.55f);
                 m_iconNode->addChild(own);
             }
             RewardGrid::in(m_rewardNode, rewardsOf(hunt->rateReward), {.centred = true, .item = {.named = true}});

@@ -150,7 +150,8 @@ private:
         showHero();
     }
     void refresh() {
-        if (!hero()) return;  // he went while the window was open
+        // He went while the window was open.
+        if (!hero()) return;
         showHero();
         m_page->refresh();
     }

@@ -46,7 +46,8 @@ SkillStep stepOf(const std::string& skill) {
     const int lasts = toInt(fieldOf(skill, "time"));
     if (found->second.stat && found->second.endTime <= 0) step.running = -1;
     else if (lasts > 0) step.running = std::max(0, int(found->second.startTime + lasts - now));
-    if (skill == kInvest) step.cooling = step.running = 0;  // its window tells how far it is
+    // Its window tells how far it is.
+    if (skill == kInvest) step.cooling = step.running = 0;
     return step;
 }
 

@@ -151,7 +151,8 @@ private:
                              })));
     }
     void onNextBtnClicked() {
-        if (demonstration()) return joinDemonstration();  // a newcomer's first battle isn't over: it goes on with this hero
+        // A newcomer's first battle isn't over: it goes on with this hero.
+        if (demonstration()) return joinDemonstration();
         closeSelf();
     }
     bool m_joins = false;

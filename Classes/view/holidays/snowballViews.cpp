@@ -30,7 +30,8 @@ public:
         return true;
     }
     void questData() {
-        m_isAsking = true;  // also after a refusal, or it would ask each second
+        // Also after a refusal, or it would ask each second.
+        m_isAsking = true;
         christmas().startGetSnowActData()->then(this, [this] { m_isAsking = false; })->sendAndRelease();
     }
 

@@ -37,7 +37,8 @@ void ChatGuide::start(Node* at) {
     m_hand->setName("chat guide hand");
     CCBLoadFile("QJMoveHand", m_hand);
     m_hand->setPosition(at->getPosition());
-    at->getParent()->addChild(m_hand);  // the place itself is hidden while nobody has spoken
+    // The place itself is hidden while nobody has spoken.
+    at->getParent()->addChild(m_hand);
 }
 
 void ChatGuide::countBlink() {

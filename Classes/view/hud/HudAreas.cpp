@@ -145,7 +145,8 @@ void HudAreas::bind(const Layout& layout) {
 }
 
 void HudAreas::start() {
-    m_observers.on(notice::sceneOpened, [this] { setCanTouch(true); });  // whoever took the touches away went with the old scene
+    // Whoever took the touches away went with the old scene.
+    m_observers.on(notice::sceneOpened, [this] { setCanTouch(true); });
 }
 
 // --- touches
@@ -171,7 +172,8 @@ std::vector<Rect> HudAreas::coveredPlaces() const {
 void HudAreas::setCanTouch(bool can) {
     if (can == isCanTouch()) return;
     if (can) return std::exchange(m_cover, nullptr)->removeFromParent();
-    m_cover = CCModelLayer::create();  // over buttons and cells too, which hear before the HUD does
+    // Over buttons and cells too, which hear before the HUD does.
+    m_cover = CCModelLayer::create();
     m_cover->setContentSize(m_node->getContentSize());
     m_node->addChild(m_cover, INT_MAX);
 }
@@ -181,7 +183,8 @@ bool HudAreas::press(Touch* touch) {
     if (sceneId() == kCityScene) hideCityArrows();
     if (sceneId() == kWorldScene && mapTakesTouch(touch)) return false;
 
-    bool covered = false;  // what lies under a display is not meant
+    // What lies under a display is not meant.
+    bool covered = false;
     for (size_t i = 0; i < std::size(areas); ++i) {
         auto& [node, mark] = m_areas[i];
         if (!node->hasVisibleParents() || !isTouchInside(node, touch)) continue;

@@ -145,11 +145,13 @@ void HudBars::showTitleBar(const HudRecord& record) {
     if (!record.topBar) m_uiTitle->setVisible(false);
     if (!record.back) m_popupReturnBtn->setVisible(false);
     if (record.titleName) m_popupTitleName->setVisible(true);
-    if (record.resources.value_or(false)) {  // the stores stand where the title would
+    // The stores stand where the title would.
+    if (record.resources.value_or(false)) {
         m_popupTitleBg2->setVisible(false);
         m_popupTitleName->setVisible(false);
     }
-    m_upNode->setLocalZOrder(m_UserNode->isVisible() ? -1 : 1);  // gold alone lies on the title bar
+    // Gold alone lies on the title bar.
+    m_upNode->setLocalZOrder(m_UserNode->isVisible() ? -1 : 1);
     m_popupTitleName->setString(record.title);
     m_popupReturnBtn->setPosition(41, record.backY ? record.backY : m_inUiTitle->isVisible() ? -35 : -80);
     m_closeBtn->setVisible(record.close);

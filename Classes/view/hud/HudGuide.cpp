@@ -81,7 +81,8 @@ Node* HudGuide::getNodeByIndex(const std::string& name) {
     const Target* target = std::ranges::find(targets, name, &Target::name);
     if (target == std::end(targets)) return nullptr;
     Node* node = m_targets[target->node];
-    if (!node->getParent()) return nullptr;  // a stand-in has no place to point to
+    // A stand-in has no place to point to.
+    if (!node->getParent()) return nullptr;
     if (name == "UI_m_reportNode" && !node->isVisible()) setGuideStep("116330000");
     if (name == "UI_vaz_strength") node->runAction(callAfter(1.5f, [] { tellGuide("UI_vaz_strength"); }));
     return node;

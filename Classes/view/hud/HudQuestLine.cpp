@@ -138,7 +138,8 @@ void HudQuestLine::onQuestBtnClick() {
     }
     const std::string id = m_recommendQuest->id;
     if (quests().gettingReward) return;
-    quests().getReward(id, false);  // the reward flies when the reply has come
+    // The reward flies when the reply has come.
+    quests().getReward(id, false);
     for (const char* done : {"AC_reward", "UI_claim"}) tellGuide(done);
     quests().inQuestGuide = false;
     if (id == "2100101" && isInTutorial()) closeAllWindows();

@@ -75,7 +75,8 @@ void HudQueueBar::fill(int index, int qid) {
     slot.container->setContentSize(m_openQueueNode->getContentSize());
     slot.cell->setPosition(Vec2(m_openQueueNode->getContentSize()) / 2);
     slot.container->addChild(slot.cell, 0, index + 1);
-    m_queues->addChild(slot.container, -index, index + 1);  // what a cell says lies over the cells below it
+    // What a cell says lies over the cells below it.
+    m_queues->addChild(slot.container, -index, index + 1);
 }
 
 // From the top down, with the handle last.

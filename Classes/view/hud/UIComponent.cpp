@@ -45,7 +45,8 @@ UIComponent* UIComponent::build() {
 
 void UIComponent::purgeData() {
     data().sceneTransitionPending = false;
-    if (UIComponent* old = std::exchange(s_instance, nullptr)) old->autorelease();  // its own button may have begun the battle
+    // Its own button may have begun the battle.
+    if (UIComponent* old = std::exchange(s_instance, nullptr)) old->autorelease();
 }
 
 UIComponent::UIComponent()
@@ -173,7 +174,8 @@ void registerHud() {
     };
 
     gameHooks().showFeedbackIcon = onHud<&W::setTestFBFlame>;
-    gameHooks().showPlayer = [](bool) { onHud<&W::setUserData>(); };  // a higher total counts up, whoever brought it
+    // A higher total counts up, whoever brought it.
+    gameHooks().showPlayer = [](bool) { onHud<&W::setUserData>(); };
 
     CityHooks& city = cityHooks();
     city.amountsChanged = onHud<&W::updateResStatus>;

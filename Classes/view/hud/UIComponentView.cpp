@@ -33,7 +33,8 @@ bool UIComponentCell::init(int type, Node* window) {
     if (dynamic_cast<Sprite*>(m_icon.get())) m_icon->setPosition({kWidth / 2, row.height / 2});
     addChild(m_icon);
     m_iconHome = m_icon->getPosition();
-    setSwallowsTouches(false);  // the list scrolls by the same finger
+    // The list scrolls by the same finger.
+    setSwallowsTouches(false);
     setTouchEnabled(true);
     refreshGuideTipIcon();
     m_observers.on(notice::guideTips, [this] { refreshGuideTipIcon(); });
@@ -72,7 +73,8 @@ bool UIComponentView::init(Node* holder, Node* arrow) {
         m_observers.on(name, [this] {
             if (bool(findCell(kGuideTip)) != isListed(kGuideTip)) resetTypeList();
         });
-    m_observers.on(notice::heroGained, [this] {  // the last one on sale may be his now
+    // The last one on sale may be his now.
+    m_observers.on(notice::heroGained, [this] {
         updateHeroSaleIconStatues();
         if (!m_heroSale) updateData(kHeroSale, false);
     });

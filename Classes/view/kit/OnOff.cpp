@@ -44,7 +44,8 @@ bool OnOff::onTouchBegan(Touch* touch, Event*) {
 void OnOff::onTouchEnded(Touch* touch, Event*) {
     const Vec2 way = touch->getLocation() - touch->getStartLocation();
     if (m_slop > 0 && (std::abs(way.x) > m_slop || std::abs(way.y) > m_slop)) return;
-    CCSafeObject<Ref> kept = this;  // what follows may fill its row anew
+    // What follows may fill its row anew.
+    CCSafeObject<Ref> kept = this;
     show(!m_isOn);
     m_flipped(m_isOn);
 }

@@ -69,7 +69,8 @@ void RankList::make(Node* area, RankOptions options) {
     rows->setContentSize({room.width, room.height - kHeadings - foot});
     area->addChild(rows);
     auto tapped = [this, open = std::move(options.tapped)](int index) {
-        if (open) open(RankEntry(m_entries[index]));  // a copy: it may show another ranking
+        // A copy: it may show another ranking.
+        if (open) open(RankEntry(m_entries[index]));
     };
     m_list.make(rows, row, tapped, {.more = std::move(options.more), .empty = options.emptyKey});
 

@@ -82,7 +82,8 @@ private:
 
     void collect() {
         if (std::exchange(m_isClaimed, true)) return;
-        s_levelUpWaits = false;  // the answer may ask for the next one at once
+        // The answer may ask for the next one at once.
+        s_levelUpWaits = false;
         sounds().playEffects("ui_collect");
         if (player().level >= m_level) (new UserLevelRewardCommand(m_level))->sendAndRelease();
         closeSelf();

@@ -52,7 +52,8 @@ static void onHeroResource(Dictionary* params) {
 }
 
 static void onHeroScience(Dictionary* params) {
-    heroState().stars = params->getInt("skillPointlimit", heroState().stars);  // one for each star of a stage
+    // One for each star of a stage.
+    heroState().stars = params->getInt("skillPointlimit", heroState().stars);
     turretTalents().readPush(*params, abilityGroups::kHeroes);
 }
 

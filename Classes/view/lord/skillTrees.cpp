@@ -443,7 +443,8 @@ private:
     }
 
     void answered() {
-        if (m_skill->level == m_levelBefore) m_isSaved = false;  // refused: what is learned next is to be saved again
+        // refused: what is learned next is to be saved again.
+        if (m_skill->level == m_levelBefore) m_isSaved = false;
         else tellGuide("TowerTalent_study");
         if (m_skill->isComplete() && m_skill->level > m_levelBefore) return closeSelf();
         refresh();

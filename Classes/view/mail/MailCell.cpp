@@ -219,7 +219,8 @@ void MailCell::onTouchCancelled(Touch*, Event*) {
 }
 
 void MailCell::onTap(Touch* touch) {
-    const MailRow row = m_row;  // what follows may fill this cell anew
+    // What follows may fill this cell anew.
+    const MailRow row = m_row;
     if (s_openRow.get()) {
         const bool deletes = s_openRow.get() == this && isTouchInside(m_deleteBG, touch);
         postNotification(notice::mailCellsClosed);

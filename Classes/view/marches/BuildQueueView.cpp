@@ -72,10 +72,12 @@ private:
     void showOnMap() const {
         WorldMapView* view = WorldMapView::instance();
         if (!view || !march()) return;
-        const bool isLed = march()->method == kRallyMarch && march()->state == kMarchGoing;  // the map draws only who leads a rally
+        // The map draws only who leads a rally.
+        const bool isLed = march()->method == kRallyMarch && march()->state == kMarchGoing;
         const std::string uuid = isLed ? march()->team : m_uuid;
         const MarchInfo* drawn = ::world().getMarchInfo(uuid);
-        const MarchInfo shown = drawn ? *drawn : *march();  // a copy: another kingdom has other marches
+        // A copy: another kingdom has other marches.
+        const MarchInfo shown = drawn ? *drawn : *march();
         WorldController& map = ::world();
         if (shown.steps.cross && shown.isStep1Over()) {
             awaitOnMap({.march = shown.steps.uuid2});

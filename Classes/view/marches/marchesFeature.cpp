@@ -35,7 +35,8 @@ static void shootAtMarch(const std::string& uuid, Vec2 from, Vec2 to) {
 
 static void onFirstKill(Ref* posted) {
     const TDStageSelectScene* stages = TDStageSelectScene::getInstance();
-    if (isDefenceRunning() || (stages && stages->battle())) return;  // it would cover the fight, which goes on
+    // It would cover the fight, which goes on.
+    if (isDefenceRunning() || (stages && stages->battle())) return;
     const Dictionary& params = *static_cast<Dictionary*>(posted);
     openFirstKill(params.getString("mId"), rewardsOf(params.getArray("killReward")));
 }

@@ -61,7 +61,8 @@ public:
 private:
     BIND_ALL(m_picNode, m_nameLabel, m_countLabel, m_descLabel, m_noteLabel, m_priceNode, m_actBtn, onActClick);
     void onActClick() {
-        const auto act = m_act;  // the row may be filled anew meanwhile
+        // The row may be filled anew meanwhile.
+        const auto act = m_act;
         act(m_actBtn);
     }
     CCSafeObject<Node> m_picNode, m_priceNode;

@@ -237,7 +237,8 @@ private:
         const MarchInfo* march = ::world().getMarchInfo(m_uuid);
         if (march && march->state == kMarchStaying) return showAmounts();
         unscheduleUpdate();
-        closeSelf();  // full, recalled or beaten: nobody gathers any more
+        // Full, recalled or beaten: nobody gathers any more.
+        closeSelf();
     }
 
     void showAmounts() {

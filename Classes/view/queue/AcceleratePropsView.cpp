@@ -181,7 +181,8 @@ Node* AcceleratePropsView::getGuideNode(const std::string& name) {
     if (name == "AV_back") return hudReturnButton();
     const auto held = std::ranges::find_if(m_rows, [](int row) { return row > 0 && tools().isHaveToolByID(row); });
     AcceleratePropsCell* cell = static_cast<Rows&>(*m_list).cellAt(int(held - m_rows.begin()));
-    return cell ? cell->useButton() : nullptr;  // what is bought costs gold, and no lesson does
+    // What is bought costs gold, and no lesson does.
+    return cell ? cell->useButton() : nullptr;
 }
 
 QueueInfo* AcceleratePropsView::queue() const { return queues().getQueueInfoById(m_qid); }
@@ -230,7 +231,8 @@ void AcceleratePropsView::tick() {
     if (!queue() || isClosing()) return;
     if (secondsLeft() <= 0) {
         flush();
-        if (popups().getCurrentPopupView() == this) popups().goBackPopupView();  // else when the dialog above is gone
+        // Else when the dialog above is gone.
+        if (popups().getCurrentPopupView() == this) popups().goBackPopupView();
         return;
     }
     showTime();
@@ -272,7 +274,8 @@ void AcceleratePropsView::useItem(int itemId, bool buy) {
 
 void AcceleratePropsView::finishForFree() {
     if (!isFreeNow()) return void(openDialog(AccelerateFreeTips::create()));
-    if (!tools().accPropMap.empty()) return flush();  // the server must know of them before it grants the rest
+    // The server must know of them before it grants the rest.
+    if (!tools().accPropMap.empty()) return flush();
     if (queue()->type == queueTypes::kBuilding) buildings().costCD(toInt(queue()->key), "", 1, 0);
     else queues().startCCDQueue(m_qid, "", false, 0, "", 1, 1);
 }

@@ -156,7 +156,8 @@ void addKnowledge(DetectBgCell& section, const Array* list, const std::function<
 // A tap shows the lord's tree.
 void addAbilities(DetectBgCell& section, const Dictionary& seen) {
     Dictionary* lord = Dictionary::create();
-    lord->set("uuid", "scouted");  // skills that belong to nobody are locked
+    // Skills that belong to nobody are locked.
+    lord->set("uuid", "scouted");
     lord->setObject(seen.getArray("ability"), "ability");
     const CCSafeObject<GeneralInfo> general = GeneralInfo::create(*lord);
     addKnowledge(section, seen.getArray("ability"), [general](const std::string& id) -> Tapped {

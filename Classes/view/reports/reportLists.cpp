@@ -46,7 +46,8 @@ protected:
         for (const char* name : {notice::mailsAdded, notice::mailsChanged}) m_observers.onAny(name, [this](Ref*) { refresh(); });
         m_observers.onAny(notice::mailsDeleted, [this](Ref*) {
             refresh();
-            if (count() == 0) askForMore();  // a mail that holds none would leave the list, with those still on the server
+            // A mail that holds none would leave the list, with those still on the server.
+            if (count() == 0) askForMore();
         });
         return true;
     }

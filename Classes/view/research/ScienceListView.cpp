@@ -29,7 +29,8 @@ public:
         for (int slot = index * kOnCircle; Place & place : m_places) {
             place.field = fieldInSlot(slot);
             place.node->setVisible(place.field != 0);
-            place.button->setEnabled(false);  // a drag from it scrolls the list
+            // A drag from it scrolls the list.
+            place.button->setEnabled(false);
             TapArea::over(place.button, [tapped, slot] { tapped(slot); })->setName(fmt::format("field {}", place.field));
             place.progress = ProgressTimer::create(CCLoadSprite::createSprite("keyan_jindutiao.png"));
             place.progressHolder->addChild(place.progress, 11, 11);

@@ -116,7 +116,8 @@ private:
         if (Node* hand = m_picNode->getChildByTag(kHandTag)) hand->removeFromParent();
     }
     void openPopup() {
-        if (!dynamic_cast<ScienceView*>(popups().getCurrentPopupView())) return;  // a tap was quicker than the hand
+        // A tap was quicker than the hand.
+        if (!dynamic_cast<ScienceView*>(popups().getCurrentPopupView())) return;
         tellGuide(fmt::format("SC2_{}", m_scienceId));
         sounds().playEffects("ui_confirm");
         openSciencePopup(m_scienceId, m_buildingId);

@@ -93,7 +93,8 @@ public:
         m_observers.on(notice::networkIdsCame, [this] { compareAccount(); });
         m_observers.on(notice::accountLinked, [this] { confirm(); });
         for (const char* name : {notice::networkPostSent, "MFBAskForHelpResult"}) m_observers.on(name, [this] { tellSent(); });
-        if (isSignedInToMine()) {  // perhaps as somebody else: the network says who it is
+        // Perhaps as somebody else: the network says who it is.
+        if (isSignedInToMine()) {
             constexpr float kLongest = 15;
             m_isComparing = true;
             m_busy.show(m_mineNode);

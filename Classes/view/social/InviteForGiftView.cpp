@@ -37,7 +37,8 @@ void RequestFriendCell::setData(const FriendRequest& request) {
 
 void RequestFriendCell::onAcceptClick() {
     if (m_fromId.empty()) return;
-    ask("107094", [id = m_fromId] {  // the row may show another request by then
+    // The row may show another request by then.
+    ask("107094", [id = m_fromId] {
         (new InviteFBIdAcceptCommand(id))
             ->withSpinner()
             ->then([](const Dictionary&) {

@@ -34,7 +34,8 @@ public:
     static InviteForPackageView* create(const std::string& packageId) { return make<InviteForPackageView>(packageId); }
     using PopupBaseView::init;
     bool init(const std::string& packageId) {
-        m_id = packageId;  // a refresh of the store frees the package itself
+        // A refresh of the store frees the package itself.
+        m_id = packageId;
         if (!package() || !load("InviteFacebookView", {common(34), common(23)})) return false;
         m_list.make(m_tableNode, {115, m_tableNode->getContentSize().height}, nullptr, {.horizontal = true, .empty = "package_nobody"});
         m_rewardBtn->setEnabled(false);

@@ -71,7 +71,8 @@ void MineFriends::read(Ref* posted) {
         ids.push_back(each.id);
     }
     show();
-    const auto goOn = [this] {  // also without an answer: a call then waits at the server for who looks
+    // Also without an answer: a call then waits at the server for who looks.
+    const auto goOn = [this] {
         m_answered = true;
         if (onAnswered) onAnswered();
     };

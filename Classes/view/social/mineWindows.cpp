@@ -94,7 +94,8 @@ private:
     void refresh() {
         const bool isLinked = !linkedOutsideId().empty(), isTaken = friendsMine().goldReward != 0;
         m_loginBtn->setVisible(!isLinked);
-        m_collectBtn->setVisible(isLinked);  // later it only leads to the workers
+        // Later it only leads to the workers.
+        m_collectBtn->setVisible(isLinked);
         m_goldNode->setVisible(!isTaken);
         m_descTxt->setString(lang(!isLinked ? "107002" : isTaken ? "107003" : "107051"));
     }

@@ -146,7 +146,8 @@ public:
         constexpr float kLongest = 3;
         refresh();
         if (!m_goBtn->isEnabled() || !(m_likes ? data().likeTaskOpened : data().rateTaskOpened)) return;
-        m_busy.show(m_touchNode);  // he is back from the page: the server is about to say so
+        // He is back from the page: the server is about to say so.
+        m_busy.show(m_touchNode);
         m_patience.once(kLongest, [this] { m_busy.hide(); });
     }
 

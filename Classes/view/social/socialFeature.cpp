@@ -104,7 +104,8 @@ void registerSocial() {
     gameHooks().makeRatingView = makeRatingTask;
     luaHooks().openInviteForPackage = [](GoldExchangeItem& offer) {
         const std::string id = offer.id;
-        closeAllWindows();  // a panel would lie beneath the store's dialogs
+        // A panel would lie beneath the store's dialogs.
+        closeAllWindows();
         openInviteForPackage(id);
     };
 }

@@ -61,7 +61,8 @@ private:
             return;
         }
         m_richPlace = Node::create();
-        m_richPlace->setPosition(320, 95);  // the middle of what it has room for
+        // The middle of what it has room for.
+        m_richPlace->setPosition(320, 95);
         m_txtNode->addChild(m_richPlace);
         m_txtNode->addChild(m_rich = CCRichText::create());
         m_rich->createWithHighlightWithInterval(text, 0.1f, m_richPlace);

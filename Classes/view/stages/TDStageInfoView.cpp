@@ -149,7 +149,8 @@ void TDStageInfoView::onSkillBtn(int skill) {
     const TowerBattle& battle = m_scene->battle();
     if (battle.isOver()) return;
     const TowerSkill& kind = battle.skills()[skill];
-    showHintNode(lang(fmt::format("stage_skill_{}", kind.id)));  // there is time to read while it cools down
+    // There is time to read while it cools down.
+    showHintNode(lang(fmt::format("stage_skill_{}", kind.id)));
     const char* refusal = battle.coolingLeft(skill) > 0 ? "190983" : battle.charge() < kind.cost ? "190982" : nullptr;
     if (refusal)
         return CCCommonUtils::flyTextOnParent(

@@ -168,7 +168,8 @@ public:
     bool init() override {
         if (!load("WarCityZoneUnlockView", {common(110)})) return false;
         const int before = buildings().currentZoneOrder - 1;
-        const CityZone* zone = buildings().getCityZone(std::min(before, buildings().zoneMaxCount));  // the last one, when all are free
+        // The last one, when all are free.
+        const CityZone* zone = buildings().getCityZone(std::min(before, buildings().zoneMaxCount));
         showUnlocks(m_unlocks, m_infoList, zone);
         if (zone) m_descText->setString(lang(zone->areaDescribe));
         return true;

@@ -69,7 +69,8 @@ public:
         ItemCell::in(m_picBox, Reward::item(chestId, toolOf(chestId).getCNT()), 144, {.tip = false});
         m_shuoming->setString(rewardDescription(Reward::item(chestId)));
         showChest(chestId);
-        if (!needsKeys()) {  // what the chest holds takes their room
+        // What the chest holds takes their room.
+        if (!needsKeys()) {
             m_jieshao->setVisible(false);
             RewardGrid::in(m_contentsNode, contentsOf(toolOf(chestId)), {.size = 88, .centred = true, .oneLine = true});
         }

@@ -46,7 +46,8 @@ public:
         m_camera->maxInertiaSpeedX = 25;
         m_camera->maxInertiaSpeedY = 12;
         m_camera->touchDelegate = this;
-        addChild(m_camera, -2);  // behind the dark layer, which keeps the fingers from the city: the window hands them on
+        // Behind the dark layer, which keeps the fingers from the city: the window hands them on.
+        addChild(m_camera, -2);
         m_camera->centOnPoint(middleOf(tile), false);
 
         m_place = CCLabelVQ::create("");

@@ -226,7 +226,8 @@ private:
             m_timeText->setString(written::countdown(left));
             m_cdGoldTxt->setString(written::count(CCCommonUtils::getGoldByTime(left)));
             m_progrossBar->setScaleX(1 - std::min(1.f, float(left / std::max(1., queue->finishTime - queue->startTime))));
-            if (left > 1) m_triedToCollect = false;  // a refused collection puts its job back: one try for each batch
+            // A refused collection puts its job back: one try for each batch.
+            if (left > 1) m_triedToCollect = false;
         }
         if (std::exchange(m_wasRunning, queue != nullptr) == m_wasRunning) return;
         if (!queue && !staysOpen()) return closeAllWindows();
@@ -269,7 +270,8 @@ private:
         const ArmyInfo* type = getCurArmy();
         if (!type || m_isAsking) return;
         if (runningQueue()) return void(YesNoDialog::show(lang("102106"), [] {}, 0, lang("101507").c_str()));
-        collectTraining(m_buildingId, false);  // for the server a finished batch still takes the queue
+        // For the server a finished batch still takes the queue.
+        collectTraining(m_buildingId, false);
         m_isAsking = true;
         makeRequest(*type, m_picker.amount(), atOnce, buys)
             ->busy(atOnce ? m_immediateBtn : m_trainBtn)
@@ -293,7 +295,8 @@ private:
         m_triedToCollect = atOnce;
         if (atOnce) tellGuide("SO_train");
         postNotification(notice::troopsReady, String::create(fmt::format("{};{:d}", m_buildingId, atOnce)));
-        if (atOnce) collectTraining(m_buildingId, false);  // unless the city's bubble has done it
+        // Unless the city's bubble has done it.
+        if (atOnce) collectTraining(m_buildingId, false);
         else if (staysOpen() && buildings().getMainCityLv() >= kStaysFromLevel) tick();
         else popups().goBackPopupView();
     }

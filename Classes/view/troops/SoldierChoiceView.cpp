@@ -71,7 +71,8 @@ void SoldierChoiceView::makeList(bool includesMarching, bool showsHeroes) {
 }
 
 void SoldierChoiceView::onEnter() {
-    m_ids = marchTroops().refreshData();  // soldiers may have come or gone while another window covered this one
+    // Soldiers may have come or gone while another window covered this one.
+    m_ids = marchTroops().refreshData();
     orderTypes();
     PopupBaseView::onEnter();
 }
@@ -123,7 +124,8 @@ int SoldierChoiceView::choose(const std::string& armyId, int count) {
     const int most = mostOfType(armyId), before = troops.chosen(armyId);
     if (count > most && m_warnedIds.insert(armyId).second) tell("171084", written::count(most), type->getName());
     count = std::min(count, most);
-    if (type->getImTroopAmount() > 0 && count < before) {  // the others may have had their room from these
+    // The others may have had their room from these.
+    if (type->getImTroopAmount() > 0 && count < before) {
         troops.setSelection({{armyId, count}});
         refreshRows();
         return count;
@@ -142,7 +144,8 @@ bool SoldierChoiceView::applyFormation(const QJFormationInfo& formation) {
         return counts == wanted;
     };
     const bool areAllThere = take(TroopsController::scaledTo(formation, INT_MAX));
-    if (formation.total() <= maximum()) return areAllThere;  // some of its soldiers may have made the room
+    // Some of its soldiers may have made the room.
+    if (formation.total() <= maximum()) return areAllThere;
     troops.setSelection({});
     return take(TroopsController::scaledTo(formation, maximum()));
 }
@@ -160,7 +163,8 @@ void SoldierChoiceView::showTroop() {
         if (const ArmyInfo* type = armies().getArmyInfo(id)) wanted.second.insert(type->arm1);
     if (!m_troops || m_shownTroop == wanted) return;
     m_shownTroop = wanted;
-    MarchToop* troop = MarchToop::create(wanted.first, wanted.second);  // before the old one gives up their pictures
+    // Before the old one gives up their pictures.
+    MarchToop* troop = MarchToop::create(wanted.first, wanted.second);
     m_troops->removeAllChildren();
     m_troops->addChild(troop);
     m_troops->setPositionX(troop->length() / 2 - 50);

@@ -264,7 +264,8 @@ private:
         if (!mayHaveChanged || m_cityZone || marchTroops().chosenTotal() == 0) return march();
         auto* check = new WorldMarchCheck(m_setUp.targetIndex, m_tile.type, ::world().wantToFight);
         check->withHint()->then(this, [this](const Dictionary& reply) { checkCanMarch(reply); })->orElse(this, [check] {
-            if (check->getRecieve()) closeAllWindows();  // the server says that the march is off
+            // The server says that the march is off.
+            if (check->getRecieve()) closeAllWindows();
         });
         ask(check);
     }
@@ -299,7 +300,8 @@ private:
     }
 
     void attackCityZone(Dictionary* soldiers) {
-        marchTroops().cancelSavedBattle();  // no march of the map comes of it
+        // No march of the map comes of it.
+        marchTroops().cancelSavedBattle();
         if (buildings().isCityZoneUnlocking(m_cityZone))
             (new UnlockCityZoneCommand(m_cityZone, soldiers, toInt(m_heroId)))->sendAndRelease();
         closeAllWindows();
@@ -316,7 +318,8 @@ private:
         march.heroId = toInt(m_heroId);
         march.itemId = item;
         const int method = march.method;
-        if (method == -1 || (method != kRallyMarch && ::world().isInWorldScene())) {  // the map sends it, and tells what comes of it
+        // The map sends it, and tells what comes of it.
+        if (method == -1 || (method != kRallyMarch && ::world().isInWorldScene())) {
             const bool isSent = afterMarchDeploy(march);
             if (!isSent || worldLesson().fieldMonster) marchTroops().cancelSavedBattle();
             if (isSent) closeAllWindows();
@@ -420,7 +423,8 @@ public:
         if (!load("MarchFormationView")) return false;
         m_index = index;
         makeNameBox();
-        marchTroops().setSelectArmyMaxItem(0);  // it is for one march, and a formation for many
+        // It is for one march, and a formation for many.
+        marchTroops().setSelectArmyMaxItem(0);
         makeList(true, m_heroes.make(m_heroNode, QJHeroInfoCell::kPlain, [this](const std::string& id) { tapHero(id); }));
         m_observers.on(notice::formationsChanged, [this] {
             getFormationDetail(m_index);

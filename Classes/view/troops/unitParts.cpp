@@ -32,7 +32,8 @@ void showTierNumeral(Node* holder, const std::string& unitId) {
     constexpr int kTenth = 9, kSpecial = 19;
     const int ending = toInt(unitId) % 100;
     holder->removeAllChildren();
-    if (CCCommonUtils::isAirSolder(unitId)) return;  // who is only for hire has no tier
+    // Who is only for hire has no tier.
+    if (CCCommonUtils::isAirSolder(unitId)) return;
     const Color3B colour = ending == kSpecial ? palette::green : ending == kTenth ? palette::red : palette::bone;
     addText(holder, "m_tierLabel", {10, 0}, {.font = 22, .color = colour, .anchor = 1})
         ->setString(CCCommonUtils::soldierLevel(ending % 10 + 1));
@@ -48,7 +49,8 @@ Node* showUnitFigure(Node* holder, const ArmyInfo& unit, float scale) {
     else if (Node* soldier = CCCommonUtils::getSoldierSpine(unit.getRealItemId())) figure->addChild(soldier);
     constexpr int kVehicles = 2;
     figure->setScale(unit.isArmy && unit.arm1 == kVehicles ? scale * 0.8f : scale);  // they are wide
-    if (unit.isArmy) figure->setPositionY(-PopupBaseView::getExtendHeight() / 5);    // on tall screens he grows downwards too
+    // On tall screens he grows downwards too.
+    if (unit.isArmy) figure->setPositionY(-PopupBaseView::getExtendHeight() / 5);
     holder->addChild(figure);
     return figure;
 }

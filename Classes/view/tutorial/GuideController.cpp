@@ -126,7 +126,8 @@ static bool isTruckDue() {
 
 bool GuideController::start() {
     if (std::exchange(m_opening.isReady, true)) return false;
-    settings().setStringForKey("GuideLockClick", "");  // of a lesson that was cut off
+    // Of a lesson that was cut off.
+    settings().setStringForKey("GuideLockClick", "");
     if (mayGuide()) Request::make("stat.t")->silently()->sendAndRelease();
     if (!needGuide()) {
         // The server may not have heard that the opening is over: the first chapter waits for that.
@@ -193,7 +194,8 @@ void GuideController::dropStep() {
     if (m_view) m_view->removeFromParent();
     m_view = nullptr;
     m_target = nullptr;
-    if (DozizedoScene* city = DozizedoScene::shown()) city->setUnMoveScence(false);  // a step that needs it still locks it again
+    // A step that needs it still locks it again.
+    if (DozizedoScene* city = DozizedoScene::shown()) city->setUnMoveScence(false);
 }
 
 void GuideController::letGo() {
@@ -213,7 +215,8 @@ bool GuideController::canRun(const std::string& step) const { return isOn(step) 
 void GuideController::willGuide(const std::string& step) {
     if (!mayGuide() || !isOn(step)) return;
     (ofStep(step, "soldiers") == "1" ? m_lessons.forSoldiers : m_lessons.next) = step;
-    m_lessons.clearTicks = 0;  // what completes a quest may also open a window
+    // What completes a quest may also open a window.
+    m_lessons.clearTicks = 0;
 }
 
 // The opening's own scenes lead on from each other; what else begins a lesson never breaks into another.

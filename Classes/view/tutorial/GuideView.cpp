@@ -102,7 +102,8 @@ void GuideView::addCover(const Rect& target, bool burns, int opacity) {
 }
 
 void GuideView::moveHole(const Rect& to) {
-    m_marks->removeAllChildren();  // finger and tip are to be set anew
+    // Finger and tip are to be set anew.
+    m_marks->removeAllChildren();
     addCover(to, m_burns, m_cover->getSprite()->getOpacity());
 }
 

@@ -76,7 +76,8 @@ std::vector<HelpItem> itemsOf(int list) {
                        {id, record.getString("name"), record.getString("icon"), canDo(id), isSecond && record.getInt("first") == 1}});
     }
     std::ranges::stable_sort(all, {}, &Sorted::place);
-    std::vector<HelpItem> result;  // what can be done comes first; the rest stands in reverse
+    // What can be done comes first; the rest stands in reverse.
+    std::vector<HelpItem> result;
     for (auto& each : all)
         if (each.item.enabled) result.push_back(each.item);
     for (auto each = all.rbegin(); each != all.rend(); ++each)

@@ -86,7 +86,8 @@ private:
     }
     void land() {
         settings().setBoolForKey(player().uid + "firstTimeEnterGuideWorld", true);
-        settings().setStringForKey("onFixWatchTower", "watchTowerUnFixed");  // the radar is one of the first things to mend
+        // The radar is one of the first things to mend.
+        settings().setStringForKey("onFixWatchTower", "watchTowerUnFixed");
         settings().flush();
         guide().setGuide("");
         TDStageSelectScene::fight(kDemoStage);  // and from there into the city

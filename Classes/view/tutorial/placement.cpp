@@ -27,7 +27,8 @@ void GuideController::seekTarget() {
         if (net().isConnected() && !hasNewWindow()) m_sought += kSeek;  // the player may be reading
         if (m_sought >= (of("force") == "1" ? kForcedPatience : kPatience)) return cannotBeDone();
         const std::string key = area(), step = m_step;
-        m_change.isBusy = true;  // looking may end the step: that waits until the look has ended
+        // Looking may end the step: that waits until the look has ended.
+        m_change.isBusy = true;
         Node* node = findGuideTarget(key);
         m_change.isBusy = false;
         if (m_change.next) return setGuide(*std::exchange(m_change.next, std::nullopt));
@@ -149,7 +150,8 @@ void GuideController::place() {
     if (!m_target || !m_view) return;
     const std::string key = area();
     if (isOnLand(key)) {
-        m_target = findGuideTarget(key);  // the map may have drawn its tile anew
+        // The map may have drawn its tile anew.
+        m_target = findGuideTarget(key);
         if (!m_target) return cannotBeDone();
     }
     if (!m_target->getParent()) return next();  // gone meanwhile

@@ -81,7 +81,8 @@ private:
         fitSpeech(m_txtNode, lang(of("content")));
         if (of("highlight") == "1") {
             Node* place = Node::create();
-            place->setPosition(300, 97);  // the middle of what it has room for
+            // The middle of what it has room for.
+            place->setPosition(300, 97);
             m_txtNode->addChild(place);
             m_txtNode->addChild(m_richText = CCRichText::create());
             m_richText->createWithHighlightWithInterval(lang(of("content")), 0.1f, place);

@@ -60,9 +60,11 @@ bool BuildListView::init(int pos) {
 }
 
 void BuildListView::onShown() {
-    popups().cityBuildIndex = -1;  // afterwards the camera goes back to where it was
+    // Afterwards the camera goes back to where it was.
+    popups().cityBuildIndex = -1;
     if (std::exchange(m_wasShown, true)) showSite(kMoveAboveMenu);
-    postNotification(notice::backButtonDown);  // it stays in its place when the window opens
+    // It stays in its place when the window opens.
+    postNotification(notice::backButtonDown);
     m_initEnded = false;
     m_opening.once(0.5f, [this] { m_initEnded = true; });
     tracking().changeScreen(isInnerBuilding() ? "BlockFnctnl" : "BlockRsrc");
@@ -136,7 +138,8 @@ void BuildListView::refeash(int index) {
     m_titleLvBG->setVisible(most > 1);
     m_numLabel->setString(most > 1 ? lang("102167", built, most) : "");
     m_upBtn->setEnabled(!switchedOff && (most <= 1 || built < most));
-    const char* look = m_lockTexts[index].empty() ? "btn_blue.png" : "btn_dark.png";  // dark, it still leads to what is missing
+    // Dark, it still leads to what is missing.
+    const char* look = m_lockTexts[index].empty() ? "btn_blue.png" : "btn_dark.png";
     m_upBtn->setBackgroundSpriteForState(CCLoadSprite::createScale9Sprite(look), ControlState::normal);
     fireBorder(m_upBtn, m_selectedId == kGunneryRange && quests().guidedQuest() == "2200301");
     showPreview();

@@ -66,7 +66,8 @@ bool BuildUpgradeView::init(int buildId, int pos) {
     auto makeRow = [](const Need& need) -> RequirementRow* { return UpgradeCell::create(need.kind, need.id, need.amount, need.detail); };
     if (!initWindow({"Upgrade", 55, ScienceRows::all, makeRow}, buildId, pos)) return false;
     const float height = getContentSize().height;
-    getChildByName("spotlight")->setPositionY(height / 2 + spotHeight() - kUsualSpot * height);  // the plate hides what this leaves bare
+    // The plate hides what this leaves bare.
+    getChildByName("spotlight")->setPositionY(height / 2 + spotHeight() - kUsualSpot * height);
     return true;
 }
 

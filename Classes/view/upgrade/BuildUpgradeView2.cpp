@@ -86,7 +86,8 @@ void BuildUpgradeView2::updateParasInfo(const FunBuildInfo& building) {
     int lines = int(m_cellList->getChildrenCount()), below = lines;
     for (auto& line : m_cellList->getChildren()) line->setPosition(0, kLineHeight * --below);
     const std::string hint = m_nextMsgLabel->getString();
-    if (lines == 0 && !hint.empty()) {  // words take the room of two lines
+    // Words take the room of two lines.
+    if (lines == 0 && !hint.empty()) {
         auto* words = addLine("");
         words->setOneTxts(hint);
         words->setPosition(0, kLineHeight);

@@ -98,7 +98,8 @@ void CityDefenseView::onClickAddDefense() {
 
 void CityDefenseView::onFuFeiClick() {
     auto pay = live([this] {
-        if (!isCityBurning(GlobalData::shared()->getMarchTime())) return;  // it ended while the player thought about it
+        // It ended while the player thought about it.
+        if (!isCityBurning(GlobalData::shared()->getMarchTime())) return;
         if (player().gold < priceOfPuttingOut()) return void(YesNoDialog::gotoPayTips());
         (new BuyCityDefCommand)->atEnd(this, [this] { updateInfo(); })->sendAndRelease();
     });

@@ -17,7 +17,8 @@ static bool among(const std::string& id, int first, int count) { return toInt(id
 std::string unlockPicture(const std::string& id) {
     if (among(id, 8600000, 1000)) return getPropById(id, "pic") + ".png";
     if (!among(id, 107000, 3000)) return buildingPicture(toInt(id));
-    const std::string own = "ico" + id + ".png";  // traps have one picture for all their tiers
+    // Traps have one picture for all their tiers.
+    const std::string own = "ico" + id + ".png";
     return CCLoadSprite::getSF(own) ? own : getPropById(id, "icon") + ".png";
 }
 

@@ -92,7 +92,8 @@ bool RequirementRow::initRow(const std::string& layout, const Need& need) {
         m_oldNode->setVisible(need.kind != Need::scientist);
     }
     m_background->setVisible(m_newer);
-    setSwallowsTouches(false);  // a drag from the button still scrolls the list
+    // A drag from the button still scrolls the list.
+    setSwallowsTouches(false);
     setTouchEnabled(true);
     refresh();
     return true;
@@ -269,7 +270,8 @@ bool RequirementRow::finishesFree() const {
 }
 
 void RequirementRow::tick() {
-    CCSafeObject<Node> kept = this;  // who hears of it may empty the list
+    // Who hears of it may empty the list.
+    CCSafeObject<Node> kept = this;
     const bool wasMet = m_need.met;
     if (m_need.kind == Need::scientist) return void(showScientist());
     if (m_need.kind == Need::resource) {
@@ -324,7 +326,8 @@ static bool isWorkedOn(int type) {
 RequirementRow::Way RequirementRow::wayToBuilding() {
     const int target = buildings().getMaxLvBuildByType(m_need.id - m_need.id % 1000);
     DozizedoBaseScene* city = DozizedoBaseScene::shown();
-    if (m_need.detail || target <= 0 || !city || !city->hasActor(target)) return nullptr;  // the island can't show the main city's
+    // The island can't show the main city's.
+    if (m_need.detail || target <= 0 || !city || !city->hasActor(target)) return nullptr;
     return [this, city, target] {
         auto* mainCity = dynamic_cast<DozizedoScene*>(city);
         if (m_newer || !mainCity) {

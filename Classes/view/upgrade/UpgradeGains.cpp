@@ -86,7 +86,8 @@ std::vector<Amount> tableValues(const FunBuildInfo& building, Form form) {
     if (building.level > 0 && building.level < maxBuildLevel(building.type))
         logWarn("building {} lacks values of its next level", building.type);
     if (form == row || !(produces || building.type == kSilverMine)) return {};
-    for (Amount& value : values) value.next.reset();  // what it makes now is still worth showing
+    // What it makes now is still worth showing.
+    for (Amount& value : values) value.next.reset();
     return values;
 }
 

@@ -66,7 +66,8 @@ UpgradeNeeds needsOf(const FunBuildInfo& building, ScienceRows sciences) {
         return needs.rows.emplace_back(Need{kind, id, amount, isMet(kind, id, amount), detail}).met;
     };
 
-    long long gold = 0;  // a price without its curve is the largest int
+    // A price without its curve is the largest int.
+    long long gold = 0;
     for (auto [type, amount] : {std::pair{1, building.stone}, {2, building.iron}, {3, building.food}, {0, building.wood}}) {
         if (amount <= 0 || add(Need::resource, type, amount)) continue;
         needs.missing[type] = getNeedCountByTypeAndCurrNum(type, amount);
@@ -95,7 +96,8 @@ UpgradeNeeds needsOf(const FunBuildInfo& building, ScienceRows sciences) {
 
     needs.canUpgrade = needs.isAllowed;
     findBuilder(needs);
-    needs.canInstant = needs.instantGold > 0 ? needs.isAllowed : needs.canUpgrade;  // for no gold it is ordinary work
+    // For no gold it is ordinary work.
+    needs.canInstant = needs.instantGold > 0 ? needs.isAllowed : needs.canUpgrade;
     return needs;
 }
 

@@ -291,7 +291,8 @@ bool UpgradeWindow::send(int gold, bool forMissing) {
 void UpgradeWindow::onLastUp(int missingGold) {
     if (!send(missingGold, missingGold > 0)) return;
     if (!isNew()) buildings().isProceedingQuest(buildings().getFunbuildById(m_buildId));
-    closeAllWindows();  // the city takes its preview away then
+    // The city takes its preview away then.
+    closeAllWindows();
     if (CityActors* city = CityActors::shown(); city && !isNew()) city->showBuildBtns(m_buildId);
 }
 

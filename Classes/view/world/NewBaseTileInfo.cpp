@@ -101,8 +101,10 @@ std::vector<TileButton> NewBaseTileInfo::linedUp(std::vector<TileButton> buttons
 
 void NewBaseTileInfo::onClickButton(Ref* sender) {
     const auto orb = std::ranges::find(m_orbs, sender, [](const Orb& one) -> Ref* { return one.button; });
-    if (!m_isOpen || m_isClosing || orb == m_orbs.end()) return;  // nor is a second tap meant for what has just come up
-    const CCSafeObject<Node> kept = this;                         // the action may close it, and fill its buttons anew
+    // Nor is a second tap meant for what has just come up.
+    if (!m_isOpen || m_isClosing || orb == m_orbs.end()) return;
+    // The action may close it, and fill its buttons anew.
+    const CCSafeObject<Node> kept = this;
     const std::function<void()> act = orb->act;
     m_staysOpen = false;
     m_tapped = orb->button;

@@ -83,7 +83,8 @@ void PlacingView::followFinger() {
         m_target = worldGrid::tileOf(index);
         reDraw();
     }
-    m_picture->setPosition(point - m_likeness->getPosition() + Vec2(0, m_lift));  // it follows the finger, its ground the tiles
+    // It follows the finger, its ground the tiles.
+    m_picture->setPosition(point - m_likeness->getPosition() + Vec2(0, m_lift));
 }
 
 void PlacingView::reDraw() {

@@ -364,7 +364,8 @@ private:
 
     void showFindings() {
         const auto& findings = ::world().findings.results;
-        float lines = 50;  // with the last one, and a margin
+        // With the last one, and a margin.
+        float lines = 50;
         for (const MonsterSearchResultInfo* finding : findings) {
             const CCLabelVQ* label = TextCell::labelFor(finding->description);
             const float height = label->getContentSize().height * label->getScaleY() + 12;

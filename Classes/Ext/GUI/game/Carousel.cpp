@@ -78,7 +78,8 @@ void ScrollTableView::onTouchEnded(Touch* touch, Event* event) {
     if (!m_touches.empty()) return;
     if (onFinger) onFinger(false);
     if (!moved) {
-        if (getContentOffset().x != offsetOf(m_centreIndex)) return moveTo(m_centreIndex);  // it caught the row on its way
+        // It caught the row on its way.
+        if (getContentOffset().x != offsetOf(m_centreIndex)) return moveTo(m_centreIndex);
         m_idle = true;
         if (onTap && touch->getLocation().distance(touch->getStartLocation()) <= 20)
             onTap(convertTouchToNodeSpace(touch) - Vec2(getViewSize().width / 2, 0));
@@ -111,7 +112,8 @@ void Carousel::fill(Array* items, int mode, int showPos, const Style& style, con
     m_fixed = mode == 1;
     int count = int(items->count());
     float width = Director::getInstance()->getWinSize().width;
-    auto* band = CCModelLayerColor::create();  // a touch on the strip isn't meant for what lies behind
+    // A touch on the strip isn't meant for what lies behind.
+    auto* band = CCModelLayerColor::create();
     band->setOpacity(style.arc ? 60 : 0);
     band->setRestraintTouchInside(true);
     band->setContentSize({width, style.height});

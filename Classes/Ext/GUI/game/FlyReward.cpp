@@ -81,7 +81,8 @@ void flyItemToHead(Node* level, const std::string& itemId, int gain, Vec2 start,
     if (itemId != "200361") {
         auto* label = CCLabelVQ::create("+ " + CC_ITOA(gain), 24);
         label->setColor(palette::green);
-        label->setAnchorPoint({0.5f, 1});  // below the picture: on it, it is hard to read
+        // Below the picture: on it, it is hard to read.
+        label->setAnchorPoint({0.5f, 1});
         item->addChild(label);
     }
     item->setScale(0);

@@ -55,7 +55,8 @@ void FlyHint_new::makeFigure(const Gain& gain) {
     if (const std::string figure = CCCommonUtils::getPropById(gain.configId, "icon"); !trap && !figure.empty())
         m_figure = CCCommonUtils::getIcoSoldierSpine(figure);
     Size room(300, 184);
-    if (!m_figure || m_figure->boundingBox().size.height <= 0) {  // a picture stands in for a figure that is missing
+    // A picture stands in for a figure that is missing.
+    if (!m_figure || m_figure->boundingBox().size.height <= 0) {
         CCLoadSprite::autoDoResourceByCommonIndex(106, this);
         CCLoadSprite::autoDoResourceItemIcon(this);  // the traps
         m_figure = CCLoadSprite::createSprite(gain.icon, gain.useDefault, 0);

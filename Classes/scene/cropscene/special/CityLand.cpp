@@ -88,7 +88,8 @@ CityZoneBuild* CityLand::addCover(const CityZoneBlock& block, bool foughtFor) {
     if (Node* clouds = cover->member("m_cloudNode")) clouds->setVisible(!foughtFor);
     if (CCSafeObject<Node> fence = cover->member("m_sprNode")) {
         fence->setVisible(foughtFor && block.position != 2);
-        if (foughtFor) {  // it lies on the ground, behind the buildings
+        // It lies on the ground, behind the buildings.
+        if (foughtFor) {
             fence->removeFromParentAndCleanup(false);
             fence->setPosition(fence->getPosition() + cover->getPosition());
             m_signLayer->addChild(fence);

@@ -113,7 +113,8 @@ void CityZoneBuild::setUpCloud() {
         if (Node* defenders = ofZone("m_defNode", zone)) defenders->setVisible(!complete && !buildings().isCityZoneUnlock(zone));
         if (auto* title = dynamic_cast<Label*>(ofZone("m_title", zone))) {
             title->setString(lang(fmt::format("910{}", zone)));
-            title->setVisible(complete || zone != buildings().currentZoneOrder);  // that one's name stands on the plate
+            // That one's name stands on the plate.
+            title->setVisible(complete || zone != buildings().currentZoneOrder);
         }
     }
     show("m_cityZoneArrow", !complete || buildings().currentZoneOrder == FunBuildController::kAllZonesDone);
@@ -122,7 +123,8 @@ void CityZoneBuild::setUpCloud() {
     if (Node* box = member("m_rewardNode"); box && complete) showRewardBox(box);
     if (Node* cover = member("m_cloudNode")) showCover(cover);
     if (Node* plate = member("m_nameNode"); plate && !complete) showStrength(plate);
-    show("m_nameNode", !isCovered());  // the cover has a plate of its own
+    // The cover has a plate of its own.
+    show("m_nameNode", !isCovered());
 
     m_observers.on(notice::zoneWar, [this] { onCityZoneWar(); });
     m_observers.on(notice::backFromZoneWar, [this] { onCityZoneWarReturn(); });

@@ -37,7 +37,8 @@ void SpeBuild::bindLayout(const Layout& layout) {
     using W = SpeBuild;
     static constexpr Binding<W> table[] = {BIND(onMonthBtnClick)};
     if (layout.find("m_monthBtn")) layout.bind(*this, table);  // an art pack's
-    m_layout = layout;                                         // the kinds have few members in common: they ask by name
+    // The kinds have few members in common: they ask by name.
+    m_layout = layout;
 }
 
 void SpeBuild::initSpeBuild(const std::string& layout) {
@@ -136,7 +137,8 @@ void SpeBuild::onTouchEnded(Touch*, Event*) {
     if (!m_canClick || m_tap.isRunning()) return;
     setGary();
     m_tap.once(0.1f, [this] {
-        CCSafeObject<Node> kept = this;  // the tap may lead to another scene
+        // The tap may lead to another scene.
+        CCSafeObject<Node> kept = this;
         setWhite();
         m_tap.once(0.2f, [] {});
         onClickThis();
@@ -154,7 +156,8 @@ bool SpeBuild::showBoxBuildBtnsView() {
     if (!city || isInNewGuide()) return false;
     sounds().playEffects("city_building");
     if (!city->onShowSpeBtnsView(m_corner.x + getContentSize().width / 2, m_corner.y + 50, m_itemId)) return false;
-    removeSpeBuildState();  // the ring asks for it again when it closes
+    // The ring asks for it again when it closes.
+    removeSpeBuildState();
     return true;
 }
 
@@ -168,7 +171,8 @@ void SpeBuild::addParticles(const std::string& prefix, std::initializer_list<int
 }
 
 Sprite* SpeBuild::addEffectPop(const std::string& icon, std::function<void()> tapped) {
-    if (icon != m_popIcon) {  // the same one stays: a finger may be on it
+    // The same one stays: a finger may be on it.
+    if (icon != m_popIcon) {
         removeSpeBuildState();
         m_popIcon = icon;
         CCCommonUtils::addEffectPop(m_bubbleNode, icon)
