@@ -10,7 +10,8 @@ TEST_CASE("alliance") {
     using server::wireOf;
     Game game({.level = 6, .prepare = foundWolves});
     Array* members = Array::create();
-    for (int i = 0; i < 100; ++i) members->addObject(wireOf("uid", i, "name", fmt::format("Lord{}", i), "rank", i ? 4 : 5, "power", i));
+    for (int i = 0; i < 100; ++i)
+        members->addObject(wireOf({{"uid", i}, {"name", fmt::format("Lord{}", i)}, {"rank", i ? 4 : 5}, {"power", i}}));
     game.answer("al.rank", wireOf("list", members));
     game.play("tap m_allianceKuang; wait 1; tap m_memberSpr; wait 1");
     const double toggling = framesOf(40, [&] { game.play("tap group:4"); }), nothing = framesOf(40, [&] { game.play("tap 4,500"); });
@@ -18,11 +19,12 @@ TEST_CASE("alliance") {
 
     Array* helps = Array::create();
     for (int i = 0; i < 200; ++i)
-        helps->addObject(wireOf("helpId", std::to_string(i), "senderId", "7", "name", "Ann", "qType", 3, "maxcount", 1000000, "stats", 1));
+        helps->addObject(
+            wireOf({{"helpId", std::to_string(i)}, {"senderId", "7"}, {"name", "Ann"}, {"qType", 3}, {"maxcount", 1000000}, {"stats", 1}}));
     game.answer("al.showhelp", wireOf("helps", helps));
     game.play("close; open AllianceHelpView; wait 1");
     const auto news = [&](int i) {
-        game.push("push.al.help.update", wireOf("helpId", std::to_string(i % 5), "nowCount", i, "maxCount", 1000000));
+        game.push("push.al.help.update", wireOf({{"helpId", std::to_string(i % 5)}, {"nowCount", i}, {"maxCount", 1000000}}));
     };
     const double pushing = framesOf(200,
                                     [&](int i) {
@@ -34,8 +36,8 @@ TEST_CASE("alliance") {
 
     for (const int count : {20, 200}) {
         Array* list = Array::create();
-        for (int i = 0; i < count; ++i) list->addObject(wireOf("uid", i, "alliancename", "Band", "icon", allianceFlags[i % 15]));
-        game.answer("al.search", wireOf("total", count, "list", list));
+        for (int i = 0; i < count; ++i) list->addObject(wireOf({{"uid", i}, {"alliancename", "Band"}, {"icon", allianceFlags[i % 15]}}));
+        game.answer("al.search", wireOf({{"total", count}, {"list", list}}));
         game.play("close; open JoinAllianceView; wait 1");
         auto& table = dynamic_cast<TableView&>(*game.find("m_allianceList")->getChildren().at(0));
         const float top = table.minContainerOffset().y;

@@ -77,7 +77,7 @@ int main() {
                 game->wait(10);
                 game->step(now);
             }));
-        const CCSafeObject<Dictionary> area = wireOf("x", 800, "y", 640);  // where no newcomers settle
+        const CCSafeObject<Dictionary> area = wireOf({{"x", 800}, {"y", 640}});  // where no newcomers settle
         std::printf("            world.get %.3f ms\n", millisecondsEach(200, [&](int) { realm.request(player, "world.get", *area, now); }));
         std::printf("            a ranking %.3f ms\n",
                     millisecondsEach(50, [&](int) { realm.request(player, "server.rank", *Dictionary::create(), now); }));

@@ -13,30 +13,18 @@ TEST_CASE("a list of wars") {
     for (const int count : {10, 200}) {
         Array* list = Array::create();
         for (int i = 0; i < count; ++i)
-            list->addObject(server::wireOf("uuid",
-                                           fmt::format("war{}", i),
-                                           "mType",
-                                           1,
-                                           "mySide",
-                                           0,
-                                           "attackUid",
-                                           "7",
-                                           "attackName",
-                                           fmt::format("Rex {}", i),
-                                           "attackId",
-                                           tileAt(308, 300),
-                                           "targetUid",
-                                           game.player().uid,
-                                           "targetName",
-                                           game.player().name(),
-                                           "targetId",
-                                           tileAt(300, 300),
-                                           "targetType",
-                                           1,
-                                           "waitTime",
-                                           (game.now() - 60) * 1000,
-                                           "marchTime",
-                                           (game.now() + 7200) * 1000));
+            list->addObject(server::wireOf({{"uuid", fmt::format("war{}", i)},
+                                            {"mType", 1},
+                                            {"mySide", 0},
+                                            {"attackUid", "7"},
+                                            {"attackName", fmt::format("Rex {}", i)},
+                                            {"attackId", tileAt(308, 300)},
+                                            {"targetUid", game.player().uid},
+                                            {"targetName", game.player().name()},
+                                            {"targetId", tileAt(300, 300)},
+                                            {"targetType", 1},
+                                            {"waitTime", (game.now() - 60) * 1000},
+                                            {"marchTime", (game.now() + 7200) * 1000}}));
         game.answer("alliance.team.ls", server::wireOf("list", list));
         openAllianceWar();
         game.wait(1.5);
