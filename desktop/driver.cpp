@@ -73,7 +73,7 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"type", "TEXT", &Driver::type, false, "types into the open field; \\n is the return key"},
         {"key", "back", &Driver::key, false, "the phone's key"},
         {"find", "NAME", &Driver::find, false, "path, class, rectangle, visible or hidden, text"},
-        {"tree", "[DEPTH]", &Driver::tree, false, "the visible nodes, and which source made a window"},
+        {"tree", "[DEPTH | NAME]", &Driver::tree, false, "the visible nodes, or those of one, and which source made a window"},
         {"faults", "", &Driver::faults, false, "labels of the open windows that leave their box or the screen"},
         {"windows",
          "[FEATURE]",
@@ -295,13 +295,9 @@ std::string Driver::find(const Words&, const std::string& text) {
     return lines;
 }
 
-std::string Driver::tree(const Words& words, const std::string&) {
-    int deepest = INT_MAX;
-    if (!words.empty()) {
-        auto value = numberIn(words[0]);
-        if (!value) fail("not a depth: " + words[0]);
-        deepest = int(*value);
-    }
+std::string Driver::tree(const Words&, const std::string& text) {
+    const std::optional<double> depth = text.empty() ? INT_MAX : numberIn(text);
+    const int deepest = depth ? int(*depth) : INT_MAX;
     std::string lines;
     std::function<void(Node*, int)> add = [&](Node* node, int depth) {
         if (!node->isVisible() || depth > deepest) return;
@@ -321,8 +317,14 @@ std::string Driver::tree(const Words& words, const std::string&) {
                              source.empty() ? "" : " in " + source);
         for (auto& child : node->getChildren()) add(child.get(), depth + 1);
     };
-    auto roots = Director::getInstance()->roots();
-    for (auto root = roots.rbegin(); root != roots.rend(); ++root) add(*root, 0);
+    if (depth) {
+        auto roots = Director::getInstance()->roots();
+        for (auto root = roots.rbegin(); root != roots.rend(); ++root) add(*root, 0);
+    } else if (Node* part = node(text)) {
+        add(part, 0);
+    } else {
+        fail("no " + text + " on screen");
+    }
     if (!lines.empty()) lines.pop_back();
     return lines;
 }
@@ -531,7 +533,7 @@ std::string Driver::clock(const Words& words, const std::string&) {
 std::string Driver::help(const Words&, const std::string&) {
     std::string lines = "NAME: a layout's member, a class, a text, a building's id or site33; NAME#2 is the second match";
     for (const Command& command : commands())
-        lines += fmt::format("\n{:<28}{}", fmt::format("{} {}", command.name, command.arguments), command.help);
+        lines += fmt::format("\n{:<35}{}", fmt::format("{} {}", command.name, command.arguments), command.help);
     return lines + "\n" + serverWordsHelp();
 }
 

@@ -82,12 +82,16 @@ constexpr KingdomWord kingdomWords[] = {
 };
 }
 
+std::string helpOf(const auto& row) {  // one without arguments begins with ":"
+    return fmt::format("server {}{}{}", row.word, row.usage[0] == ':' ? "" : " ", row.usage);
+}
+
 std::string serverWordsHelp() {
     std::vector<std::string> lines;
-    for (const server::WordRow& row : server::rules().words) lines.push_back(fmt::format("server {} {}", row.word, row.usage));
+    for (const server::WordRow& row : server::rules().words) lines.push_back(helpOf(row));
     std::ranges::sort(lines);
     std::string own;
-    for (const KingdomWord& row : kingdomWords) own += fmt::format("server {} {}\n", row.word, row.usage);
+    for (const KingdomWord& row : kingdomWords) own += helpOf(row) + "\n";
     return fmt::format("{}{}", own, fmt::join(lines, "\n"));
 }
 
@@ -95,6 +99,6 @@ std::string runServerWord(const ServerWords& words, const std::string& text) {
     if (words[0] == "help") return serverWordsHelp();
     const auto own = std::ranges::find_if(kingdomWords, [&](auto& row) { return words[0] == row.word; });
     if (own == std::end(kingdomWords)) return orderFor(lordCalled("me"), words);
-    if (words.size() <= own->least) throw Failure{fmt::format("server {} {}", own->word, own->usage)};
+    if (words.size() <= own->least) throw Failure{helpOf(*own)};
     return own->run(words, text);
 }

@@ -7,7 +7,7 @@
 //         if (!other) return refusal("E100085");
 //         ...
 //         tell(*other, "push.city.refresh", amounts(*other));
-//         return Dictionary::create();
+//         return wireOf("sent", amount);  // wire.h
 //     }
 //     constexpr HandlerRow giftHandlers[] = {{"gift.food", sendFood}};
 //     void addGiftRules(Rules& rules) { rules.add(giftHandlers); }
@@ -170,7 +170,7 @@ struct SampleRow {  // what `--sample LEVEL` gives a new player; there may be no
 };
 struct WordRow {
     const char* word;
-    const char* usage;                 // for the help: "ID N: sets an item's count"
+    const char* usage;                 // for the help: "ID N: sets an item's count", ": a new day for all"
     const char* (*run)(Order& order);  // null, or why not: then nothing has changed
 };
 struct EffectRow {  // one source of what `effect` adds up (stock.h)

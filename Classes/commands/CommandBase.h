@@ -13,10 +13,10 @@
 //     (new QueueRentCommand(uuid, 3600))->sendAndRelease();
 //
 // Who hears the answer. Take the first that fits:
-//     onReply, undo        changes records and controllers, wherever the request is sent from; without a class of its own, links of the
-//     chain then, orElse         only shows it, and lives as long as the window that sent it handleRecieve        a reply that is more than
-//     its parameters, or may be meant for another request setCallback          a CallFunc from elsewhere, as a script's; new code needs
-//     none
+//     onReply, undo        what changes records and controllers, wherever it is sent from: members of the class, or links of the chain
+//     then, orElse         what only shows it, and lives as long as the window that sent it
+//     handleRecieve        a reply that is more than its parameters, or may be meant for another request
+//     setCallback          a CallFunc from elsewhere, as a script's; new code needs none
 //
 // Texts of errors, the spinner, time-outs, duplicates and waiting for a connection are the frame's business.
 #include "NetResult.h"

@@ -151,7 +151,7 @@ void addAccountRules(Rules& rules) {
     static constexpr WordRow words[] = {
         {"feedback", "HOURS: testers are asked five questions", openFeedback},
         {"master", "on|off: the lord is a game master; a login shows it", makeMaster},
-        {"suggestions", "what players suggest, and the lord's answers to testers' questions", listWishes},
+        {"suggestions", ": what players suggest, and the lord's answers to testers' questions", listWishes},
     };
     rules.add(handlers);
     rules.add(words);

@@ -57,7 +57,7 @@ void addNoticeRules(Rules& rules) {
     static constexpr WordRow words[] = {
         {"ban", "SECONDS|forever: the next login is refused", ban},
         {"maintenance", "TITLE|TEXT, or off: what clients read that can't connect", maintain},
-        {"merge-notice", "the States are about to merge", announceMerger},
+        {"merge-notice", ": the States are about to merge", announceMerger},
     };
     rules.add(words);
     addPage({"/gameservice/probe.php", tellStatus});

@@ -175,7 +175,7 @@ constexpr HandlerRow moderationHandlers[] = {
     {"report.picVer", reportPortrait},
 };
 constexpr WordRow moderationWords[] = {
-    {"complaints", "lists what lords have complained about", listComplaints},
+    {"complaints", ": lists what lords have complained about", listComplaints},
     {"mute", "LORD|player SECONDS [horn]: he may not talk; -1 for good, 0 again", orderMute},
 };
 

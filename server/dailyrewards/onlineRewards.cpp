@@ -127,10 +127,11 @@ void addOnlineRewardRules(Rules& rules) {
     addTimedEvent({.id = "57031"});
     rules.add(PresenceRow{startCounting, stopCounting});
     rules.add(InitRow{[](Player& lord, double, Dictionary& init) { init.setObject(cargoOf(lord), "cargo"); }});
-    rules.add(WordRow{"supplies", "the next supplies are ready; clients learn of it at their next login", [](Order& order) -> const char* {
-                          rewardsOfToday(order.player).set("suppliesReady", true);
-                          return nullptr;
-                      }});
+    rules.add(
+        WordRow{"supplies", ": the next supplies are ready; clients learn of it at their next login", [](Order& order) -> const char* {
+                    rewardsOfToday(order.player).set("suppliesReady", true);
+                    return nullptr;
+                }});
 }
 
 }  // namespace server

@@ -60,7 +60,7 @@ void addPushRewardRules(Rules& rules) {
     rules.add(HandlerRow{"activity.accept.reward", takePushReward});
     rules.add(InitRow{fillPushRewards});
     rules.add(WordRow{
-        "pushreward", "one more reward waits for the lord; clients learn of it at their next login", [](Order& order) -> const char* {
+        "pushreward", ": one more reward waits for the lord; clients learn of it at their next login", [](Order& order) -> const char* {
             addPushReward(order.player);
             return nullptr;
         }});

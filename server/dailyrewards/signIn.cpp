@@ -172,7 +172,7 @@ static const char* setSecondDay(Order& order) {
 }
 
 constexpr WordRow signInWords[] = {
-    {"daily", "a new day for the rewards of each day alone; clients learn of it at their next login", beginNewDay},
+    {"daily", ": a new day for the rewards of each day alone; clients learn of it at their next login", beginNewDay},
     {"secondday", "STATE: of the second day's reward: 0 not yet, 1 it waits, 2 taken", setSecondDay},
 };
 

@@ -320,7 +320,7 @@ void addProfileRules(Rules& rules) {
         {"user.modify.nickName", changeName},
     };
     static constexpr WordRow words[] = {
-        {"anniversary", "the lord has been here for a year; a login shows it", lastYear},
+        {"anniversary", ": the lord has been here for a year; a login shows it", lastYear},
         {"debuff", "ID [SECONDS]: a trouble that his profile lists", startTrouble},
     };
     rules.add(handlers);

@@ -49,7 +49,7 @@ void addShareRules(Rules& rules) {
     static constexpr HandlerRow handlers[] = {{"feed.reward", rewardPost}, {"feedReward", rewardLink}, {"grade.never.show", askNoMore}};
     rules.add(handlers);
     rules.add(InitRow{fillRating});
-    rules.add(WordRow{"rate", "the server asks for a rating", [](Order& order) -> const char* {
+    rules.add(WordRow{"rate", ": the server asks for a rating", [](Order& order) -> const char* {
                           tell(order.player, "push.popup.5star", Dictionary::create());
                           return nullptr;
                       }});

@@ -7,7 +7,7 @@
 //         bool init() override {
 //             if (!load("SuitView", {common(26), equipIcons()})) return false;  // sheets, layout, binding, size
 //             m_list.make(m_listNode, {640, 230}, [this](int i) { openPanel(SuitDetail::create(m_suits[i])); });
-//             m_observers.on(`notice::queueRemoved`, [this] { onShown(); });
+//             m_observers.on(notice::queueRemoved, [this] { onShown(); });
 //             return true;
 //         }
 //         void onShown() override {  // each time it comes on screen
@@ -21,7 +21,7 @@
 //         CCSafeObject<Node> m_listNode;
 //         CCSafeObject<CCLabelVQ> m_timeLabel;
 //         std::vector<CCSafeObject<Dictionary>> m_suits;
-//         ListOf<SuitCell> m_list;           // SuitCell: a CCTableViewTouchVQCell and LayoutView with setData(Dictionary*)
+//         ListOf<SuitCell> m_list;           // SuitCell: a LayoutCell (view/kit) with setData(Dictionary*)
 //         Countdown m_timeLeft{this};
 //         Observers m_observers{this};
 //     };

@@ -3,7 +3,8 @@
 #include "commands/chat/NewLinesCommand.h"
 #include "controller/mail/MailController.h"
 
-// Its reply may carry the mailbox's counters; in any case the lists and the envelope hear of it.
+// Its reply may carry the mailbox's counters; in any case the lists and the envelope hear of it. So a mail's request writes `apply` in
+// place of `onReply`.
 class MailCommand : public CommandBase {
 public:
     using Text = const std::string&;

@@ -1,7 +1,7 @@
 #pragma once
 // A red count at the upper right corner of a button, or in the place of a node without a size; unseen at 0. It counts anew when it
 // comes on screen and at each of the notifications:
-//     Badge::on(m_helpBtn, [] { return openHelpCount(); }, {"msg_update_alliance_help_num"});
+//     Badge::on(m_helpBtn, [] { return openHelpCount(); }, {notice::allianceBadges});
 #include "Ext/GUI/CCLabelVQ.h"
 #include "Ext/GUI/OnScreen.h"
 #include "engine/scene/nine_slice.h"

@@ -1,5 +1,5 @@
 #pragma once
-// The two parts that code makes where a size isn't known before.
+// What code makes or moves where a layout can't know the size, and the rows of lists: `LayoutCell` is the base of all that have a layout.
 #include "Ext/GUI/CCLabelVQ.h"
 #include "Ext/GUI/CCTableViewTouchVQCell.h"
 #include "Ext/GUI/LayoutView.h"

@@ -1,5 +1,6 @@
 #pragma once
-// The ways into research. The tutorial finds the windows' own classes in ScienceListViewEx.h, ScienceView.h and SciencePopupView.h.
+// The ways into research. What is researched is a science, as requests, scripts and classes call it; a field is a tree of them. The
+// tutorial finds the windows' own classes in ScienceListViewEx.h, ScienceView.h and SciencePopupView.h.
 #include <string>
 
 class PopupBaseView;
