@@ -73,7 +73,7 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"type", "TEXT", &Driver::type, false, "types into the open field; \\n is the return key"},
         {"key", "back", &Driver::key, false, "the phone's key"},
         {"find", "NAME", &Driver::find, false, "path, class, rectangle, visible or hidden, text"},
-        {"tree", "[DEPTH | NAME]", &Driver::tree, false, "the visible nodes, or those of one, and which source made a window"},
+        {"tree", "[NAME | DEPTH]", &Driver::tree, false, "the visible nodes, or those of one, and which source made a window"},
         {"faults", "", &Driver::faults, false, "labels of the open windows that leave their box or the screen"},
         {"windows",
          "[FEATURE]",
@@ -150,7 +150,8 @@ std::string Driver::answer(const std::string& line) {
     for (std::string word; arguments >> word; ++most) {
         if (word == "|") break;
         least += word[0] != '[';
-        takesRest |= word == "NAME" || word == "TEXT" || word == "[TEXT]" || word == "FILE" || word == "VIEW";  // may hold blanks
+        takesRest |=
+            word == "NAME" || word == "[NAME" || word == "TEXT" || word == "[TEXT]" || word == "FILE" || word == "VIEW";  // may hold blanks
     }
     if (words.size() < least || (words.size() > most && !takesRest)) fail(fmt::format("{} {}", command->name, command->arguments));
     if (!command->beforeGame) {

@@ -1,4 +1,5 @@
 #include "server_words.h"
+#include "Ext/utils/textUtils.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/result.h"
@@ -41,7 +42,7 @@ std::string requestAs(const ServerWords& words, const std::string& text) {
     const server::Answer answer = ownRealm().request(lord, words[2], *server::readState(json), gameClock::wall());
     for (const server::Message& push : answer.pushes) runningServer()->push(lord.uid, push.name, push.params);
     const std::string reply = server::writeState(*answer.reply);
-    if (answer.reply->has("errorCode")) throw Failure{"refused: " + reply};
+    if (answer.reply->has("errorCode")) throw Failure{fmt::format("refused: {} \"{}\"", reply, lang(answer.reply->getString("errorCode")))};
     return reply;
 }
 

@@ -112,13 +112,14 @@ TEST_CASE("a story is played as a player would") {
 }
 
 TEST_CASE("nodes are found by their text, and fields take what is typed") {
-    Play play("find Level 12\nfind level\nfind Level\ntap m_edit\ntype Nora 市\nfind m_edit\nkey back\ntype more\n");
-    REQUIRE(play.answers.size() == 8);
+    Play play("find Level 12\nfind level\nfind Level\ntap m_edit\ntype Nora 市\nfind m_edit\nkey back\ntype more\ntree Level 12\n");
+    REQUIRE(play.answers.size() == 9);
     CHECK(play.answers[0].ends_with("visible \"Level 12\""));
     CHECK(play.answers[1].starts_with("error: "));
     CHECK(play.answers[2] == play.answers[0]);  // a part of it will do
     CHECK(play.answers[5].ends_with("EditBox 400,35 200x50 visible \"Nora 市\""));
     CHECK(play.answers[7] == "error: no field is open");  // the key closed the keyboard
+    CHECK(play.answers[8].ends_with("\"Level 12\""));     // that node alone
 }
 
 TEST_CASE("a command that fails says so, and the next one is read") {
