@@ -1,4 +1,5 @@
 // The skills that are used by hand: the lord's, and one of each hero.
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"
@@ -247,7 +248,7 @@ private:
         }
         if (!heroes().checkSkillCanUse(skill)) {
             closeSelf();
-            return tell("200546");
+            return void(YesNoDialog::showYesDialog(lang("200546")));
         }
         if (const std::string why = conflictOf(skill); !why.empty()) return tellText(why);
         if (std::exchange(m_isAsking, true)) return;

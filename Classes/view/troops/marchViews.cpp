@@ -46,7 +46,7 @@ int marchSeconds(int target, WorldCityType targetType, MarchMethodType method) {
 // Null, and a word to the player, when nobody is chosen.
 Dictionary* soldiersToSend() {
     if (marchTroops().chosenTotal() > 0) return marchTroops().saveBattle();
-    tell("105112");
+    YesNoDialog::showYesDialog(lang("105112"));
     return nullptr;
 }
 
@@ -282,7 +282,7 @@ private:
     void march() {
         if (worldLesson().fieldMonster) tellGuide("ED_attack");
         if (hasLimitedRoom() && marchTroops().chosenTotal() > m_setUp.troopLimit)
-            return void(tell(m_setUp.method == kJoinRallyMarch ? "115194" : "115166", m_setUp.troopLimit));
+            return void(YesNoDialog::showYesDialog(lang(m_setUp.method == kJoinRallyMarch ? "115194" : "115166", m_setUp.troopLimit)));
         Dictionary* soldiers = soldiersToSend();
         if (!soldiers) return;
         sounds().playEffects("world_march");

@@ -1,4 +1,5 @@
 // The windows of hordes, bosses and ruins.
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "NewBaseTileInfo.h"
@@ -483,8 +484,8 @@ private:
     void onClickButtonScout() {
         const int index = m_tile.index, cost = m_scoutCost;
         closeSelf();
-        if (::world().getCurrentMarchCount() >= ::world().getMaxMarchCount()) ::world().showMarchAlert(::world().getMaxMarchCount());
-        else if (data().resourceInfo.food < cost) tell("108654");
+        if (world().getCurrentMarchCount() >= world().getMaxMarchCount()) world().showMarchAlert(world().getMaxMarchCount());
+        else if (data().resourceInfo.food < cost) YesNoDialog::showYesDialog(lang("108654"));
         else sendScout(index, cost);
     }
     void showReport() {
