@@ -1,5 +1,5 @@
 #pragma once
-// Requests about an alliance's territory. Their answers are posted by name (`territoryNotices`).
+// Requests about an alliance's territory. Their answers are posted by name (records/alliancewar/notices.h).
 #include "commands/CommandBase.h"
 
 struct AllianceTerritoryShowCommand : CommandBase {
