@@ -232,7 +232,7 @@ void Driver::bringIntoSight(const std::string& name) {
         const Vec2 from = middle + starts[start];
         play(Gesture({{from, from + Vec2(std::clamp(way.x, -300.f, 300.f), std::clamp(way.y, -300.f, 300.f))}}, 0.5, 0.15));
         place = m_host.application().findPlace(name);
-        // Or the map ends, or is locked.
+        // It hasn't moved: something took the touch, or the map ends or is locked.
         if (place && middleOf(place) == before) ++start;
     }
 }
@@ -418,7 +418,7 @@ std::string Driver::guide(const Words&, const std::string& text) {
         if (hole.size.width > 1) place = Vec2(hole.getMidX(), hole.getMidY());
         else if (tutorial.hasNewWindow()) place = Vec2(Director::getInstance()->getWinSize()) / 2;                     // a tip
         else if (Node* target = tutorial.target(); target && tutorial.of("enforce") == "0") place = middleOf(target);  // without a cover
-        // Else a window may have parts of these names.
+        // Without a story, a window may have parts of these names.
         const bool isTold = !tutorial.of("plot").empty();
         for (const char* name : isTold ? std::vector{"m_txtNode", "m_atkBtn"} : std::vector{"m_continueArea", "m_btnLeft", "m_card"})
             if (Node* asked = node(name)) place = middleOf(asked);

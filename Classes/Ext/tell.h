@@ -3,6 +3,8 @@
 //
 //     toast("190972");                         a line that goes by itself
 //     tell("104917", level, building.name);    a box with OK; a tutorial that leads the player isn't interrupted
+//
+// What he must read even then, such as why a step's own button did nothing, is told by `YesNoDialog::showYesDialog`.
 #include "Ext/utils/textUtils.h"
 
 void tellText(const std::string& text);

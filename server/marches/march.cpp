@@ -322,7 +322,7 @@ void endMarch(March& march) {
     erase(kMovingMarches, movingKey(march));
     erase(kMarchesByOwner, march.owner + "/" + march.uuid);
     erase(kMarches, march.uuid);
-    // Or that was done when it turned.
+    // Of one that returns, that was told when it turned.
     if (march.state != kMarchReturning) tellWarCounts(march);
 
     Player* lord = findLord(march.owner);

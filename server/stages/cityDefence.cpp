@@ -149,7 +149,7 @@ static Dictionary* enterPage(Call& call) {
     if (battle && !isAgain) {
         const int more = isFirst ? 0 : (battle - kDefences) / 10;
         if (isFirst) own.set("hasWonFirst", true);
-        // Else the tutorial tells when it is over.
+        // To who is led, the tutorial tells when it is over.
         if (isFirst && !isLed(lord)) stateOf(lord).set("isNewState", false);
         happened(lord, {Deed::wonStage, 1, battle, 3});
         if (!isFirst) happened(lord, {Deed::heldCity, 1, battle});

@@ -48,7 +48,7 @@ protected:
     };
     static constexpr Sheets common(int index) { return {CCLoadSprite::autoDoResourceByCommonIndex, index}; }
     static constexpr Sheets dozizedo(int index) { return {CCLoadSprite::autoDoResourceByDozizedoIndex, index}; }
-    static constexpr Sheets world(int index) { return {CCLoadSprite::autoDoResourceByWorldIndex, index}; }
+    static constexpr Sheets worldSheets(int index) { return {CCLoadSprite::autoDoResourceByWorldIndex, index}; }
     static constexpr Sheets general(int index) { return {CCLoadSprite::autoDoResourceByGeneralIndex, index}; }
     static constexpr Sheets worldGuide(int index) { return {CCLoadSprite::autoDoWorldGuildByIndex, index}; }
     static constexpr Sheets itemIcons() {

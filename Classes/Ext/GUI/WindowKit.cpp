@@ -2,6 +2,7 @@
 #include "Bars.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
+#include "Ext/utils/written.h"
 #include "FlyHint.h"
 #include "PopupViewController.h"
 #include "WaitInterface.h"
@@ -110,7 +111,7 @@ public:
     // OK may be the next tap, so each digit counts at once. Too little stays as typed: more digits may follow.
     void editBoxTextChanged(EditBox* box, const std::string& text) override {
         const int typed = std::min(typedNumber(text), m_picker.m_most);
-        box->setText(text.empty() ? "" : CC_CMDITOAL(typed));
+        box->setText(text.empty() ? "" : written::count(typed));
         m_picker.m_typing = true;
         m_picker.setAmount(typed);
         m_picker.m_typing = false;
@@ -194,6 +195,6 @@ void AmountPicker::setAmount(int amount) {
 void AmountPicker::show() {
     m_showing = true;
     if (m_slider) m_slider->setValue(float(m_amount));
-    if (m_edit && !m_typing) m_edit->setText(CC_CMDITOAL(m_amount));
+    if (m_edit && !m_typing) m_edit->setText(written::count(m_amount));
     m_showing = false;
 }

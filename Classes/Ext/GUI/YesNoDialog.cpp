@@ -6,6 +6,7 @@
 #include "Ext/utils/effectUtils.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
+#include "Ext/utils/written.h"
 #include "PopupViewController.h"
 #include "WindowKit.h"
 #include "engine/base/clock.h"
@@ -35,7 +36,7 @@ constexpr const char* priceIcons[] = {"ui_wood.png",
                                       "u_alliance_contributeicon01.png",
                                       "u_alliance_contributeicon02.png"};  // by price type
 
-std::string withTime(const std::string& key, int seconds) { return replaceAll(lang(key), "{0}", CC_SECTOA(std::max(seconds, 0))); }
+std::string withTime(const std::string& key, int seconds) { return replaceAll(lang(key), "{0}", written::countdown(std::max(seconds, 0))); }
 void run(CallFunc* call) {
     if (call) call->execute();
 }
@@ -103,7 +104,7 @@ bool YesNoDialog::init(const Question& question) {
 
     bool priced = q.gold > 0 || !q.price.empty() || q.pricePerTime;
     setYesButtonTitle(priced || !q.caption.empty() ? "" : q.ok.empty() ? lang("confirm") : q.ok);
-    if (priced) showPrice(q.gold > 0 ? CC_CMDITOA(q.gold) : q.price);
+    if (priced) showPrice(q.gold > 0 ? written::count(q.gold) : q.price);
     setYesText(q.caption);
 
     if (q.seconds > 0) m_end = gameClock::now() + q.seconds;
@@ -112,7 +113,7 @@ bool YesNoDialog::init(const Question& question) {
     if (q.updateSeconds > 0) {
         m_timeLabel->setFontSize(30);
         m_end = gameClock::now() + q.updateSeconds;
-        m_timeLabel->setString(CC_SECTOA(q.updateSeconds));
+        m_timeLabel->setString(written::countdown(q.updateSeconds));
     }
     if (!q.hasButtons) m_btnOk->setVisible(false);
     if (q.ticked) {
@@ -195,7 +196,7 @@ void YesNoDialog::showPriceOfTime(int seconds) {
     int gold;
     if (q.totalSeconds > 0 && q.totalGold > 0) gold = std::max(1, int(q.totalGold * (double(seconds) / q.totalSeconds) + 0.5));
     else gold = q.queueType == 9 ? uiHooks().goldForExploration(seconds) : CCCommonUtils::getGoldByTime(seconds);
-    m_goldNum->setString(CC_CMDITOA(gold));
+    m_goldNum->setString(written::count(gold));
     arrangeOk();
 }
 
@@ -205,17 +206,17 @@ int YesNoDialog::secondsLeft() const { return std::max(0, int(std::ceil(m_end - 
 void YesNoDialog::tick(float) {
     const Question& q = m_question;
     int left = secondsLeft();
-    if (q.updateSeconds > 0) return m_timeLabel->setString(CC_SECTOA(left));
+    if (q.updateSeconds > 0) return m_timeLabel->setString(written::countdown(left));
     if (q.seconds <= 0) return;
     if (q.pricePerTime) showPriceOfTime(left);
     --left;
     if (q.queueLines.size() == 3) {
-        setMessage(q.queueLines[0] + "\n" + q.queueLines[1] + " " + CC_SECTOA(left + 1) + "\n" + q.queueLines[2]);
+        setMessage(q.queueLines[0] + "\n" + q.queueLines[1] + " " + written::countdown(left + 1) + "\n" + q.queueLines[2]);
     } else if (!q.timeKey.empty()) {
         setMessage(withTime(q.timeKey, left));
     } else {
         std::string before = q.timePrefix.empty() ? lang("108659") : q.timePrefix;
-        m_timeLabel->setString(before + (before.ends_with(':') ? " " : "") + CC_SECTOA(std::max(left, 0)));
+        m_timeLabel->setString(before + (before.ends_with(':') ? " " : "") + written::countdown(std::max(left, 0)));
     }
     if (left <= 0 && getParent()) closeSelf();
 }
@@ -416,7 +417,7 @@ YesNoDialog* YesNoDialog::lotteryShow(const std::string& text, CallFunc* yes, in
 }
 
 YesNoDialog* YesNoDialog::showButtonAndGold(const std::string& text, CallFunc* yes, const char* caption, int gold, const char* timeText) {
-    auto* dialog = open({.text = text, .caption = caption, .price = CC_CMDITOA(gold), .yes = yes});
+    auto* dialog = open({.text = text, .caption = caption, .price = written::count(gold), .yes = yes});
     dialog->m_timeLabel->setString(timeText);
     dialog->centreMessage();
     return dialog;
@@ -424,7 +425,7 @@ YesNoDialog* YesNoDialog::showButtonAndGold(const std::string& text, CallFunc* y
 
 YesNoDialog* YesNoDialog::showButtonAndPriceType(const std::string& text, CallFunc* yes, const char* caption, int priceType, int price) {
     const char* icon = priceType >= 0 && priceType < int(std::size(priceIcons)) ? priceIcons[priceType] : "";
-    return open({.text = text, .caption = caption, .price = CC_CMDITOAL(price), .priceIcon = icon, .iconHeight = 34, .yes = yes});
+    return open({.text = text, .caption = caption, .price = written::count(price), .priceIcon = icon, .iconHeight = 34, .yes = yes});
 }
 
 YesNoDialog* YesNoDialog::showTime(const std::string& text, CallFunc* yes, int seconds, const char* okTitle, bool checkFree,
@@ -446,11 +447,11 @@ YesNoDialog* YesNoDialog::showTimeWithDes(const std::string& text, const char* p
 
 YesNoDialog* YesNoDialog::showQueueConfirm(const std::string& title, CallFunc* yes, const char* name, const char* other, int seconds,
                                            int otherSeconds, const char* caption, int gold) {
-    const std::string job = std::string(other) + " " + CC_SECTOA(otherSeconds);
+    const std::string job = std::string(other) + " " + written::countdown(otherSeconds);
     // With no time left nothing counts down, and the text stands as it is.
     return open({.text = title + "\n" + job,
                  .caption = caption,
-                 .price = CC_CMDITOA(gold),
+                 .price = written::count(gold),
                  .yes = yes,
                  .seconds = seconds,
                  .queueLines = {title, name, job}});

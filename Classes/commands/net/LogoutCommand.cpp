@@ -32,7 +32,7 @@ void LogoutCommand::reloadNow(bool loginAgain) {
     Dictionary* reply = Dictionary::create();
     reply->set("cmd", "logout");
     reply->setObject(params, "params");
-    (new LogoutCommand(0))->handleRecieve(reply);
+    autoreleased(new LogoutCommand(0))->handleRecieve(reply);
 }
 
 void LogoutCommand::leaveNow() {

@@ -2,7 +2,6 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "Ext/tell.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/payment/MonthCardController.h"
 #include "controller/payment/PayController.h"
@@ -61,7 +60,7 @@ void PaymentCommand::onReply(const Dictionary& params) {
 void PaymentCommand::undo() {
     PayController::setGoldExchangeSaleBoughtFlag(m_packageId, false);
     payments().endPurchase();
-    tell(m_refusal.empty() ? "88160020" : m_refusal);
+    YesNoDialog::showYesDialog(lang(m_refusal.empty() ? "88160020" : m_refusal));
 }
 
 void MonthCardRewardCommand::onReply(const Dictionary& params) { monthCards().retReward(getData()->getString("itemId"), params); }

@@ -112,10 +112,11 @@ void AllianceManager::callHelp(int qid) {
 void AllianceManager::sendHelpAllToServer(Node* window, std::function<void()> failed) {
     auto* request = new AllianceHelpAllCommand;
     if (window) request->orElse(window, std::move(failed));
-    request->then([](const Dictionary&) { CCCommonUtils::flyHint("", "", lang("115215"), 1); })
-        ->orElse([count = ownAlliance().helpCount] { alliances().setHelpCount(ownAlliance().helpCount + count); })
-        ->sendAndRelease();
+    const int count = ownAlliance().helpCount;
     setHelpCount(0);
+    request->then([](const Dictionary&) { CCCommonUtils::flyHint("", "", lang("115215"), 1); })
+        ->orElse([count] { alliances().setHelpCount(ownAlliance().helpCount + count); })
+        ->sendAndRelease();
 }
 
 // --- marches and moves

@@ -54,7 +54,7 @@ template <class... Args> static std::string askModule(const char* method, const 
     return askClass(kModuleClass, method, arguments...);
 }
 
-static bool listsMails() { return MailController::getInstance()->getIsNewMailListEnable(); }
+static bool listsMails() { return mails().getIsNewMailListEnable(); }
 static bool isMailStatus(int status) { return status >= ChatServiceNative::kRead && status <= ChatServiceNative::kDeleted; }
 
 void ChatServiceNative::trackExceptionOnFB(Text what, Text where) {
@@ -117,7 +117,7 @@ void ChatServiceNative::getChatAndMailData() {
     chats().getNewMsg(getChannelInfo());
     const std::string latest = getLatestSystemMailInfo();
     if (const auto parts = splitText(latest, "|"); parts.size() == 3)
-        MailController::getInstance()->getNewMailFromServer(std::string(parts[0]), std::string(parts[1]), toInt(parts[2]));
+        mails().getNewMailFromServer(std::string(parts[0]), std::string(parts[1]), toInt(parts[2]));
 }
 
 void ChatServiceNative::changeGameUid() {
@@ -267,7 +267,7 @@ void ChatServiceNative::showChannelListFrom2dx(bool goBack) {
     m_curPopupWindowNum = popups().getCurrViewCount() + popups().getGoBackViewCount();
     JNIScheduleObject::getInstance()->stopReturnToChat();
     isChatShowing = true;
-    MailController::getInstance()->getAllianceMember();
+    mails().getAllianceMember();
     tellModule("showChannelListFrom2dx", goBack);
 }
 

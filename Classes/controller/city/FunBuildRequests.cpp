@@ -29,8 +29,6 @@
 #include "records/queue/notices.h"
 #include "records/troops/TroopState.h"
 
-using CCCommonUtils::flyText;
-
 enum PaidWith { kAmounts, kGoldAtOnce, kGoldForMissing };  // "gold" of a request
 
 // What a request about a building changed before its answer.
@@ -353,7 +351,7 @@ int FunBuildController::NewcostCD(int id) {
         takeBackSpeedUps(std::exchange(tools().accPropMap, {}), qid);
         return notSped();
     }
-    // Else the city's tick would complete what the server may yet refuse.
+    // With the old end, the city's tick would complete what the server may yet refuse.
     if (!finishNow) record->updateTime = end;
     queues().newStartCCDQueue(qid, finishNow, 0, markOf(*record), 1, finishedWhenDue(id));
     if (m_needRefresh) {

@@ -5,10 +5,6 @@
 
 class CommandBase;
 
-namespace heroNotices {
-constexpr const char* kChanged = notice::heroesChanged;  // a record or several
-}
-
 class QJHeroController {
 public:
     static QJHeroController* getInstance() { return &GlobalData::state<QJHeroController>(); }

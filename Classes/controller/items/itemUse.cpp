@@ -116,7 +116,7 @@ bool ToolController::checkUseStateTool(int id, Callback onConfirm) {
         if (tool.type != ToolInfo::kCostlyState || tool.type2 != kResourceShield) question = "101463";
     } else if (about(*rival, "group") <= 0) return false;
     else if (strength < about(*rival, "group")) {
-        tell("101433");
+        YesNoDialog::showYesDialog(lang("101433"));
         return true;
     }
     YesNoDialog::show(lang(question), CallFunc::create(std::move(onConfirm)));
@@ -171,7 +171,7 @@ bool ToolController::isNewVersionGoods(const std::string& version) {
     const auto needed = numbers(version), own = numbers(GlobalData::shared()->versionName);
     if (needed.size() != own.size()) return true;
     if (own >= needed) return false;
-    tell("104956");
+    YesNoDialog::showYesDialog(lang("104956"));
     return true;
 }
 

@@ -109,7 +109,7 @@ void LuaController::changeChatNotice(Ref*) {
 void LuaController::closeChatNotice(Ref*) {
     if (!m_noticeContainer) return;
     m_noticeContainer->removeAllChildren();
-    // Otherwise the next one comes at its time.
+    // While some wait, the next one comes at its time.
     if (m_notices.empty()) m_noticeContainer->stopAllActions();
 }
 

@@ -212,7 +212,7 @@ void PayController::onPayFailed(int code) {
 
 void PayController::showErrorDialog() {
     const std::string store = data().publishRegion == "market_global" ? "Google" : data().publishRegion;
-    if (!store.empty()) tell("101296", store);
+    if (!store.empty()) YesNoDialog::showYesDialog(lang("101296", store));
 }
 
 PayController::Callback PayController::takeSuccessCallBack(const std::string& packageId) {

@@ -155,7 +155,7 @@ void ScienceController::retScienceData(const Dictionary& params) {
     const Array* states = params.getArray("science");
     if (!states) return;
     scienceInfo().initScienceState(states, applyScienceState);
-    // And all else that a lost answer may have kept from us.
+    // All else that a lost answer may have kept from us comes with them.
     if (!std::exchange(m_unsure, {}).empty()) {
         Scheduler::getInstance().unschedule(this, &ScienceController::reload);
         eachDictionary(params.getArray("queue"), [](const Dictionary& queue) { queues().addQueueInfo(queue); });

@@ -234,11 +234,11 @@ void WorldController::showMarchAlert(int maxCount) {
         if (YesNoDialog* box = YesNoDialog::open(question)) box->setTag(kClosesByKey);
         return;
     }
-    tell("108867", maxCount);
+    YesNoDialog::showYesDialog(lang("108867", maxCount));
 }
 
 void WorldController::openMarchDeploy(const MarchSetUp& wanted) {
-    if (wanted.method == kDiscoveryMarch && player().discoveryRemainCount == 0) return void(tell("171069"));
+    if (wanted.method == kDiscoveryMarch && player().discoveryRemainCount == 0) return void(YesNoDialog::showYesDialog(lang("171069")));
     if (wanted.method != kBountyMarch && getCurrentMarchCount() >= getMaxMarchCount()) return showMarchAlert(getMaxMarchCount());
     marchHooks().openSetUp(wanted);
 }

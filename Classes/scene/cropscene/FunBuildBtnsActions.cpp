@@ -38,7 +38,6 @@
 #include "view/upgrade/CityDefenseView.h"
 
 using namespace buildingTypes;
-using CCCommonUtils::flyText;
 
 static void report(const std::string& screen) { tracking().changeScreen(screen); }
 
@@ -122,7 +121,7 @@ void FunBuildBtnsView::press(char key) {
 
 void FunBuildBtnsView::upgrade() {
     startGAScreen("Upgrade");
-    if (info()->level >= maxBuildLevel(type())) return void(tell("102103"));
+    if (info()->level >= maxBuildLevel(type())) return void(YesNoDialog::showYesDialog(lang("102103")));
     if (!BuildUpgradeView2::isFor(type())) return upFoodShop();
     m_city->lookAt(m_buildId, kMoveAboveMenu);
     openPanel(BuildUpgradeView2::create(m_buildId));

@@ -257,7 +257,7 @@ private:
             return askText(lang("79011094", member.name, CCCommonUtils::getNameById(std::to_string(item))),
                            [item, uid = member.uid] { tools().useTool(item, 1, true, false, "", uid); });
         closeAllWindows();
-        ::world().openMarchDeploy({.targetIndex = tile, .method = kBountyMarch, .bountyItem = item});
+        world().openMarchDeploy({.targetIndex = tile, .method = kBountyMarch, .bountyItem = item});
     }
 
     void onHelpClick() { openRankRights(); }

@@ -205,7 +205,7 @@ public:
 private:
     void makeFunctions() {
         for (const HomeEntry& entry : homeEntries)
-            if (entry.open && (!entry.needsTerritories || ::world().switches.hasTerritories)) m_entries.push_back(&entry);
+            if (entry.open && (!entry.needsTerritories || world().switches.hasTerritories)) m_entries.push_back(&entry);
         m_functions.make(m_funList, {608, 97}, [this](int row) { openHomeEntry(m_entries[row]->title, *m_alliance); });
         m_functions.show(int(m_entries.size()),
                          [this](AllianceFunCell* cell, int row) { cell->setData(*m_entries[row], m_alliance->isOwn()); });

@@ -17,7 +17,7 @@ void sayInAlliance(const std::string& text) {
     chats().sendCountryChat(text + "  (" + lang("115181") + ")", chatChannel::alliance, chatPost::remark);
 }
 
-void writeMailTo(const std::string& name, const std::string& uid) { MailController::getInstance()->openMailDialogViewFirst(name, uid); }
+void writeMailTo(const std::string& name, const std::string& uid) { mails().openMailDialogViewFirst(name, uid); }
 
 void showFoundingPrice(CCLabelVQ* label, Node* goldIcon) {
     const bool isFree = buildings().getMainCityLv() >= priceOf(AllianceCost::freeLevel);

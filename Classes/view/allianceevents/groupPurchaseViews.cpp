@@ -193,7 +193,7 @@ private:
             return option > 0 && own + packs[0].count <= most ? tell("171834", most, packs[0].count) : tell("171818");
         GoldExchangeItem* pack = storeState().find(packs[option].id);
         if (!pack) return tell("171828");
-        payments().callPayment(pack, "", [] { tell("171823"); });
+        payments().callPayment(pack, "", [] { YesNoDialog::showYesDialog(lang("171823")); });
     }
     void onClickCostBtn() { onBuyExchangeGift(0); }
     void onClickCostFiveBtn() { onBuyExchangeGift(1); }

@@ -46,7 +46,7 @@ RankEntry entryOf(const RankBoard& board, const Dictionary& entry, int rank) {
     } else {
         shown.lord.name = entry.getString("serverName").empty() ? "State#" + entry.getString("serverId") : entry.getString("serverName");
         shown.picture = "u_rank_icon00.png";
-        shown.own = entry.getInt("serverId") == ::world().getSelfServerId();
+        shown.own = entry.getInt("serverId") == world().getSelfServerId();
     }
     return shown;
 }

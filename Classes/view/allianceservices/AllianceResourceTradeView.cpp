@@ -78,7 +78,7 @@ public:
         m_receiver = receiver;
         readMarket();
         m_tradePlayerTxt->setString(lang("115073", receiver->name));
-        const double time = ::world().getMarchTime(::world().getSelfCityIndex(), receiver->pointId, kCityTile, kTradeMarch, true);
+        const double time = world().getMarchTime(world().getSelfCityIndex(), receiver->pointId, kCityTile, kTradeMarch, true);
         m_timeTxt->setString(written::countdown(int(time / 1000)));
         m_wood->setString(written::count(stockOf(kFuel)));
         m_food->setString(written::count(stockOf(kFood)));
@@ -146,7 +146,7 @@ private:
     }
 
     void onBtnTradeClick() {
-        if (::world().getCurrentMarchCount() >= ::world().getMaxMarchCount()) return ::world().showMarchAlert(::world().getMaxMarchCount());
+        if (world().getCurrentMarchCount() >= world().getMaxMarchCount()) return world().showMarchAlert(world().getMaxMarchCount());
         Array* goods = Array::create();
         for (size_t i = 0; i < m_rows.size(); ++i) {
             Dictionary* entry = Dictionary::create();

@@ -34,7 +34,7 @@ public:
     static AllianceWarDetailView* create(Team* team) { return make<AllianceWarDetailView>(team); }
     using PopupBaseView::init;
     bool init(Team* team) {
-        if (!load("NewAllianceWarDetailView", {LayoutView::world(1)})) return false;
+        if (!load("NewAllianceWarDetailView", {LayoutView::worldSheets(1)})) return false;
         m_team = team;
         m_list.make(m_infoList, [this](const TroopRowData& row) { tapPlace(row); });
         showSides();
@@ -254,7 +254,7 @@ private:
     void onClickConfirm() {
         const MarchSetUp setUp{.targetIndex = m_tile, .haveOwner = kOwned, .method = kRallyMarch, .rallyWait = m_wait + 1};
         closeSelf();
-        ::world().openMarchDeploy(setUp);
+        world().openMarchDeploy(setUp);
     }
     BIND_ALL(m_viewBg, m_txt1, m_txt2, m_txt3, m_txt4, m_box1, m_box2, m_box3, m_box4, m_selectSpr, onClickConfirm, onClickCancel);
     CCSafeObject<Node> m_viewBg, m_box1, m_box2, m_box3, m_box4, m_selectSpr;

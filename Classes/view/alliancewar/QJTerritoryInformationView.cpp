@@ -54,7 +54,7 @@ public:
 private:
     const WorldCityInfo* tile() const { return tileAt(m_index); }
     void requestDetail() {
-        if (tile() && ::world().isInSelfServer(tile()->serverId)) (new AllianceTerritoryDetailCommand(m_index))->sendAndRelease();
+        if (tile() && world().isInSelfServer(tile()->serverId)) (new AllianceTerritoryDetailCommand(m_index))->sendAndRelease();
     }
 
     void onDetailCallback(const Dictionary& reply) {
@@ -144,7 +144,7 @@ private:
 
     void tapPlace(const TroopRowData& row) {
         if (row.kind == TroopRowData::kScience) openAllianceScience();
-        else if (row.kind == TroopRowData::kFree) ::world().openMarchDeploy({.targetIndex = m_index});
+        else if (row.kind == TroopRowData::kFree) world().openMarchDeploy({.targetIndex = m_index});
     }
 
     void updateTime() {
@@ -157,7 +157,7 @@ private:
     }
 
     void onLevelupClick() {
-        if (tile()->type == kAllianceResourceTile) openTerritory(::world().getSelfCityIndex(), false, 1);
+        if (tile()->type == kAllianceResourceTile) openTerritory(world().getSelfCityIndex(), false, 1);
         else openTerritoryEffects(tile()->territory.itemId);
     }
     void onWithdrawClick() {
@@ -202,7 +202,7 @@ public:
             if (reply->getInt("point") == m_index) onDetailCallback(*reply);
         });
         m_tick.every(0.5f, [this] { showTime(); });
-        if (kind != kWatching && ::world().isInSelfServer(tileAt(index)->serverId))
+        if (kind != kWatching && world().isInSelfServer(tileAt(index)->serverId))
             (new AllianceTerritoryDetailCommand(index))->sendAndRelease();
         return true;
     }

@@ -11,7 +11,7 @@ public:
     static TerritoryResourceDetailView* create(int index) { return make<TerritoryResourceDetailView>(index); }
     using PopupBaseView::init;
     bool init(int index) {
-        const WorldCityInfo* tile = ::world().getWorldCityInfo(index);
+        const WorldCityInfo* tile = world().getWorldCityInfo(index);
         if (!tile || !load("TerritoryResourceDetailView")) return false;
         m_index = index;
         closeOutside(m_buildBG);
@@ -21,7 +21,7 @@ public:
         const bool isOurs = isOwnAlliance(tile->territory.allianceId), isOfficer = ownAlliance().rank >= kOfficerRank;
         m_withdrawBtn->setEnabled(isOurs && isOfficer);
         if (isOurs && !isOfficer) TapArea::over(m_withdrawBtn, [] { hintOfWar("115286"); });
-        const MarchInfo* own = ::world().ownMarchStayingAt(index);
+        const MarchInfo* own = world().ownMarchStayingAt(index);
         m_speedAddBtn->setVisible(own);
         m_list.make(m_listContainer, [](const TroopRowData&) {});
         if (own)
@@ -50,7 +50,7 @@ private:
         showAmounts();
     }
     void showAmounts() {
-        const WorldCityInfo* tile = ::world().getWorldCityInfo(m_index);
+        const WorldCityInfo* tile = world().getWorldCityInfo(m_index);
         if (!tile || tile->type != kTerritoryMineTile) return closeSelf();
         const auto& mine = tile->territoryMine;
         const double now = data().getTimeStamp();
@@ -75,7 +75,7 @@ private:
         m_speedAddText->setString("");
     }
     void onWithdrawBtnClick() {
-        const WorldCityInfo* tile = ::world().getWorldCityInfo(m_index);
+        const WorldCityInfo* tile = world().getWorldCityInfo(m_index);
         if (!tile) return closeSelf();
         const GivingUp mine{nameOf(*tile), tile->territoryMine.uid, m_index, tile->territoryMine.resource};
         closeSelf();

@@ -39,7 +39,7 @@ private:
         const MarchSetUp setUp{
             .targetIndex = m_tile, .haveOwner = kOwned, .troopLimit = m_room, .method = kReinforceMarch, .targetType = kCityTile};
         closeSelf();
-        ::world().openMarchDeploy(setUp);
+        world().openMarchDeploy(setUp);
     }
 
     CCSafeObject<Node> m_bg, m_numNode;

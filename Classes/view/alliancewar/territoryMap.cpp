@@ -32,7 +32,7 @@ private:
     // How the building stands to the player.
     enum State { kOurs = 0, kLost = 6, kTheirs = 7, kTakenByOthers = 8, kTakenByUs = 9 };
     const WorldCityInfo& now() const {
-        const WorldCityInfo* known = ::world().getWorldCityInfo(m_tile.objectIndex());
+        const WorldCityInfo* known = world().getWorldCityInfo(m_tile.objectIndex());
         return known ? *known : m_tile;
     }
     State state() const {
@@ -51,7 +51,7 @@ private:
     void onDetailCallback(const Dictionary& detail) {
         m_maxSoldier = detail.getInt("maxSoldier");
         m_alreadySoldier = detail.getInt("alreadySoldier");
-        if (WorldCityInfo* tile = ::world().getWorldCityInfo(m_tile.objectIndex())) readTerritoryTile(*tile, detail);
+        if (WorldCityInfo* tile = world().getWorldCityInfo(m_tile.objectIndex())) readTerritoryTile(*tile, detail);
         refreshView();
     }
 
@@ -71,9 +71,9 @@ private:
         const int index = m_tile.objectIndex();
         const bool isOurs = isOwnAlliance(now().territory.allianceId);
         std::vector<TileButton> buttons{{0, kInfoButton, [this] { openAllianceMine(now()); }}};
-        if (isOurs && ::world().ownMarchStayingAt(index)) buttons.push_back(recallButton(0));
+        if (isOurs && world().ownMarchStayingAt(index)) buttons.push_back(recallButton(0));
         else if (isOurs)
-            buttons.push_back({0, kOccupyButton, [index] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); }});
+            buttons.push_back({0, kOccupyButton, [index] { world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); }});
         setTitle(lang("115474"));
         setButtons(linedUp(buttons));
     }
@@ -83,13 +83,13 @@ private:
         const int index = m_tile.objectIndex(), stage = now().territory.state;
         const bool isStation = m_tile.type == kAllianceResourceTile && isOwnAlliance(now().territory.allianceId);
         const Dictionary* record = QJTerritoryController::getTerritoryConfigData(now().territory.itemId);
-        const bool isMainOne = !record || isMain(*record), isThere = ::world().ownMarchStayingAt(index),
+        const bool isMainOne = !record || isMain(*record), isThere = world().ownMarchStayingAt(index),
                    isFull = m_maxSoldier > 0 && m_alreadySoldier >= m_maxSoldier;
         std::vector<TileButton> buttons{{0, kInfoButton, [this] { openTerritoryInformation(now()); }}};
         const State how = isAtHome(m_tile) ? state() : kOurs;
         if (!isAtHome(m_tile)) return setButtons(linedUp(buttons));
 
-        const auto march = [index] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); };
+        const auto march = [index] { world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); };
         const auto attack = [march] { askPastOwnShield(march); };
         const auto rally = [index] { askPastOwnShield(holding(index, openRallySetUp)); };
         const TileButtonLook send = stage <= kHalted ? TileButtonLook{23, now().territory.level > 0 ? "115433" : "115332", "build"}
@@ -100,7 +100,7 @@ private:
             buttons.push_back({0, kRecallButton, [this, index] {
                                    stayOpen();
                                    confirm(lang("110098"), holding(index, [](int tile) {
-                                               if (const MarchInfo* own = ::world().ownMarchStayingAt(tile)) afterMarchCancel(own->uuid);
+                                               if (const MarchInfo* own = world().ownMarchStayingAt(tile)) afterMarchCancel(own->uuid);
                                            }));
                                }});
         if (isOneOf(how, {kLost, kTheirs, kTakenByOthers})) {
@@ -150,7 +150,7 @@ public:
 
 private:
     bool isOpen(worldGrid::Tile place) const override {
-        const WorldCityInfo tile = ::world().tileOrLand(worldGrid::indexOf(place));
+        const WorldCityInfo tile = world().tileOrLand(worldGrid::indexOf(place));
         return worldGrid::isInside(place) && tile.type == kEmptyTile && tile.terrainType == worldGrid::Terrain::space &&
                tile.territory.allianceId.empty() && !territoryAround(tile.index);
     }
@@ -181,8 +181,8 @@ public:
 private:
     bool isOpen(worldGrid::Tile place) const override {
         const int index = worldGrid::indexOf(place);
-        const WorldCityInfo tile = ::world().tileOrLand(index);
-        return index && tile.type == kEmptyTile && tile.terrainType == worldGrid::Terrain::space && ::world().isInResBuildingRang(index);
+        const WorldCityInfo tile = world().tileOrLand(index);
+        return index && tile.type == kEmptyTile && tile.terrainType == worldGrid::Terrain::space && world().isInResBuildingRang(index);
     }
     void placeAt(int index) override { (new WorldResAddCmd("alliance.build.resource", index, m_kind))->sendAndRelease(); }
     int m_kind = 0;

@@ -440,7 +440,7 @@ private:
         if (stones()->count < m_info->costStone) return hintOfWar("115479");
         if (m_info->buildNum >= m_info->buildNumLimit) return hintOfWar("115478");
         const int tile = territories().resAddIndex;
-        if (tile) showOnWorldMap(tile, ::world().getSelfServerId(), {.placeAt = tile, .field = m_info->type});
+        if (tile) showOnWorldMap(tile, world().getSelfServerId(), {.placeAt = tile, .field = m_info->type});
     }
     BIND_ALL(m_icon, m_lvLb, m_numLb, m_costLb, onBtnClick);
     CCSafeObject<Node> m_icon;
@@ -460,8 +460,8 @@ public:
         StockPanel::in(m_stockNode);
         m_list.make(m_infoList, {608, 150});
         m_tabs.use({m_button1, m_button2}, [this](int) { showRows(); });
-        m_tabs.setGuard([](int wanted) { return wanted != kFunction || ::world().switches.resourceStation || (toast("115359"), false); });
-        m_tabs.mark(tab == kFunction && ::world().switches.resourceStation ? kFunction : kCore);
+        m_tabs.setGuard([](int wanted) { return wanted != kFunction || world().switches.resourceStation || (toast("115359"), false); });
+        m_tabs.mark(tab == kFunction && world().switches.resourceStation ? kFunction : kCore);
         hudRecord().help = true;
         m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45205"); });
         for (const char* name : {notice::territoryUpdated, notice::territoryContributed})

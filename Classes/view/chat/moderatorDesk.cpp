@@ -99,15 +99,15 @@ private:
     }
 
     void showServers() {
-        const auto& servers = ::world().serverList;
-        if (servers.empty()) return ::world().getServerList();
+        const auto& servers = world().serverList;
+        if (servers.empty()) return world().getServerList();
         m_servers.show(servers);
         showModeratorsOf(m_chosen);
     }
 
     void showModeratorsOf(int index) {
         m_chosen = index;
-        const int server = ::world().serverList.at(index).id;
+        const int server = world().serverList.at(index).id;
         moderators().selectedServer = server;
         m_servers.refresh();
         (new MODGetServerModInfoCommand(server))

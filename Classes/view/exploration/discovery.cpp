@@ -54,7 +54,7 @@ bool QJDiscoverLayer::init(const WorldCityInfo& tile) {
     showRewards(factOf(tile, "showItem"));
     if (isBig) {
         m_troops.make(m_infoList, {532, 104}, nullptr, {.empty = "140174", .plate = m_mainNode});
-        if (const MarchInfo* march = ::world().ownMarchStayingAt(m_index))
+        if (const MarchInfo* march = world().ownMarchStayingAt(m_index))
             (new WorldMarchDetailUpdateCommand(march->uuid))
                 ->fills(m_troops)
                 ->then(this,
@@ -93,7 +93,7 @@ void QJDiscoverLayer::showRewards(const std::string& items) {
 }
 
 void QJDiscoverLayer::onGameTick() {
-    const int left = int((m_end - ::world().getTime()) / 1000);
+    const int left = int((m_end - world().getTime()) / 1000);
     if (m_shownLeft == left) return;
     m_shownLeft = left;
     if (left < 1) return closeSelf();
@@ -121,7 +121,7 @@ private:
     void requestDetail() {
         askDetail([this](const Dictionary& detail) {
             m_holderUid = detail.getString("uid");
-            WorldCityInfo* tile = ::world().getWorldCityInfo(m_tile.index);
+            WorldCityInfo* tile = world().getWorldCityInfo(m_tile.index);
             if (m_holderUid.empty()) {
                 if (tile) tile->ownerName.clear();
                 forgetHolder();
@@ -156,14 +156,14 @@ private:
     }
 
     static void setOut(int index, TargetOwner haveOwner) {
-        ::world().openMarchDeploy({.targetIndex = index, .haveOwner = haveOwner, .method = kDiscoveryMarch});
+        world().openMarchDeploy({.targetIndex = index, .haveOwner = haveOwner, .method = kDiscoveryMarch});
     }
 
     void explore() {
         noteWantToFight();
         if (isCostly()) return setOut(m_tile.index, kUnowned);
         const int stamina = toInt(factOf(m_tile, "cost_exp"));
-        if (::world().stamina.points < stamina) return refuse(lang("137490"));
+        if (world().stamina.points < stamina) return refuse(lang("137490"));
         if (WorldMap* map = WorldMap::shown()) map->onExperienceAni(stamina);
         (new WorldMarchCommand({.targetIndex = m_tile.index, .method = kDiscoveryMarch, .ownerFlag = true, .stamina = stamina}))
             ->sendAndRelease();
@@ -173,7 +173,7 @@ private:
         noteWantToFight();
         const int index = m_tile.index;
         if (player().protectEndTime > worldNow()) askPastOwnShield([index] { setOut(index, kOwned); });
-        else if (::world().haveMarchToIndex(index)) confirm(lang("145510"), holding(index, [](int target) { setOut(target, kUnowned); }));
+        else if (world().haveMarchToIndex(index)) confirm(lang("145510"), holding(index, [](int target) { setOut(target, kUnowned); }));
         else setOut(index, kOwned);
     }
 
@@ -195,6 +195,6 @@ void addDiscoveryPopups() { addTilePopups(discoveryPopups); }
 
 PopupBaseView* openSampleDiscovery(bool isBig) {
     WorldCityInfo tile;
-    tile.discovery = {isBig ? "830201" : "830101", 2, isBig ? 3600 : 600, ::world().getTime() / 1000 - 200};
+    tile.discovery = {isBig ? "830201" : "830101", 2, isBig ? 3600 : 600, world().getTime() / 1000 - 200};
     return asDialog(QJDiscoverLayer::create(tile));
 }

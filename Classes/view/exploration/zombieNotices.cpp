@@ -113,7 +113,7 @@ private:
         if (std::abs(touch->getLocation().y - m_touchStart.y) > kDrag) return;
         const int place = m_place;
         closeAllWindows();
-        showOnWorldMap(place, ::world().getSelfServerId());
+        showOnWorldMap(place, world().getSelfServerId());
     }
     void onOKBtnClick() { closeSelf(); }
     void onRewardBtnClick() { closeSelf(); }
@@ -160,7 +160,7 @@ public:
         if (const EnemyInfo* horde = m_isWarning ? enemyInfo().firstOfType(kZombieMarch) : nullptr) {
             note(kSeen, "1");
             note(kWentThere, "1");
-            showOnWorldMap(horde->attackIndex, ::world().getSelfServerId());
+            showOnWorldMap(horde->attackIndex, world().getSelfServerId());
         } else if (!m_isWarning && noted(kSeen) == "0") {
             note(kSeen, "1");
             openDialog(ZombieAttackWin::create());

@@ -1,4 +1,5 @@
 // The skills that are used by hand: the lord's, and one of each hero.
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"
@@ -103,7 +104,7 @@ const MarchInfo* gatherer() {
 std::string conflictOf(const std::string& skill) {
     if (skill == kMedics && lordSkillState(kPlunder) == 1) return lang("105479");
     if (skill == kPlunder && lordSkillState(kMedics) == 1) return lang("105480");
-    if (skill == kCoffee && ::world().stamina.points >= data().worldConfig.maxStamina) return lang("118011");
+    if (skill == kCoffee && world().stamina.points >= data().worldConfig.maxStamina) return lang("118011");
     if (skill == kFillLoad && !gatherer()) return lang("118012");
     if (skill == kVolunteers &&
         std::ranges::none_of(troopState().armyMap, [](auto& entry) { return entry.second.isArmy && entry.second.free > 0; }))
@@ -247,7 +248,7 @@ private:
         }
         if (!heroes().checkSkillCanUse(skill)) {
             closeSelf();
-            return tell("200546");
+            return void(YesNoDialog::showYesDialog(lang("200546")));
         }
         if (const std::string why = conflictOf(skill); !why.empty()) return tellText(why);
         if (std::exchange(m_isAsking, true)) return;
@@ -265,7 +266,7 @@ private:
         CommandBase* request = HeroCommand::useSkill(heroes().getOfficerIdByOfficerSkillId(skill), skill);
         request->then(holding(skill, [](const std::string& skill, const Dictionary&) {
             toast("118001");
-            if (skill == kGatherFaster && !::world().isInWorldScene()) goToWorld();
+            if (skill == kGatherFaster && !world().isInWorldScene()) goToWorld();
         }));
         return request->then(this, [this] { closeSelf(); });
     }

@@ -88,7 +88,7 @@ public:
     }
     using PopupBaseView::init;
     bool init(int itemId, int needed, Sources mode) {
-        if (!load("HeroAdvanceItemsView", {itemIcons(), general(100), world(1)})) return false;
+        if (!load("HeroAdvanceItemsView", {itemIcons(), general(100), worldSheets(1)})) return false;
         m_itemId = itemId;
         m_needed = needed;
         m_mode = mode;

@@ -219,7 +219,7 @@ private:
 
     std::string serverName() const {
         if (!m_player->serverName.empty()) return m_player->serverName;
-        const ServerListInfo* server = ::world().findServer(m_player->serverId);
+        const ServerListInfo* server = world().findServer(m_player->serverId);
         return server ? server->name : lang("108755") + std::to_string(m_player->serverId);
     }
 
@@ -229,7 +229,7 @@ private:
         fillBar(m_expProgress, m_player->exp, m_player->maxExp);
         m_expNode->setVisible(m_isOwn);
         m_stamineProNode->setVisible(m_isOwn);
-        const int stamina = ::world().stamina.points, most = data().worldConfig.maxStamina;
+        const int stamina = world().stamina.points, most = data().worldConfig.maxStamina;
         m_stamineText->setString(lang("7801001") + " " + std::to_string(stamina) + "/" + std::to_string(most));
         fillBar(m_progress, stamina, most);
     }
@@ -430,9 +430,8 @@ private:
                                                 : "132100",
                              "friend_pop_star.png",
                              [uid = m_player->uid] { useFriendButton(uid); }});
-        doors.push_back({"105308", "allianceFunMail.png", [player = m_player] {
-                             MailController::getInstance()->openMailDialogViewFirst(player->name, player->uid);
-                         }});
+        doors.push_back(
+            {"105308", "allianceFunMail.png", [player = m_player] { mails().openMailDialogViewFirst(player->name, player->uid); }});
         if (!achievements().getOtherMedalInfo().empty())
             doors.push_back({"200539", "Contribution_icon.png", [] {
                                  game().callJWApi("action=clickFriendMedal");

@@ -50,7 +50,7 @@ public:
     }
     void onAllianceClick() { useAllianceButton(*m_player); }
     void onChangeName() { openRenaming(); }
-    void onMessageClick() { MailController::getInstance()->openMailDialogViewFirst(m_player->name, m_player->uid); }
+    void onMessageClick() { mails().openMailDialogViewFirst(m_player->name, m_player->uid); }
     void onFriendClick() { useFriendButton(m_player->uid); }
 
 private:
@@ -160,7 +160,7 @@ public:
         if (isRenamed()) return tell("105717");
         const PlayerMenu menu = m_menu;
         closeSelf();
-        MailController::getInstance()->openMailDialogViewFirst(menu.name, menu.uid);
+        mails().openMailDialogViewFirst(menu.name, menu.uid);
     }
     void onViewClick() {
         if (isRenamed()) return tell("105716");

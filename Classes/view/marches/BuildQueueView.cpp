@@ -51,7 +51,7 @@ public:
 
 private:
     BIND_ALL(m_bg, m_icon, m_nameLabel, m_timeLabel, m_bar, m_cdBtn, onCDClick);
-    const MarchInfo* march() const { return ::world().getMarchInfo(m_uuid); }
+    const MarchInfo* march() const { return world().getMarchInfo(m_uuid); }
 
     void onEnterFrame() {
         if (!queues().getQueueInfoById(m_qid)) return;
@@ -75,10 +75,10 @@ private:
         // The map draws only who leads a rally.
         const bool isLed = march()->method == kRallyMarch && march()->state == kMarchGoing;
         const std::string uuid = isLed ? march()->team : m_uuid;
-        const MarchInfo* drawn = ::world().getMarchInfo(uuid);
+        const MarchInfo* drawn = world().getMarchInfo(uuid);
         // A copy: another kingdom has other marches.
         const MarchInfo shown = drawn ? *drawn : *march();
-        WorldController& map = ::world();
+        WorldController& map = world();
         if (shown.steps.cross && shown.isStep1Over()) {
             awaitOnMap({.march = shown.steps.uuid2});
             return view->gotoTilePoint(WorldController::getPointByIndex(shown.steps.point2), true, shown.steps.serverId);
@@ -104,7 +104,7 @@ Node* createMarchRow(int qid) { return BuildQueueView::create(qid); }
 
 MarchProgress progressOfMarch(int qid) {
     const QueueInfo* queue = queues().getQueueInfoById(qid);
-    const MarchInfo* march = queue ? ::world().getMarchInfo(queue->uuid) : nullptr;
+    const MarchInfo* march = queue ? world().getMarchInfo(queue->uuid) : nullptr;
     if (!march) return {};
     if (rowStands(queue->type)) return {0, 0, endOf(*march)};
     const auto [start, end] = workOf(*queue, *march);

@@ -152,7 +152,7 @@ public:
         show("missile_strike", [this](const std::string& id) -> MissileOffer {
             if (Silo::getNum(id) > 0)
                 return {id, "missile_launch", "", true, {}, [this, id](Node*) {
-                            ::world().onMissileAttack(m_index, std::string(id), m_serverId);
+                            world().onMissileAttack(m_index, std::string(id), m_serverId);
                         }};
             return {id, "missile_to_silo", "", true, {}, [](Node*) { UIComponent::getInstance()->goTofudao(); }};
         });

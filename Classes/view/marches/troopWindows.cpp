@@ -97,7 +97,7 @@ public:
         closeOutside(m_tileBg);
         m_list.make(m_listNode, {532, 104}, nullptr, {.empty = "140174", .plate = m_tileBg});
         auto* request = new WorldMarchDetailUpdateCommand(uuid);
-        if (const MarchInfo* march = ::world().getMarchInfo(uuid); march && march->method == kKnightMarch) request->with("msFlag", 1);
+        if (const MarchInfo* march = world().getMarchInfo(uuid); march && march->method == kKnightMarch) request->with("msFlag", 1);
         request->fills(m_list)->orElse(this, [this] { m_list.show(); });
         request->then(this, [this, asMonster](const Dictionary& params) { show(marchDetailOf(params), asMonster); })->sendAndRelease();
         return true;
@@ -197,7 +197,7 @@ public:
         m_capLabel->setString(lang("108870"));
         m_introText->setString(lang(m_isGold ? "108631" : "108629"));
         m_toolUseBtn->setVisible(!m_isGold);
-        if (const MarchInfo* march = ::world().getMarchInfo(uuid)) showSpeed(march->gatherSpeed, rawSpeed);
+        if (const MarchInfo* march = world().getMarchInfo(uuid)) showSpeed(march->gatherSpeed, rawSpeed);
         m_list.make(m_listContainer, {532, 104}, nullptr, {.empty = "140174"});
         auto* request = new WorldMarchDetailUpdateCommand(uuid);
         request->fills(m_list)->then(this, [this](const Dictionary& params) {
@@ -234,7 +234,7 @@ private:
     }
 
     void update(float) override {
-        const MarchInfo* march = ::world().getMarchInfo(m_uuid);
+        const MarchInfo* march = world().getMarchInfo(m_uuid);
         if (march && march->state == kMarchStaying) return showAmounts();
         unscheduleUpdate();
         // Full, recalled or beaten: nobody gathers any more.
@@ -242,7 +242,7 @@ private:
     }
 
     void showAmounts() {
-        const MarchInfo* march = ::world().getMarchInfo(m_uuid);
+        const MarchInfo* march = world().getMarchInfo(m_uuid);
         const long long gathered = march ? std::min<long long>(gatheredBy(*march), march->load) : 0;
         const int boostLeft = CCCommonUtils::hasSpeedEffect(kGatheringBoost) ? CCCommonUtils::getSpeedEffectTime(kGatheringBoost) : 0;
         m_capText->setString(written::count(std::max(0LL, m_total - gathered)));
@@ -280,14 +280,14 @@ public:
 
 private:
     const MarchInfo* march() const {
-        const MarchInfo* march = ::world().getMarchInfo(m_uuid);
+        const MarchInfo* march = world().getMarchInfo(m_uuid);
         return march && march->lastEndTime() > worldNow() ? march : nullptr;
     }
     bool isAllianceEvent() const { return isOneOf(march()->method, {kAllianceEventMarch, kAllianceEventReply}); }
     bool isMine() const {
         auto isOwnMember = [this](auto& entry) { return entry.second.team == m_uuid && entry.second.isOwn(); };
         return !isAllianceEvent() &&
-               (march()->isOwn() || (march()->method == kRallyMarch && std::ranges::any_of(::world().marches, isOwnMember)));
+               (march()->isOwn() || (march()->method == kRallyMarch && std::ranges::any_of(world().marches, isOwnMember)));
     }
     bool showsTarget() const { return march()->isOwn() || (isAllianceEvent() && march()->owner == kAlliedMarch); }
     std::string screenName() const {

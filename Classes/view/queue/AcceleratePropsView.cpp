@@ -231,7 +231,7 @@ void AcceleratePropsView::tick() {
     if (!queue() || isClosing()) return;
     if (secondsLeft() <= 0) {
         flush();
-        // Else when the dialog above is gone.
+        // Under a dialog it waits until that one is gone.
         if (popups().getCurrentPopupView() == this) popups().goBackPopupView();
         return;
     }

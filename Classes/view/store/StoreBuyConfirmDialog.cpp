@@ -117,7 +117,7 @@ void StoreBuyConfirmDialog::tellShortage() {
     const int type = m_purchase.costType;
     closeSelf();
     if (type == itemIds::kMergerToken) return toast("79001068");
-    if (type > Purchase::kStorePoints) return void(tell("104957", toolOf(type).getName(), m_purchase.title));
+    if (type > Purchase::kStorePoints) return void(YesNoDialog::showYesDialog(lang("104957", toolOf(type).getName(), m_purchase.title)));
     const std::string name = CCCommonUtils::getResourceNameByType(type);
     auto* yes = CallFunc::create([type, price = int(std::min<long long>(total(), INT_MAX))] { topUp(type, price); });
     YesNoDialog::open({.text = lang("104943", name, name), .ok = lang("104944", name), .yes = yes});

@@ -24,7 +24,7 @@ public:
     bool init(const std::string& marchUuid) {
         if (!load("UseCDToolView", {itemIcons()})) return false;
         m_uuid = marchUuid;
-        if (const MarchInfo* march = ::world().getMarchInfo(m_uuid)) m_total = (march->endTime - march->startTime) / 1000;
+        if (const MarchInfo* march = world().getMarchInfo(m_uuid)) m_total = (march->endTime - march->startTime) / 1000;
         makeList();
         followItems();
         m_tick.every(0.25f, [this] { onEnterFrame(); });
@@ -47,7 +47,7 @@ public:
 private:
     BIND_ALL(m_infoList, m_bar, m_timeLabel);
     int secondsLeft() const {
-        const MarchInfo* march = ::world().getMarchInfo(m_uuid);
+        const MarchInfo* march = world().getMarchInfo(m_uuid);
         return march ? std::max(0, int((march->endTime - worldNow()) / 1000)) : 0;
     }
     void showTime() {
@@ -66,7 +66,7 @@ private:
             return item.type2 == kForMarches && (item.getCNT() > 0 || item.price > 0) &&
                    (QJCommonUtils::isInMergeServer() || !QJCommonUtils::isMergerSpedItem(id));
         });
-        const MarchInfo* march = ::world().getMarchInfo(m_uuid);
+        const MarchInfo* march = world().getMarchInfo(m_uuid);
         const auto sold = std::ranges::find_if(ids, [](int id) { return toolOf(id).getCNT() < 1; });
         if (march && march->state == kMarchReturning && sold != ids.end()) ids.insert(sold + 1, kRecallSkillRow);
         return ids;

@@ -165,7 +165,7 @@ void UseResToolView::arrangeTabs(int resource) {
 void UseResToolView::updateResInfo() {
     for (const Stock& stock : m_stocks)
         stock.amount->setString(stock.resource == kStaminaResource
-                                    ? fmt::format("{}/{}", ::world().stamina.points, data().worldConfig.maxStamina)
+                                    ? fmt::format("{}/{}", world().stamina.points, data().worldConfig.maxStamina)
                                     : written::brief(CCCommonUtils::getCurResourceByType(stock.resource)));
 }
 

@@ -1,5 +1,6 @@
 // What the bag's buttons do with an item: the first rule that applies ends it.
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/tell.h"
 #include "StoreBagView.h"
@@ -42,7 +43,7 @@ const ItemWay* wayOf(const ToolInfo& item) {
 
 void goByWay(const BagUse& use) {
     if (const ItemWay* way = wayOf(use.item())) way->use(use.id);
-    else tell("E100008");
+    else YesNoDialog::showYesDialog(lang("E100008"));
 }
 
 void goByWayOfAllies(const BagUse& use, const char* withoutAlliance, int kind) {

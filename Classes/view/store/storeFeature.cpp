@@ -1,4 +1,5 @@
 // How the store's windows plug in.
+#include "Ext/GUI/YesNoDialog.h"
 #include "VipStoreView.h"
 #include "controller/Features.h"
 #include "controller/lua/LuaController.h"
@@ -79,7 +80,7 @@ static void addOfferIcon() {
             },
         .tap =
             [] {
-                if (scripting().getIsPaying()) tell("79022081");
+                if (scripting().getIsPaying()) YesNoDialog::showYesDialog(lang("79022081"));
                 else openOffer(kRandomOffer);
             },
         .isOn = [] { return sellsOffers() && CCCommonUtils::checkIsOpenByKey("random_gift_switch") && scripting().getRandItem(); }};

@@ -78,7 +78,7 @@ static PopupBaseView* openBubbles() {
 static Node* gainOf(const std::string& id) {
     Node* hint = FlyHint_new::create(
         {.icon = CCCommonUtils::getIcon(id), .nameText = CCCommonUtils::getNameById(id), .configId = id, .count = 1200});
-    // Or the next would take its place.
+    // On the screen, the next one would take its place.
     hint->removeFromParentAndCleanup(false);
     return hint;
 }

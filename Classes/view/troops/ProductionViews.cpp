@@ -229,7 +229,8 @@ private:
             // A refused collection puts its job back: one try for each batch.
             if (left > 1) m_triedToCollect = false;
         }
-        if (std::exchange(m_wasRunning, queue != nullptr) == m_wasRunning) return;
+        if (m_wasRunning == (queue != nullptr)) return;
+        m_wasRunning = queue != nullptr;
         if (!queue && !staysOpen()) return closeAllWindows();
         showControls();
     }

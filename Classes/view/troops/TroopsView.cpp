@@ -166,7 +166,7 @@ private:
 
     void refreshArmyInfo() {
         m_troopNumText1->setString(written::count(armies().getTotalArmy()));
-        m_troopNumText2->setString(fmt::format("{}/{}", ::world().getCurrentMarchCount(), ::world().getMaxMarchCount()));
+        m_troopNumText2->setString(fmt::format("{}/{}", world().getCurrentMarchCount(), world().getMaxMarchCount()));
         m_troopNumText3->setString(written::perHour(armies().getTotalUpKeep()));
         m_troopNumText3->setColor(foodShops().isInState() ? palette::green : palette::red);
         m_troopNumText4->setString(written::count(marchTroops().getMaxSoilder()));

@@ -46,7 +46,7 @@ int marchSeconds(int target, WorldCityType targetType, MarchMethodType method) {
 // Null, and a word to the player, when nobody is chosen.
 Dictionary* soldiersToSend() {
     if (marchTroops().chosenTotal() > 0) return marchTroops().saveBattle();
-    tell("105112");
+    YesNoDialog::showYesDialog(lang("105112"));
     return nullptr;
 }
 
@@ -58,8 +58,8 @@ public:
         if (!load("March02", {common(14), common(17), common(105)})) return false;
         m_setUp = setUp;
         m_cityZone = cityZone;
-        m_tile = ::world().tileOrLand(setUp.targetIndex);
-        if (!::world().getWorldCityInfo(setUp.targetIndex)) m_tile.type = WorldCityType(setUp.targetType);
+        m_tile = world().tileOrLand(setUp.targetIndex);
+        if (!world().getWorldCityInfo(setUp.targetIndex)) m_tile.type = WorldCityType(setUp.targetType);
         if (cityZone || !tools().isHaveToolByID(marchTroops().getSelectArmyMaxItem())) marchTroops().setSelectArmyMaxItem(0);
 
         const bool takesHero = isOneOf(setUp.method, {-1, int(kRallyMarch), int(kJoinRallyMarch), int(kReinforceMarch)});
@@ -170,7 +170,7 @@ private:
     // --- choosing
 
     bool hasOwnMarchThere(bool onlyGoing) const {
-        return std::ranges::any_of(::world().marches, [&](auto& entry) {
+        return std::ranges::any_of(world().marches, [&](auto& entry) {
             const MarchInfo& march = entry.second;
             return march.owner == kOwnMarch && march.targetIndex == m_setUp.targetIndex && (!onlyGoing || march.state == kMarchGoing);
         });
@@ -260,9 +260,9 @@ private:
 
     void checkTarget() {
         const bool mayHaveChanged =
-            ::world().getWorldCityInfo(m_setUp.targetIndex) && isOneOf(m_tile.type, {kEmptyTile, kCampTile, kResourceTile});
+            world().getWorldCityInfo(m_setUp.targetIndex) && isOneOf(m_tile.type, {kEmptyTile, kCampTile, kResourceTile});
         if (!mayHaveChanged || m_cityZone || marchTroops().chosenTotal() == 0) return march();
-        auto* check = new WorldMarchCheck(m_setUp.targetIndex, m_tile.type, ::world().wantToFight);
+        auto* check = new WorldMarchCheck(m_setUp.targetIndex, m_tile.type, world().wantToFight);
         check->withHint()->then(this, [this](const Dictionary& reply) { checkCanMarch(reply); })->orElse(this, [check] {
             // The server says that the march is off.
             if (check->getRecieve()) closeAllWindows();
@@ -282,7 +282,7 @@ private:
     void march() {
         if (worldLesson().fieldMonster) tellGuide("ED_attack");
         if (hasLimitedRoom() && marchTroops().chosenTotal() > m_setUp.troopLimit)
-            return void(tell(m_setUp.method == kJoinRallyMarch ? "115194" : "115166", m_setUp.troopLimit));
+            return void(YesNoDialog::showYesDialog(lang(m_setUp.method == kJoinRallyMarch ? "115194" : "115166", m_setUp.troopLimit)));
         Dictionary* soldiers = soldiersToSend();
         if (!soldiers) return;
         sounds().playEffects("world_march");
@@ -319,7 +319,7 @@ private:
         march.itemId = item;
         const int method = march.method;
         // The map sends it, and tells what comes of it.
-        if (method == -1 || (method != kRallyMarch && ::world().isInWorldScene())) {
+        if (method == -1 || (method != kRallyMarch && world().isInWorldScene())) {
             const bool isSent = afterMarchDeploy(march);
             if (!isSent || worldLesson().fieldMonster) marchTroops().cancelSavedBattle();
             if (isSent) closeAllWindows();

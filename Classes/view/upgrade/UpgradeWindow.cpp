@@ -5,7 +5,6 @@
 #include "Ext/GUI/game/ConfirmDialogView.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/LocalController.h"
-#include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "UnlockViews.h"
 #include "UpgradeCell.h"
@@ -228,7 +227,7 @@ void UpgradeWindow::onTouchUpBtn() {
     if (offerRent()) return;
     const QueueInfo* second = queues().getQueueInfoById(kSecondBuilder);
     const double now = GlobalData::shared()->getWorldTime();
-    if (second && second->endTime != 0 && second->endTime <= now && second->isIdle(now)) tell("E100009");
+    if (second && second->endTime != 0 && second->endTime <= now && second->isIdle(now)) YesNoDialog::showYesDialog(lang("E100009"));
     else CCCommonUtils::flyHint("icon_time.png", "", lang("102120"), 2, 3);
     postNotification("msg_build_cell");
     updateInfo();

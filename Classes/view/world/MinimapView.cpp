@@ -30,11 +30,11 @@ public:
     bool init() override {
         if (!load("MinimapView", {common(108), common(113)})) return false;
         hudRecord().mode = HudMode::plain;
-        m_serverId = ::world().getCurrentServerId();
+        m_serverId = world().getCurrentServerId();
         m_pan = PanArea::in(m_mapNode, kMinimapScene, [this](Vec2 point) { onSingleTouchEnd(point); });
         m_memberBtn->setVisible(player().isInAlliance());
         m_allyLegend->setVisible(player().isInAlliance());
-        m_territoryLegend->setVisible(::world().switches.hasTerritories);
+        m_territoryLegend->setVisible(world().switches.hasTerritories);
         m_zoneBtn->setVisible(!isLaunchCentre());
         m_settingBtn->setVisible(m_zoneBtn->isVisible() || m_memberBtn->isVisible());
         draw();
@@ -48,7 +48,7 @@ public:
             onShown();
         });
         m_second.every(0.5f, [this] { showThroneTime(); });
-        if (::world().serverList.empty()) ::world().getServerList();
+        if (world().serverList.empty()) world().getServerList();
         if (player().isInAlliance())
             (new GetAllianceMemberPointCommand)
                 ->then(this, [this](const Dictionary& params) { onMemberDataBack(params); })
@@ -57,7 +57,7 @@ public:
     }
 
     void onShown() override {
-        const ServerListInfo* server = ::world().findServer(m_serverId);
+        const ServerListInfo* server = world().findServer(m_serverId);
         const bool hasKing = server && !server->kingName.empty();
         m_titleLabel->setString(isLaunchCentre() ? lang("171738") : server ? server->name : lang("108758"));
         m_kingLabel->setString(
@@ -69,8 +69,8 @@ public:
 
     // From another kingdom's minimap, the way back leads into that kingdom.
     bool onBackKey() override {
-        if (m_serverId == ::world().getCurrentServerId()) return false;
-        const int city = isHome() ? ::world().getSelfCityIndex() : 0;
+        if (m_serverId == world().getCurrentServerId()) return false;
+        const int city = isHome() ? world().getSelfCityIndex() : 0;
         showOnWorldMap(city ? city : worldGrid::kThroneIndex, m_serverId);
         return true;
     }
@@ -79,13 +79,11 @@ private:
     BIND_ALL(m_mapNode, m_titleLabel, m_kingLabel, m_throneNode, m_throneLabel, m_allyLegend, m_territoryLegend, m_memberBtn, m_zoneBtn,
              m_noMembers, m_noZones, m_flagNode, m_legend, m_switches, m_settingBtn, onBackClick, onSettingClick, onServerClick,
              onMemberClick, onZoneClick);
-    bool isLaunchCentre() const { return m_serverId == ::world().getGreatLaunchCenterServerId(); }
-    bool isHome() const { return ::world().isInSelfServer(m_serverId); }
-    static Vec2 shownTile() {
-        return WorldMapView::instance() ? WorldMapView::instance()->ground().centreTile() : ::world().getSelfPoint();
-    }
+    bool isLaunchCentre() const { return m_serverId == world().getGreatLaunchCenterServerId(); }
+    bool isHome() const { return world().isInSelfServer(m_serverId); }
+    static Vec2 shownTile() { return WorldMapView::instance() ? WorldMapView::instance()->ground().centreTile() : world().getSelfPoint(); }
 
-    Vec2 halfTile() const { return kHalfKingdom / float(isLaunchCentre() ? ::world().getGreatLaunchCenterRange() + 1 : worldGrid::kSide); }
+    Vec2 halfTile() const { return kHalfKingdom / float(isLaunchCentre() ? world().getGreatLaunchCenterRange() + 1 : worldGrid::kSide); }
     Vec2 pointOf(Vec2 tile) const {
         const Vec2 d = tile - Vec2(worldGrid::kMiddle, worldGrid::kMiddle);
         return kMinimapCentre + Vec2((d.x - d.y) * halfTile().x, -(d.x + d.y) * halfTile().y);
@@ -93,7 +91,7 @@ private:
     int indexAt(Vec2 point) const {  // 0: none
         const float across = (point.x - kMinimapCentre.x) / halfTile().x, down = (kMinimapCentre.y - point.y) / halfTile().y;
         const int x = int(std::lround((down + across) / 2)), y = int(std::lround((down - across) / 2)),
-                  half = ::world().getGreatLaunchCenterRange() / 2;
+                  half = world().getGreatLaunchCenterRange() / 2;
         if (isLaunchCentre() && (std::min(x, y) < -half || std::max(x, y) >= half)) return 0;
         return worldGrid::indexOf({worldGrid::kMiddle + x, worldGrid::kMiddle + y});
     }
@@ -125,8 +123,7 @@ private:
             {-1, -1}, {-1, 1}, {1, 1}, {1, -1}, {0, 2}, {0, -2}, {2, 2}, {2, 0}, {2, -2}, {-2, 2}, {-2, 0}, {-2, -2}};
         const Vec2 block = WorldController::getServerPosById(m_serverId);
         for (Vec2 way : around) {
-            const bool isOwn =
-                !isLaunchCentre() && ::world().isInSelfServer(WorldController::getServerIdByServerPoint(block + blockAt(way)));
+            const bool isOwn = !isLaunchCentre() && world().isInSelfServer(WorldController::getServerIdByServerPoint(block + blockAt(way)));
             addDiamond({way.x * (kHalfKingdom.x - 3), way.y * (kHalfKingdom.y - 3)}, isOwn ? 255 : 110);
         }
         if (isLaunchCentre()) addSheet("minimap_centre.png");
@@ -161,7 +158,7 @@ private:
         if (isHome())
             for (auto [index, kind] : m_allies)
                 if (m_showsMembers || kind == kLeaderMarker) m_markers[index] = kind;
-        if (isHome() && ::world().getSelfCityIndex()) m_markers[::world().getSelfCityIndex()] = kCityMarker;
+        if (isHome() && world().getSelfCityIndex()) m_markers[world().getSelfCityIndex()] = kCityMarker;
         for (auto [index, kind] : m_markers) {
             Sprite* marker =
                 placeOn(m_pan->picture(),
@@ -172,7 +169,7 @@ private:
             marker->setScale(markerScales[kind]);
         }
         m_locator = placeOn(m_pan->picture(), CCBLoadFile("UIMAPArrow"), pointOf(shownTile()), 100);
-        m_locator->setVisible(m_serverId == ::world().getCurrentServerId());
+        m_locator->setVisible(m_serverId == world().getCurrentServerId());
         m_noMembers->setVisible(!m_showsMembers);
         m_noZones->setVisible(!m_showsZones);
     }
@@ -183,8 +180,8 @@ private:
     }
 
     void addNeighbour(Vec2 corner) {
-        const ServerListInfo* server = ::world().findServer(
-            WorldController::getServerIdByServerPoint(WorldController::getServerPosById(m_serverId) + blockAt(corner)));
+        const ServerListInfo* server =
+            world().findServer(WorldController::getServerIdByServerPoint(WorldController::getServerPosById(m_serverId) + blockAt(corner)));
         if (!server) return;
         const Vec2 place = kMinimapCentre + Vec2(corner.x * 452, corner.y * 309), above{0, corner.y > 0 ? 58.f : -58.f};
         Sprite* arrow = placeOn(m_pan->picture(), CCLoadSprite::createSprite("minimap_arrow1.png"), place, 10);
@@ -241,7 +238,7 @@ private:
 
     void showThroneTime() {
         constexpr const char* captions[] = {"", "110087", "110086", "110085", ""};
-        const WorldActivityState state = isHome() ? ::world().getKingActivityStateByType(kThroneActivity) : kNotOpened;
+        const WorldActivityState state = isHome() ? world().getKingActivityStateByType(kThroneActivity) : kNotOpened;
         m_throneNode->setVisible(*captions[state]);
         if (!*captions[state]) return;
         const WorldActivity& war = worldActivities().at(kThroneActivity);

@@ -77,7 +77,7 @@ public:
     bool init() override {
         if (!load("crossserveralert")) return false;
         const bool leavesAlliance = movesForGood() && player().isInAlliance();
-        m_hintText->setString(lang(::world().canBattle_kill() ? "79000010" : leavesAlliance ? "move_leaves_alliance" : "108750"));
+        m_hintText->setString(lang(world().canBattle_kill() ? "79000010" : leavesAlliance ? "move_leaves_alliance" : "108750"));
         resizeOnPlate(m_bg, m_hintText, m_hintText->getTextSize().height);
         return true;
     }
@@ -115,7 +115,7 @@ private:
     }
     void moved(bool fits) override {
         m_move.index = worldGrid::indexOf(m_target);
-        m_moveBtn->setEnabled(fits && (isAbroad() || m_move.index != ::world().getSelfCityIndex()));
+        m_moveBtn->setEnabled(fits && (isAbroad() || m_move.index != world().getSelfCityIndex()));
         showPrice();
     }
 
@@ -124,7 +124,7 @@ private:
         if (isAbroad() || !holdsItem(itemIds::kAllianceRelocation)) return false;
         const bool isLeader = player().allianceInfo->leaderUid == player().uid;
         return countTiles([isLeader](const WorldCityInfo& tile) {
-                   return (!isLeader && ::world().isInALeaderRang(tile.index)) || territoryAround(tile.index);
+                   return (!isLeader && world().isInALeaderRang(tile.index)) || territoryAround(tile.index);
                }) == 4;
     }
 
@@ -151,7 +151,7 @@ private:
             const WorldCityInfo* area = territoryAround(tile.index);
             return area && isOwnAlliance(area->territory.allianceId);
         });
-        if (isYoungCity() && ::world().isInFresherForbidenArea(m_move.index)) toast(isAbroad() ? "104948" : "108878");
+        if (isYoungCity() && world().isInFresherForbidenArea(m_move.index)) toast(isAbroad() ? "104948" : "108878");
         else if (isAbroad())
             openCrossServerAlert([self = CCSafeObject<MoveCityPopUpView>(this)] {
                 if (!self->isClosingNow()) self->confirmMove();

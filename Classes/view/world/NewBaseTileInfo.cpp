@@ -30,7 +30,7 @@ bool NewBaseTileInfo::init() {
             member("m_node"), member("m_btnIcon"), member("m_btn"), dynamic_cast<CCLabelVQ*>(member("m_nameText")), nullptr};
         if (!m_orbs[position - 1].name) return false;
     }
-    const bool abroad = !::world().isInSelfServer(m_tile.serverId) && !::world().isInGreatLaunchCenter();
+    const bool abroad = !world().isInSelfServer(m_tile.serverId) && !world().isInGreatLaunchCenter();
     m_tilePoint->setString(written::place(int(m_tile.point.x), int(m_tile.point.y), abroad ? m_tile.serverId : 0));
     m_tilePoint->setMaxScaleXByWidth(190);
     setTitle("");
@@ -54,7 +54,7 @@ void NewBaseTileInfo::addToParent() {
 
 void NewBaseTileInfo::onMapRefresh() {
     if (m_isClosing || m_tile.index == 0) return;
-    WorldCityInfo now = ::world().tileOrLand(m_tile.index);
+    WorldCityInfo now = world().tileOrLand(m_tile.index);
     if (now.type != m_tile.type || now.mainIndex != m_tile.mainIndex) return closeThis();
     now.serverId = m_tile.serverId;
     m_tile = now;
@@ -124,31 +124,31 @@ TileButton NewBaseTileInfo::scoutButton(int position) {
                 if (m_tile.cross == 1) return refuse(lang("79000011"));
                 if (isInProtect()) return toast("108623");
                 askPastOwnShield(holding(m_tile.objectIndex(), [](int index) {
-                    if (const WorldCityInfo* tile = ::world().getWorldCityInfo(index)) openScout(*tile);
+                    if (const WorldCityInfo* tile = world().getWorldCityInfo(index)) openScout(*tile);
                 }));
             }};
 }
 
 TileButton NewBaseTileInfo::recallButton(int position) {
     return {position, kRecallButton, [index = m_tile.objectIndex()] {
-                if (const MarchInfo* march = ::world().ownMarchStayingAt(index)) afterMarchCancel(march->uuid);
+                if (const MarchInfo* march = world().ownMarchStayingAt(index)) afterMarchCancel(march->uuid);
             }};
 }
 
 TileButton NewBaseTileInfo::troopsButton(int position, TileButtonLook look) {
     return {position, look, [index = m_tile.objectIndex()] {
                 reportMapScreen("Ptroop_Troopdetail");
-                if (const MarchInfo* march = ::world().ownMarchStayingAt(index)) openMarchTroops(march->uuid);
+                if (const MarchInfo* march = world().ownMarchStayingAt(index)) openMarchTroops(march->uuid);
             }};
 }
 
 void NewBaseTileInfo::noteWantToFight() const {
-    ::world().wantToFight = !m_tile.ownerName.empty() ? 2 : ::world().haveMarchToIndex(m_tile.objectIndex()) ? 1 : 0;
+    world().wantToFight = !m_tile.ownerName.empty() ? 2 : world().haveMarchToIndex(m_tile.objectIndex()) ? 1 : 0;
 }
 
 void NewBaseTileInfo::forgetHolder() {
     if (m_tile.ownerName.empty()) return;
-    std::erase_if(::world().marches, [this](auto& entry) {
+    std::erase_if(world().marches, [this](auto& entry) {
         return entry.second.state == kMarchStaying && entry.second.targetIndex == m_tile.index && !entry.second.isOwn();
     });
     m_tile.ownerName.clear();
@@ -212,12 +212,12 @@ void NewBaseTileInfo::addNameNode() {
 }
 
 void NewBaseTileInfo::showFavorite() {
-    m_faveIcon->setSpriteFrame(::world().isInFavorite(m_tile, m_tile.serverId) ? "world_favo_2.png" : "world_favo_3.png");
+    m_faveIcon->setSpriteFrame(world().isInFavorite(m_tile, m_tile.serverId) ? "world_favo_2.png" : "world_favo_3.png");
 }
 
 void NewBaseTileInfo::keyPressedBtnFavorite() {
     if (m_isClosing) return;
-    if (::world().isInFavorite(m_tile, m_tile.serverId)) return toast("108873");
+    if (world().isInFavorite(m_tile, m_tile.serverId)) return toast("108873");
     playSound("ui_confirm");
     const FavoriteTile place{m_tile.point, favoriteName(), 0, m_tile.serverId};
     closeThis();

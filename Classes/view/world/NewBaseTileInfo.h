@@ -28,7 +28,7 @@ struct TileButton {
     bool gray = false;          // it still answers
 };
 
-inline bool isAtHome(const WorldCityInfo& tile) { return ::world().isInSelfServer(tile.serverId); }
+inline bool isAtHome(const WorldCityInfo& tile) { return world().isInSelfServer(tile.serverId); }
 
 class NewBaseTileInfo : public CCAniNode, public LayoutView {
 public:

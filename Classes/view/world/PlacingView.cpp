@@ -78,7 +78,7 @@ void PlacingView::followFinger() {
     if (!m_grip) return;
     const DynamicTiledMap& ground = view()->ground();
     const Vec2 point = ground.convertToNodeSpace(m_finger) - *m_grip;
-    const int index = ground.getServerIdByViewPoint(point) == ::world().getCurrentServerId() ? ground.indexAt(point) : 0;
+    const int index = ground.getServerIdByViewPoint(point) == world().getCurrentServerId() ? ground.indexAt(point) : 0;
     if (index && index != worldGrid::indexOf(m_target)) {
         m_target = worldGrid::tileOf(index);
         reDraw();

@@ -20,7 +20,7 @@ protected:
     std::vector<worldGrid::Tile> footprint() const { return worldGrid::footprint(m_target, m_side); }
     template <class Test> long countTiles(Test test) const {
         return std::ranges::count_if(footprint(),
-                                     [&](worldGrid::Tile place) { return test(::world().tileOrLand(worldGrid::indexOf(place))); });
+                                     [&](worldGrid::Tile place) { return test(world().tileOrLand(worldGrid::indexOf(place))); });
     }
     void reDraw();
     void startWhereItFits();  // near the place that was asked for; else there

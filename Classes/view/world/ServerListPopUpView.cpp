@@ -28,7 +28,7 @@ public:
         if (!load("ServerMoveTo")) return false;
         m_zEdit->setMaxLength(4);
         m_zEdit->setInputMode(InputMode::numeric);
-        const WorldController& map = ::world();
+        const WorldController& map = world();
         m_zEdit->setText(std::to_string(map.gotoServer != -1          ? map.gotoServer
                                         : map.isInGreatLaunchCenter() ? player().crossFightSrcServerId
                                                                       : map.getCurrentServerId()));
@@ -52,11 +52,11 @@ class ServerListPopUpView : public PopupBaseView {
 public:
     static ServerListPopUpView* create() { return make<ServerListPopUpView>(); }
     bool init() override {
-        if (!load("ServerListPopUpView", {world(1), common(108), common(113)})) return false;
+        if (!load("ServerListPopUpView", {worldSheets(1), common(108), common(113)})) return false;
         hudRecord().mode = HudMode::plain;
         m_observers.on(notice::serversCame, [this] { doWhenDataBack(); });
         doWhenDataBack();
-        ::world().getServerList();  // kings come and go
+        world().getServerList();  // kings come and go
         return true;
     }
 
@@ -64,7 +64,7 @@ private:
     BIND_ALL(m_mapNode, m_centreBtn, onBackClick, onSearchClick, onCentreClick);
 
     void doWhenDataBack() {
-        const WorldController& map = ::world();
+        const WorldController& map = world();
         const int blocks = int(std::ceil(std::sqrt(4 * std::ceil(double(map.serverList.size()) / 9))) + 5) / 2, middle = blocks * 3 / 2;
         m_mapNode->removeAllChildren();
         m_places.clear();
@@ -100,7 +100,7 @@ private:
     }
 
     void addServerCell(const ServerListInfo& server, Vec2 place) {
-        const bool isCentre = server.id == ::world().kingdomServer.id;
+        const bool isCentre = server.id == world().kingdomServer.id;
         m_places[server.id] = place;
         Node* cell = placeOn(m_pan->picture(), Node::create(), place, 2);
         cell->setName(fmt::format("kingdom{}", server.id));
@@ -111,7 +111,7 @@ private:
         const std::string king = server.kingName.empty() ? lang("108714") : nameWithTag(server.kingName, server.allianceTag);
         placeOn(cell, mapLabel(lang(isCentre ? "171876" : "110025", king), 20, palette::bone), {0, -104})->setMaxScaleXByWidth(236);
         if (server.hot) placeOn(cell, mapLabel(lang("108753"), 18, palette::red), name->getPosition() + Vec2(100, 30));
-        if (::world().isInSelfServer(server.id)) placeOn(cell, CCLoadSprite::createSprite("world_occupy_self.png"), {0, 110});
+        if (world().isInSelfServer(server.id)) placeOn(cell, CCLoadSprite::createSprite("world_occupy_self.png"), {0, 110});
         if (SpriteFrame* cloth =
                 server.kingName.empty() || server.banner.empty() ? nullptr : CCLoadSprite::loadNationalFlag(server.banner, this))
             CCCommonUtils::setSpriteMaxSize(placeOn(cell, CCFlagWaveSprite::create(cloth), {90, 60}), 48);
@@ -120,11 +120,11 @@ private:
     void onSingleTouchEnd(Vec2 point) {
         for (auto [id, place] : m_places) {
             if (point.distance(place) > 120) continue;
-            if (id == ::world().kingdomServer.id) return toggleLaunchCentreSign(m_pan->picture()->findByName(fmt::format("kingdom{}", id)));
+            if (id == world().kingdomServer.id) return toggleLaunchCentreSign(m_pan->picture()->findByName(fmt::format("kingdom{}", id)));
             playSound("city_castle");
             return m_pan->glideTo(place, holding(id, [](int kingdom) {
-                                      showOnWorldMap(::world().isInSelfServer(kingdom) && ::world().getSelfCityIndex()
-                                                         ? ::world().getSelfCityIndex()
+                                      showOnWorldMap(world().isInSelfServer(kingdom) && world().getSelfCityIndex()
+                                                         ? world().getSelfCityIndex()
                                                          : worldGrid::kThroneIndex,
                                                      kingdom);
                                   }));
@@ -136,7 +136,7 @@ private:
         return m_places.contains(id);
     }
     void onBackClick() { closeSelf(); }
-    void onCentreClick() { moveToPos(::world().kingdomServer.id); }
+    void onCentreClick() { moveToPos(world().kingdomServer.id); }
     void onSearchClick() {
         openDialog(ServerMoveToView::create([list = CCSafeObject<ServerListPopUpView>(this)](int id) { return list->moveToPos(id); }));
     }

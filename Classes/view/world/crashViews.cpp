@@ -61,7 +61,7 @@ public:
 private:
     BIND_ALL(m_info, m_buttonRebuild, m_GreatLaunchCenterButton, onClickButtonRebuild, onGreatLaunchCenterClickButton);
     static bool isAtLaunchCentre() {
-        return ::world().getSelfServerId() != -1 && ::world().isInSelfServer(::world().getGreatLaunchCenterServerId());
+        return world().getSelfServerId() != -1 && world().isInSelfServer(world().getGreatLaunchCenterServerId());
     }
     static const ToolInfo& ticket() { return tools().getToolInfoById(launchCentre().crossTicket); }
 
@@ -95,10 +95,10 @@ private:
         if (isAtLaunchCentre()) tools().takeLocally(launchCentre().crossTicket, 1);
         const std::string visited = player().uid + "isFirstPop";
         if (!WorldMap::shown() && settings().getIntegerForKey(visited) == 0) {
-            ::world().isFirstRebuild = true;
+            world().isFirstRebuild = true;
             settings().setIntegerForKey(visited, 1);
         }
-        showOnWorldMap(index, ::world().getSelfServerId());
+        showOnWorldMap(index, world().getSelfServerId());
         if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
         const worldGrid::Tile tile = worldGrid::tileOf(index);
         CCCommonUtils::flyHint("", "", lang("108877", "1", written::place(tile.x, tile.y)), 1);

@@ -1,4 +1,5 @@
 // The windows of hordes, bosses and ruins.
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "NewBaseTileInfo.h"
@@ -25,7 +26,7 @@ protected:
     void watch(const WorldCityInfo& tile) {
         m_tile = tile;
         m_observers.on(notice::mapChanged, [this] {
-            if (::world().tileOrLand(m_tile.index).type != m_tile.type) closeSelf();
+            if (world().tileOrLand(m_tile.index).type != m_tile.type) closeSelf();
         });
     }
     void onCloseClick() { closeSelf(); }
@@ -88,15 +89,15 @@ public:
         watch(tile);
         showHorde(tile.monster.id);
         describeOn(m_text);
-        const bool isTooStrong = !isEventMonster() && level() > ::world().pveLevel + 1;
-        const int marchesLeft = std::max(0, data().worldConfig.detectRewardCount - ::world().activityMarchesToday);
-        const int cost = isEventMonster() ? ::world().getMonsterUsePower(tile.index) : 0;
+        const bool isTooStrong = !isEventMonster() && level() > world().pveLevel + 1;
+        const int marchesLeft = std::max(0, data().worldConfig.detectRewardCount - world().activityMarchesToday);
+        const int cost = isEventMonster() ? world().getMonsterUsePower(tile.index) : 0;
         m_btnText->setString(lang(isEventMonster() ? "101474" : "103701"));
         m_costText->setString(CC_ITOA(cost ? cost : data().worldConfig.monsterEnergyCost));
         m_leftNumLb->setString(isEventMonster() ? lang("101471", tile.monster.mrn) : "");
         m_descriptionText->setString(isTooStrong ? "" : isEventMonster() ? lang("170351", marchesLeft) : lang("103050"));
-        m_descriptionText2->setString(isTooStrong ? lang("103760", ::world().pveLevel + 1) : "");
-        firstKillHintNode->setVisible(!isEventMonster() && level() > ::world().pveLevel);
+        m_descriptionText2->setString(isTooStrong ? lang("103760", world().pveLevel + 1) : "");
+        firstKillHintNode->setVisible(!isEventMonster() && level() > world().pveLevel);
         m_goto->setVisible(isTooStrong);
         m_btn->setVisible(!isTooStrong);
         m_btn->setEnabled(isAtHome(tile));
@@ -110,20 +111,20 @@ private:
     bool isEventMonster() const { return property("NPC") == "1"; }
 
     void onAttackButton() {
-        if (!::world().canAttackMonster()) return toast("E100047");
+        if (!world().canAttackMonster()) return toast("E100047");
         if (isEventMonster()) return attackEventMonster();
         const int index = m_tile.objectIndex();
         closeSelf();
-        ::world().openMarchDeploy({.targetIndex = index, .targetType = kMonsterTile});
+        world().openMarchDeploy({.targetIndex = index, .targetType = kMonsterTile});
     }
 
     void attackEventMonster() {
         const WorldConfig& rules = data().worldConfig;
         auto isOnItsWay = [this](auto& entry) { return entry.second.isOwn() && entry.second.farIndex() == m_tile.index; };
-        if (::world().getCurrentMarchCount() >= ::world().getMaxMarchCount()) return toast("108867", ::world().getMaxMarchCount());
+        if (world().getCurrentMarchCount() >= world().getMaxMarchCount()) return toast("108867", world().getMaxMarchCount());
         if (m_tile.monster.id != rules.detectRewardText && buildings().getMainCityLv() < rules.detectRewardNumber)
             return tell("170377", rules.detectRewardNumber);
-        if (std::ranges::any_of(::world().marches, isOnItsWay)) return toast("101465");
+        if (std::ranges::any_of(world().marches, isOnItsWay)) return toast("101465");
         (new WorldChristmasMarchCheck(m_tile.index, m_tile.type))->then(holding(m_tile.index, attackChristmas))->sendAndRelease();
         closeSelf();
     }
@@ -169,7 +170,7 @@ private:
     void onAttackButton() {
         const int index = m_tile.objectIndex();
         const bool isMember = player().isInAlliance();
-        if (isMember && ::world().stamina.points < data().worldConfig.bossEnergyCost) return toast("E100047");
+        if (isMember && world().stamina.points < data().worldConfig.bossEnergyCost) return toast("E100047");
         closeSelf();
         if (isMember) openRallySetUp(index);
         else openAllianceLobby();
@@ -209,7 +210,7 @@ private:
             m_progressText->setString(written::countdown(std::max(0LL, (long long)horde->arrival - data().getWorldTime())));
     }
     void onScoutBtnClick() {
-        if (const EnemyInfo* horde = enemyInfo().firstOfType(kZombieMarch)) showOnWorldMap(horde->attackIndex, ::world().getSelfServerId());
+        if (const EnemyInfo* horde = enemyInfo().firstOfType(kZombieMarch)) showOnWorldMap(horde->attackIndex, world().getSelfServerId());
     }
 
     CCSafeObject<CCLabelVQ> m_vs_label, m_coordText, m_recommended_forceNum, m_player_forceNum, m_progressText;
@@ -257,7 +258,7 @@ private:
     static int minutes(int duration) { return data().worldConfig.worldMapTimeList[duration]; }
     ControlButton* button(int duration) const { return std::array{m_button1, m_button2, m_button3, m_button4}[duration]; }
     long long secondsLeft() const {
-        const WorldCityInfo* now = ::world().getWorldCityInfo(m_tile.objectIndex());
+        const WorldCityInfo* now = world().getWorldCityInfo(m_tile.objectIndex());
         return (long long)((now ? now : &m_tile)->windowEnd - worldNow()) / 1000;
     }
     void showTime() {
@@ -266,7 +267,7 @@ private:
     }
     void tick() {
         const int index = m_tile.objectIndex();
-        const bool isSearched = ::world().ownMarchStayingAt(index);
+        const bool isSearched = world().ownMarchStayingAt(index);
         if (secondsLeft() >= 0 && !isSearched) return showTime();
         closeSelf();
         if (isSearched) openRuinSearch(index);
@@ -274,7 +275,7 @@ private:
     void explore(int duration) {
         const int index = m_tile.objectIndex();
         closeSelf();
-        ::world().openMarchDeploy({.targetIndex = index, .haveOwner = kRuinTimes + duration, .targetType = kRuinTile});
+        world().openMarchDeploy({.targetIndex = index, .haveOwner = kRuinTimes + duration, .targetType = kRuinTile});
         if (duration == 0) tellGuide("TX_15");
     }
     void onClickButton1() { explore(0); }
@@ -318,7 +319,7 @@ public:
         m_observers.on(notice::gameInForeground, [this] { askFindings(); });
         takeTurns();
         showFindings();
-        if (!::world().findings.isLoaded || ::world().findings.results.empty()) askFindings();
+        if (!world().findings.isLoaded || world().findings.results.empty()) askFindings();
         m_tick.every(1, [this] { tick(); });
         return true;
     }
@@ -328,7 +329,7 @@ private:
     static constexpr int kFindingSeconds = 180;
 
     void askFindings() {
-        (new WorldDetailCommand(m_index, ::world().getSelfServerId()))->then(this, [this] { showFindings(); })->sendAndRelease();
+        (new WorldDetailCommand(m_index, world().getSelfServerId()))->then(this, [this] { showFindings(); })->sendAndRelease();
     }
 
     // The time and the share stand in the same place.
@@ -342,14 +343,14 @@ private:
 
     // Until the server has told, the march knows how long it stays.
     std::pair<double, double> times() const {
-        const MarchInfo* march = ::world().ownMarchStayingAt(m_index);
-        if (::world().findings.isLoaded || !march) return {::world().findings.start, ::world().findings.end};
+        const MarchInfo* march = world().ownMarchStayingAt(m_index);
+        if (world().findings.isLoaded || !march) return {world().findings.start, world().findings.end};
         return {march->exploreStart / 1000, march->exploreEnd / 1000};
     }
     int secondsLeft() const { return std::max(0, int(times().second - worldNow() / 1000)); }
 
     void tick() {
-        if (secondsLeft() < 1 || !::world().ownMarchStayingAt(m_index)) return closeSelf();
+        if (secondsLeft() < 1 || !world().ownMarchStayingAt(m_index)) return closeSelf();
         showTime();
     }
 
@@ -363,7 +364,7 @@ private:
     }
 
     void showFindings() {
-        const auto& findings = ::world().findings.results;
+        const auto& findings = world().findings.results;
         // With the last one, and a margin.
         float lines = 50;
         for (const MonsterSearchResultInfo* finding : findings) {
@@ -424,7 +425,7 @@ private:
 
     void onReturnClick() {
         ask("108667", [this] {
-            const MarchInfo* march = ::world().ownMarchStayingAt(m_index);
+            const MarchInfo* march = world().ownMarchStayingAt(m_index);
             if (!march) return;
             afterMarchCancel(march->uuid);
             closeSelf();
@@ -483,8 +484,8 @@ private:
     void onClickButtonScout() {
         const int index = m_tile.index, cost = m_scoutCost;
         closeSelf();
-        if (::world().getCurrentMarchCount() >= ::world().getMaxMarchCount()) ::world().showMarchAlert(::world().getMaxMarchCount());
-        else if (data().resourceInfo.food < cost) tell("108654");
+        if (world().getCurrentMarchCount() >= world().getMaxMarchCount()) world().showMarchAlert(world().getMaxMarchCount());
+        else if (data().resourceInfo.food < cost) YesNoDialog::showYesDialog(lang("108654"));
         else sendScout(index, cost);
     }
     void showReport() {

@@ -129,7 +129,7 @@ public:
         m_tabs.make(m_tabNode, {"108522", "108505", "108506", "108520"}, [this](int) { updateList(); });
         m_tabs.mark(0);
         m_observers.on(notice::favoritesChanged, [this] { updateList(); });
-        ::world().initFavoriteInfo();
+        world().initFavoriteInfo();
         return true;
     }
     void onShown() override {
@@ -137,7 +137,7 @@ public:
         updateList();
     }
     void onExit() override {
-        for (auto& [key, place] : ::world().favorites) place.isNew = false;
+        for (auto& [key, place] : world().favorites) place.isNew = false;
         if (UIComponent* hud = UIComponent::getInstance()) hud->setFavoriteIconVisible(false);
         PopupBaseView::onExit();
     }
@@ -147,10 +147,10 @@ private:
     // The new ones, those of the kingdom that is looked at, the rest; in each group the latest first.
     void updateList() {
         std::vector<FavoriteTile> places;
-        for (auto& [key, place] : ::world().favorites)
+        for (auto& [key, place] : world().favorites)
             if (m_tabs.selected() == 0 || place.type == m_tabs.selected() - 1) places.push_back(place);
         std::ranges::stable_sort(places, std::greater(), [](const FavoriteTile& place) {
-            return std::tuple(place.isNew, place.isNew || place.server == ::world().getCurrentServerId(), place.createTime);
+            return std::tuple(place.isNew, place.isNew || place.server == world().getCurrentServerId(), place.createTime);
         });
         m_list.show(places);
     }
@@ -165,7 +165,7 @@ public:
     static MoveToView* create() { return make<MoveToView>(); }
     bool init() override {
         if (!load("MoveToView")) return false;
-        const WorldController& map = ::world();
+        const WorldController& map = world();
         const Vec2 shown = WorldMapView::instance() ? WorldMapView::instance()->ground().centreTile() : map.getSelfPoint();
         const bool isClosedIn = map.isInGreatLaunchCenter(), recalls = map.gotoServer != -1 && !isClosedIn;
         fill(m_xEdit, recalls ? map.gotoX : int(shown.x));
@@ -192,7 +192,7 @@ private:
         box->setDelegate(this);
     }
     static int onMap(int coordinate) {
-        const WorldController& map = ::world();
+        const WorldController& map = world();
         return map.isInGreatLaunchCenter()
                    ? std::clamp(coordinate, map.getGreatLaunchCenterRangeMinX(), map.getGreatLaunchCenterRangeMaxX())
                    : std::clamp(coordinate, 0, worldGrid::kSide - 1);
@@ -206,7 +206,7 @@ private:
         box->setText(std::to_string(box == m_zEdit.get() ? typed : onMap(typed)));
     }
     void keyPressedBtnGoto() {
-        WorldController& map = ::world();
+        WorldController& map = world();
         for (EditBox* box : {m_xEdit.get(), m_yEdit.get(), m_zEdit.get()}) editBoxReturn(box);
         const int x = toInt(m_xEdit->getText()), y = toInt(m_yEdit->getText()), kingdom = toInt(m_zEdit->getText());
         const bool isKnown = kingdom == map.getGreatLaunchCenterServerId() ? map.isInGreatLaunchCenter()

@@ -90,7 +90,7 @@ private:
         if (mode == 1) return void(openKingdomMoveQuestion(2));
         const ToolInfo& item = tools().getToolInfoById(itemIds::kStateRelocation);
         if (item.getCNT() <= 0) return;
-        askPastDepot(holding(std::pair(item.uuid, ::world().getCurrentServerId()), [](const auto& move) {
+        askPastDepot(holding(std::pair(item.uuid, world().getCurrentServerId()), [](const auto& move) {
             (new WorldCrossCityMoveCommand(0, move.first, move.second, WorldCrossCityMoveCommand::kForGood))->sendAndRelease();
         }));
     }
@@ -104,32 +104,32 @@ class BlankTile : public NewBaseTileInfo {
     void refreshView() override {
         setTitle(lang(m_tile.terrainName));
         reportMapScreen("Field");
-        const bool invades = !isAtHome(m_tile) && ::world().canBattle_kill();
+        const bool invades = !isAtHome(m_tile) && world().canBattle_kill();
         const TileButton relocate{
             2, invades ? TileButtonLook{0, "79000008", "relocate"} : kTeleportButton, [this, invades] { onClickTeleport(invades); }};
         if (isAtHome(m_tile)) return setButtons(withInvitation({relocate, {3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}}));
         const bool isYoung = data().getTimeStamp() < kingdomMoveEnd() && buildings().getMainCityLv() < data().newTransKingdomLevel &&
-                             tools().isItemEnough(itemIds::kStateRelocation, 1) && !::world().isInGreatLaunchCenter();
+                             tools().isItemEnough(itemIds::kStateRelocation, 1) && !world().isInGreatLaunchCenter();
         if (isYoung) setButtons({relocate, {3, {30, "170328", "settle"}, [this] { onClickTransKingdom(); }}});
         else if (invades) setButtons({relocate, {3, kInfoButton, [] { CCCommonUtils::showSingleFAQ("45214"); }}});
         else setButtons({{1, relocate.look, relocate.act}});
     }
     std::vector<TileButton> withInvitation(std::vector<TileButton> buttons) const {
-        if (canOccupy() && ownAlliance().rank >= kOfficerRank && ::world().switches.hasTerritories)
+        if (canOccupy() && ownAlliance().rank >= kOfficerRank && world().switches.hasTerritories)
             buttons.push_back({4, {26, "115302", "place"}, [index = m_tile.index] { openTerritory(index, true); }});
         if (canOccupy() && ownAlliance().rank >= kMovesMembersFromRank)
             buttons.push_back({1, {22, "115285", "invite"}, holding(m_tile.index, [](int index) { openMemberInvitation(index); })});
         return buttons;
     }
     void onClickTeleport(bool invades) {
-        const bool entersCentre = !isAtHome(m_tile) && ::world().isInGreatLaunchCenter();
+        const bool entersCentre = !isAtHome(m_tile) && world().isInGreatLaunchCenter();
         if ((invades || entersCentre) && armies().isHeroBeCaptured()) return toast("79000004");
         if (const char* why = entersCentre ? whyNotToCentre() : nullptr) return toast(why);
         if (movesForGood() && !data().isCityMoved) {
             stayOpen();
             return tell("79000000");
         }
-        const bool isBarred = buildings().getMainCityLv() <= data().beginnerMoveLevel && ::world().isInFresherForbidenArea(m_tile.index);
+        const bool isBarred = buildings().getMainCityLv() <= data().beginnerMoveLevel && world().isInFresherForbidenArea(m_tile.index);
         if (isBarred && (isAtHome(m_tile) || movesForGood())) {
             stayOpen();
             return tell(isAtHome(m_tile) ? "108878" : "104948");
@@ -145,7 +145,7 @@ class BlankTile : public NewBaseTileInfo {
     void onClickOccupy() {
         if (!canOccupy()) return refuse(lang("108733"));
         noteWantToFight();
-        ::world().openMarchDeploy({.targetIndex = m_tile.index});
+        world().openMarchDeploy({.targetIndex = m_tile.index});
         reportMapScreen("Field_Occupy");
     }
     void onClickTransKingdom() {
@@ -245,7 +245,7 @@ private:
 
     // The player's troops wait there for a rally to set out.
     bool hasRally() const {
-        return std::ranges::any_of(::world().marches, [city = m_tile.objectIndex()](const auto& entry) {
+        return std::ranges::any_of(world().marches, [city = m_tile.objectIndex()](const auto& entry) {
             const MarchInfo& march = entry.second;
             return march.isOwn() && isOneOf(march.method, {kRallyMarch, kJoinRallyMarch}) && march.state == kMarchStaying &&
                    march.startTime > worldNow() && isOneOf(city, {march.startIndex, march.targetIndex});
@@ -255,7 +255,7 @@ private:
     std::vector<TileButton> allyButtons() {
         std::vector<TileButton> buttons{profileButton(0, {kProfileButton.state, "108552", kProfileButton.name})};
         if (hasRally()) buttons.push_back({0, {17, "108739", "war"}, [] { openAllianceWar(); }});
-        if (!hasRally() && ::world().ownMarchStayingAt(m_tile.objectIndex())) buttons.push_back(troopsButton(0, {9, "108741", "troops"}));
+        if (!hasRally() && world().ownMarchStayingAt(m_tile.objectIndex())) buttons.push_back(troopsButton(0, {9, "108741", "troops"}));
         else buttons.push_back({0, kReinforceButton, [this] { reinforce(); }});
         buttons.push_back({0, kAidButton, [this] { sendGoods(); }});
         const int item = isInProtect() ? 0 : tools().getHaveItemByTypeId(36);
@@ -321,7 +321,7 @@ private:
         m_assault.index = m_tile.objectIndex();
         const std::function<void()> go = holding(m_assault, [](const Assault& assault) {
             auto setUp = [assault] {
-                ::world().openMarchDeploy({.targetIndex = assault.index, .haveOwner = kOwned, .timeFactor = assault.slowDown});
+                world().openMarchDeploy({.targetIndex = assault.index, .haveOwner = kOwned, .timeFactor = assault.slowDown});
             };
             if (assault.tooStrong)
                 YesNoDialog::open({.text = lang("105152"), .ok = lang("105153"), .hasCancel = true, .yes = CallFunc::create(setUp)});
@@ -359,7 +359,7 @@ private:
         if (isInProtect() && !gameMaster().getDemoBattle()) return toast("108623");
         noteWantToFight();
         askPastOwnShield(
-            holding(m_tile.objectIndex(), [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); }));
+            holding(m_tile.objectIndex(), [](int index) { world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); }));
     }
 };
 
@@ -454,7 +454,7 @@ private:
         if (CCCommonUtils::isKuaFuWangZhan() && field.level == 100) return refuse(lang("79000292"));
         noteWantToFight();
         const std::function<void()> go =
-            holding(m_tile.index, [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); });
+            holding(m_tile.index, [](int index) { world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); });
         isHeld ? askPastOwnShield(go) : go();
         if (!isHeld) report("Occupy");
         tellGuide("WR_attack");
@@ -463,7 +463,7 @@ private:
     void explain() {
         report("Instrctn");
         const int type = m_tile.resource.type;
-        if (const MarchInfo* march = isOwn() ? ::world().ownMarchStayingAt(m_tile.index) : nullptr)
+        if (const MarchInfo* march = isOwn() ? world().ownMarchStayingAt(m_tile.index) : nullptr)
             openFieldDetails(m_tile, march->uuid, m_total ? m_total : m_tile.resource.amount, m_rawSpeed);
         else if (const FieldKind* kind = fieldKindOf(m_tile))
             openDialog(TipsNewView::create(lang("108764", lang(kind->works)), lang(type == Reward::kGold ? "108631" : "108629")));
@@ -507,17 +507,17 @@ class MonsterTile : public NewBaseTileInfo {
 class ThroneTile : public NewBaseTileInfo {
     bool isThrone() const { return m_tile.type == kThroneTile; }
     std::string favoriteName() const override {
-        return lang(!isThrone() ? "world_gun" : ::world().isInGreatLaunchCenter() ? "171880" : "110140");
+        return lang(!isThrone() ? "world_gun" : world().isInGreatLaunchCenter() ? "171880" : "110140");
     }
     void refreshView() override {
         const WorldCityInfo::Hold& hold = isThrone() ? m_tile.throne : m_tile.trebuchet;
         const int index = m_tile.objectIndex();
         const bool isHeld = !m_tile.ownerName.empty(),
-                   isOurs = isHeld && (isThrone() ? ::world().isSelfThrone(m_tile) : ::world().isSelfTrebuchet(m_tile));
-        const MarchInfo* own = ::world().ownMarchStayingAt(index);
+                   isOurs = isHeld && (isThrone() ? world().isSelfThrone(m_tile) : world().isSelfTrebuchet(m_tile));
+        const MarchInfo* own = world().ownMarchStayingAt(index);
         setTitle(isHeld ? nameWithTag(m_tile.ownerName, m_tile.allianceTag) : lang("world_holder_none"));
         auto march = [index, type = m_tile.type] {
-            askPastOwnShield([=] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned, .targetType = type}); });
+            askPastOwnShield([=] { world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned, .targetType = type}); });
         };
         std::vector<TileButton> buttons;
         if (isAtHome(m_tile) && (isOurs || !isHeld))  // the server answers for the own State alone
@@ -558,8 +558,8 @@ static void openFieldPopup(const WorldCityInfo& field) {
 
 static void openRuinPopup(const WorldCityInfo& ruin) {
     const int index = ruin.objectIndex();
-    if (isAtHome(ruin) && ::world().ownMarchStayingAt(index)) openAfterFlash(ruin, [index] { openRuinSearch(index); });
-    else if (isAtHome(ruin) && ::world().isHasMonsterAttackMarch()) tell("108668");
+    if (isAtHome(ruin) && world().ownMarchStayingAt(index)) openAfterFlash(ruin, [index] { openRuinSearch(index); });
+    else if (isAtHome(ruin) && world().isHasMonsterAttackMarch()) tell("108668");
     else NewBaseTileInfo::open<MonsterTile>(ruin);
     tellGuide("WL_relic");
     reportMapScreen("Ruin");
@@ -575,7 +575,7 @@ static void openHordePopup(const WorldCityInfo& horde) {
 
 static void openThronePopup(const WorldCityInfo& throne) {
     if (throne.throne.times.stateAt(worldNow()) > kAnnounced) NewBaseTileInfo::open<ThroneTile>(throne);
-    else if (!::world().isInGreatLaunchCenter()) openWarNotice(throne.throne.times);
+    else if (!world().isInGreatLaunchCenter()) openWarNotice(throne.throne.times);
 }
 
 static void openGunPopup(const WorldCityInfo& gun) {
