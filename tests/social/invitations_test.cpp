@@ -1,5 +1,6 @@
 // Invitations: requests of friends, codes, links and points; packages that friends earn; ratings and posts.
 #include "Ext/CCDevice.h"
+#include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/javaMethods.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
@@ -223,6 +224,23 @@ TEST_CASE("a rating and a like are rewarded after the way back; \"never\" ends t
     CHECK(!data().scoreSwitch);
     game.logInAgain();
     CHECK(!data().scoreSwitch);
+}
+
+TEST_CASE("a like is answered as the network's page has ended") {
+    const struct {
+        int result;
+        const char* says;  // null: nothing, as the player called it off
+    } cases[] = {{0, "9000003"}, {2, nullptr}, {1, "E100085"}};
+    for (auto& each : cases) {
+        CAPTURE(each.result);
+        Game game({.level = 5});
+        g_nFBLikeResult = each.result;
+        postNotification("FBLikeResult");
+        game.wait(0.5);
+        for (const char* key : {"9000003", "E100085"}) CHECK(says(game, lang(key)) == (each.says && std::string(each.says) == key));
+        CHECK((settings().getStringForKey(data().playerInfo->uid + "fbLiked") == "liked") == (each.result == 0));
+        settings().setStringForKey(data().playerInfo->uid + "fbLiked", "");
+    }
 }
 
 TEST_CASE("requests for invitations that fail are told") {

@@ -1,4 +1,5 @@
 #include "CityArrival.h"
+#include "Ext/CCDevice.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
 #include "commands/account/LinkCommands.h"
@@ -14,7 +15,7 @@
 #include "view/cityviews/cityviews.h"
 
 CityArrival::CityArrival(DozizedoScene& city) : CityPart(city) {
-    m_observers.on(notice::networkLiked, [](ValueObject* result) { FBUtilies::likeEnded(result->intValue()); });
+    m_observers.on(notice::networkLiked, [] { FBUtilies::likeEnded(g_nFBLikeResult); });
 }
 
 // The name of his account in the phone's store, until he has chosen one.
