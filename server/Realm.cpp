@@ -104,8 +104,9 @@ struct Realm::Inside {
     void planSettling(Player& player);
     void sendPushes(bool isGood);
     void runEvent(const Id& id);
+    void mend(bool hasOldData);
     void open(bool neighbours);
-    void takeOverOldFiles();
+    bool takeOverOldFiles();  // whether there were any
     void replaceLostLords();
     void beginLord(Player& player, const std::string& device);
     void giveSample(Player& player, int level);
@@ -436,7 +437,8 @@ Realm::Outcome Realm::order(Player& player, const std::vector<std::string>& word
 
 // --- opening
 
-void Realm::Inside::takeOverOldFiles() {
+bool Realm::Inside::takeOverOldFiles() {
+    bool found = false;
     std::error_code error;
     for (const auto& file : std::filesystem::directory_iterator(options.oldPlayers, error)) {
         const Id uid = file.path().stem();
@@ -452,7 +454,9 @@ void Realm::Inside::takeOverOldFiles() {
         Player& player = hold(uid);
         player.state = state;
         claimName(player);
+        found = true;
     }
+    return found;
 }
 
 // Others still speak of them: who is missing between the numbers of the others begins anew under his own.
@@ -481,6 +485,15 @@ void Realm::Inside::beginLord(Player& player, const std::string& device) {
 void Realm::Inside::giveSample(Player& player, int level) {
     if (level > 0)
         for (auto& row : rules().samples) row.give(player, level, now);
+}
+
+void Realm::Inside::mend(bool hasOldData) {
+    for (auto& row : rules().mends) {
+        const Id done = std::string("mend.") + row.name;
+        if (read(kDoneOnce, done) && !hasOldData) continue;
+        edit(kDoneOnce, done) = true;
+        row.mend(now);
+    }
 }
 
 void Realm::Inside::open(bool neighbours) {
@@ -514,7 +527,8 @@ Realm::Realm(const Options& options, double now) : m_inside(new Inside{*this, op
         if (inside.records.damage() == Database::kLastTurns)
             for (const Player* player : lookAtAll()) leaveWord(player->uid, "push.save.damaged", wireOf("isOlder", true));
         if (inside.records.damage() == Database::kSomeRows) inside.replaceLostLords();
-        inside.takeOverOldFiles();
+        const bool hasOldData = inside.takeOverOldFiles() || inside.records.damage() != Database::kNone;
+        inside.mend(hasOldData);
         inside.open(options.neighbours);
         return true;
     });

@@ -162,6 +162,10 @@ struct CalendarRow {  // once for the whole server, at midnight UTC; weeks begin
 struct OpeningRow {  // at each start of the server, before any event and before the neighbours are made: for what must always be there
     void (*open)(double now);
 };
+struct MendRow {  // once for each home, and again when old or damaged data was taken over: for what earlier versions left otherwise
+    const char* name;
+    void (*mend)(double now);
+};
 struct NeighboursRow {  // once, when the sample lords of a new home have their names, kingdoms and cities. Draw from a fixed seed.
     void (*prepare)(const std::vector<Player*>& lords, double now);
 };
@@ -200,6 +204,7 @@ struct Rules {
     std::vector<PresenceRow> presences;
     std::vector<CalendarRow> calendars;
     std::vector<OpeningRow> openings;
+    std::vector<MendRow> mends;
     std::vector<NeighboursRow> neighbours;
     std::vector<SampleRow> samples;
     std::vector<WordRow> words;
@@ -218,6 +223,7 @@ struct Rules {
     void add(const PresenceRow& row) { presences.push_back(row); }
     void add(const CalendarRow& row) { calendars.push_back(row); }
     void add(const OpeningRow& row) { openings.push_back(row); }
+    void add(const MendRow& row) { mends.push_back(row); }
     void add(const NeighboursRow& row) { neighbours.push_back(row); }
     void add(const SampleRow& row) { samples.push_back(row); }
     void add(const EffectRow& row) { effects.push_back(row); }

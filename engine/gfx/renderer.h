@@ -121,7 +121,9 @@ private:
     Vertex* room(size_t count) {
         size_t first = m_vertexCount;
         m_vertexCount += count;
-        if (m_vertexCount > m_list.vertices.size()) m_list.vertices.resize(2 * m_vertexCount);  // cut to size at the end
+        auto& vertices = m_list.vertices;  // cut to size at the end, which leaves their memory
+        if (m_vertexCount > vertices.size())
+            vertices.resize(m_vertexCount <= vertices.capacity() ? vertices.capacity() : 2 * m_vertexCount);
         return m_list.vertices.data() + first;
     }
     DrawList m_list;

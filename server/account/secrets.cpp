@@ -147,7 +147,7 @@ static void digestOldSecrets(double) {
 void addSecretRules(Rules& rules) {
     rules.add(HandlerRow{"new_account", beginNewGame});
     rules.add(InitRow{fillOwnSecret});
-    rules.add(OpeningRow{digestOldSecrets});
+    rules.add(MendRow{"secrets", digestOldSecrets});
 }
 
 }  // namespace server

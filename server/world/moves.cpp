@@ -313,7 +313,7 @@ void addMoveRules(Rules& rules) {
         lord.section("world").set("point", 0);
         if (!lord.isNeighbour()) putCity(lord, placeForNewcomer(lord.kingdom(), toInt(lord.uid)));
     }});
-    rules.add(OpeningRow{placeStrayCities});
+    rules.add(MendRow{"cities", placeStrayCities});
     rules.add(InitRow{[](Player& lord, double now, Dictionary& init) {
         if (leaderMoveEnd(lord) <= now) return;
         Array* coolDowns = Array::create({leaderMoveCoolDown(lord)});

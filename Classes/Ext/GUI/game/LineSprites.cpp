@@ -97,20 +97,40 @@ bool CCLineBatchedSprite::getSegmentIntersectPoint(const Vec2& a, const Vec2& b,
     return true;
 }
 
+// The screen's corners on the map, in turn. All lines of a frame ask for the same ones.
+static const std::array<Vec2, 4>& screenOn(const Node& map) {
+    static Mat4 place;
+    static Size size;
+    static std::array<Vec2, 4> corners;
+    const Mat4 now = map.getNodeToWorldTransform3D();
+    const Size window = Director::getInstance()->getWinSize();
+    if (now == place && window == size) return corners;
+    place = now;
+    size = window;
+    const Vec2 onScreen[] = {{0, window.height}, {window.width, window.height}, {window.width, 0}, {0, 0}};
+    std::ranges::transform(onScreen, corners.begin(), [&](const Vec2& corner) { return map.convertToNodeSpace(corner); });
+    return corners;
+}
+
+static bool isWithin(const std::array<Vec2, 4>& corners, const Vec2& point) {
+    bool left = true, right = true;
+    for (size_t i = 0; i < corners.size(); ++i) {
+        const float side = (corners[(i + 1) % 4] - corners[i]).cross(point - corners[i]);
+        left = left && side >= 0;
+        right = right && side <= 0;
+    }
+    return left || right;
+}
+
 void CCLineBatchedSprite::update(float seconds) {
-    Node* map = uiHooks().worldMapNode();
+    const Node* map = uiHooks().worldMapNode();
     if (!map) return;
-    Size window = Director::getInstance()->getWinSize();
-    Rect screen{{}, window};
-    bool startSeen = screen.containsPoint(map->convertToWorldSpace(m_start)),
-         endSeen = screen.containsPoint(map->convertToWorldSpace(m_end));
-    const Vec2 corners[] = {{0, window.height}, {window.width, window.height}, {window.width, 0}, {0, 0}};
+    const auto& corners = screenOn(*map);
+    const bool startSeen = isWithin(corners, m_start), endSeen = isWithin(corners, m_end);
     std::vector<Vec2> crossings;
-    for (int i = 0; i < 4; ++i) {
+    for (size_t i = 0; i < corners.size(); ++i) {
         Vec2 point;
-        if (getSegmentIntersectPoint(
-                m_start, m_end, map->convertToNodeSpace(corners[i]), map->convertToNodeSpace(corners[(i + 1) % 4]), point))
-            crossings.push_back(point);
+        if (getSegmentIntersectPoint(m_start, m_end, corners[i], corners[(i + 1) % 4], point)) crossings.push_back(point);
     }
     setVisible(!crossings.empty() || startSeen || endSeen);
     if (!isVisible()) return;
