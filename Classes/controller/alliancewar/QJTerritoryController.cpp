@@ -46,7 +46,7 @@ void QJTerritoryController::clear() {
     m_placed.clear();
     resAddInfoMap.clear();
     resAddIndex = 0;
-    AllianceManager::getInstance()->updateAllianceItemInfo(Array::create());  // its stock
+    alliances().updateAllianceItemInfo(Array::create());  // its stock
     for (const std::string& id : m_ids) addLocked(id);
 }
 
@@ -149,7 +149,7 @@ bool QJTerritoryController::addTerritoryInfo(AllianceTerritoryInfo* info) {
 }
 
 void QJTerritoryController::takeReply(const Dictionary& params) {
-    if (const Array* stock = params.getArray("warehouseItemList")) AllianceManager::getInstance()->updateAllianceItemInfo(stock);
+    if (const Array* stock = params.getArray("warehouseItemList")) alliances().updateAllianceItemInfo(stock);
     if (const double power = params.getDouble("power"); power > 0) ownAlliance().fightPower = unsigned(power);
     const Array* list = params.getArray("territory");
     if (!list) return;

@@ -35,7 +35,7 @@ static void takeStamina(const std::string&, const Dictionary& reply) {
 }
 
 static void takeArmy(const std::string&, const Dictionary& reply) {
-    eachDictionary(reply.getArray("army"), [](const Dictionary& entry) { ArmyController::getInstance()->refreshArmyFreeNum(entry); });
+    eachDictionary(reply.getArray("army"), [](const Dictionary& entry) { armies().refreshArmyFreeNum(entry); });
     ::postTroopsChanged();
 }
 
@@ -55,7 +55,7 @@ static bool takeHelp(const Dictionary& reply) {
     }
     const Dictionary* cure = reply.getDictionary("cureEffectObj");
     if (!cure) return false;
-    eachDictionary(cure->getArray("hospital"), [](const Dictionary& entry) { ArmyController::getInstance()->refreshTreat(entry); });
+    eachDictionary(cure->getArray("hospital"), [](const Dictionary& entry) { armies().refreshTreat(entry); });
     takeArmy("", *cure);
     const int healed = cure->getInt("cure");
     if (healed > 0) CCCommonUtils::flyHint("hospital_icon.png", lang("103677"), lang("131999", healed));

@@ -191,7 +191,7 @@ void GeneralManager::refershSkillCDAndEffect(const Dictionary& push) {
     eachDictionary(push.getArray("heroSkill"), [&](const Dictionary& entry) {
         if (entry.getInt("isNitiative") != 1) return;
         keepSkillCooldown(entry);
-        const std::string skill = entry.getString("skillId"), hero = QJHeroController::getInstance()->getOfficerIdByOfficerSkillId(skill);
+        const std::string skill = entry.getString("skillId"), hero = heroes().getOfficerIdByOfficerSkillId(skill);
         if (const Dictionary* runs = entry.getDictionary("effective"); runs && isApart && !hero.empty())
             heroState().skillEffects[hero][toInt(skill)].parse(*runs);
         endState(entry);

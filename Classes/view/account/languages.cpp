@@ -112,7 +112,7 @@ public:
             [setting](bool on) {
                 settings().setStringForKey(setting, on ? "" : "1");
                 settings().flush();
-                ChatController::getInstance()->setDisableTranslateLang();
+                chats().setDisableTranslateLang();
             },
             kSlop);
     }

@@ -181,7 +181,7 @@ private:
     }
 
     static bool isRunning() {
-        const ActivityEventObj* event = ActivityController::getInstance()->firstOfType(kGroupPurchase);
+        const ActivityEventObj* event = events().firstOfType(kGroupPurchase);
         return event && event->endTime > data().getWorldTime();
     }
     void onBuyExchangeGift(size_t option) {
