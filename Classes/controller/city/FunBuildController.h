@@ -36,7 +36,6 @@ public:
     int getMainCityLv() const;  // at least 1
     int getBuildNumByType(int type) const;
     int getMaxLvBuildByType(int type, int limit = 999) const;  // id of the highest one below that level; 0: none
-    bool isExistBuildByTypeLv(int type, int level) const { return FunBuildInfo::stands(type, level); }
     bool isNormalStateBuildByType(int type) const;
     int getCanBoostBuild(int type) const;   // id; 0: none
     int isCreatedBuilding(int type) const;  // 1 for a building, 1 more when one is being worked on
@@ -45,7 +44,6 @@ public:
     std::string getHeroIDByBuildId(int id) const;  // "": no hero
     std::string getHeroIDByBuildType(int type) const;
     int getBuildIdWithoutHero() const;  // -1: none
-    int getNeedMainLv(int type) const;  // level of the main building that allows it; -1: any
     int getFuDaoOpenLv() const { return 20; }
 
     // --- rules of the server's configuration ("building_base")
@@ -186,6 +184,10 @@ public:
     void updateBlockId();
     void endCityZoneWar(const Dictionary& params);
     void endUnlockBlock(const Dictionary& params);
+
+    // --- for features to come; nobody uses these yet
+    bool isExistBuildByTypeLv(int type, int level) const { return FunBuildInfo::stands(type, level); }
+    int getNeedMainLv(int type) const;  // level of the main building that allows it; -1: any
 
 private:
     FunBuildController();

@@ -27,7 +27,6 @@ public:
 
     void addTool(int id, int count, const std::string& uuid = "", double vanishTime = 0);  // `count` is the new total
     void pushAddTool(const Dictionary& item);
-    void pushDelTool(const Dictionary& item) { pushAddTool(item); }
     void correctCount(const Dictionary& item);  // by what the server says, less the speed-ups that it hasn't heard of yet
     int takeLocally(int id, int count);         // a request is about to use them; answers how many there were to take
     void giveBack(int id, int count);           // that request failed
@@ -71,12 +70,10 @@ public:
     void cancelCustomSkin();
     bool downloadCustomSkin();  // true: every skin's art is here
     bool canChangeSkin() const { return !m_maincitySkin.empty() && m_skinReady; }
-    static bool haveSkin();
     void useSkin(const std::string& id);
     const std::string& getMaincitySkin() const { return m_maincitySkin; }
     std::string getReadySkin() const { return canChangeSkin() ? m_maincitySkin : ""; }  // "": the plain castle
-    std::string skinOfGoods(int itemId);  // the name of its art; "": it has none, or that is still on its way
-    bool initCustomCastleEffectData(const std::string& skin);
+    std::string skinOfGoods(int itemId);          // the name of its art; "": it has none, or that is still on its way
     std::map<int, ToolCustomSkin> customSkinMap;  // by state id
     std::map<std::string, std::string> mainCityConfig;
     std::map<std::string, std::map<std::string, std::string>> castleEffectConfigMap;  // by skin
@@ -104,8 +101,6 @@ public:
     void retBuyMerchantTool(const Dictionary& reply, int row, const Callback& bought);
     int getMerchante_state() const { return m_merchantState; }
     void setMerchante_state(int state) { m_merchantState = state; }
-    bool getMerchante_animation() const { return m_merchantAnimation; }
-    void setMerchante_animation(bool runs) { m_merchantAnimation = runs; }
     std::vector<MerchantToolInfo> merchantItems;
     MerchantToolInfo merchantBestItem;
     int merchantGoldCost = 0;        // of the next refresh
@@ -113,7 +108,6 @@ public:
     int merchantBuyIndex = 0;        // from 1
 
     // --- making and fusing (itemMaking.cpp)
-    void startMakeTool(int id);
     void retMakeTool(const Dictionary& reply);
     void endCancelMakeTool(const Dictionary& reply);
     std::string retGetMakeTool(const Dictionary& reply);  // the uuid of another queue that waits to be collected; "": none
@@ -146,6 +140,14 @@ public:
 
     int nextDayTime = 0;        // world seconds, as the login's "lord" tells them
     bool exchangeFlag = false;  // its "exchange"
+
+    // --- for features to come; nobody uses these yet
+    void pushDelTool(const Dictionary& item) { pushAddTool(item); }
+    static bool haveSkin();
+    bool initCustomCastleEffectData(const std::string& skin);
+    bool getMerchante_animation() const { return m_merchantAnimation; }
+    void setMerchante_animation(bool runs) { m_merchantAnimation = runs; }
+    void startMakeTool(int id);
 
 private:
     ToolController();

@@ -28,8 +28,6 @@ public:
     int unreadMails() const;                     // as the envelope shows them
     // A known one is updated in place. `isDetail`: of a page, with its "detail", and counted already.
     MailInfo* addMailToList(const Dictionary& dict, bool isDetail);
-    void addMail(const Dictionary& dict, bool isDetail, bool notify);
-    void addMails(const Array& dicts, bool isDetail);
     void pushMail(Dictionary& push);
     MailInfo* addOneDialogToMailEnd(const Dictionary& line, bool isUnread);  // into its conversation, a new one if need be
     void addOneReport(const Dictionary& push);                               // into its group, likewise
@@ -39,7 +37,6 @@ public:
     static void getSortMailByTime(std::vector<MailInfo*>& mails);  // newest first
     int getCountByType(int folder) const;                          // that of the system counts all but conversations and notices
     bool isMailFull(int category) const;                           // 0 the system's, 1 players', 2 saved ones
-    int getMailTabTypeByInfo(const MailInfo& mail) const;
     void updateMailList();
 
     // --- requests (mailOperations.cpp)
@@ -55,8 +52,6 @@ public:
     CommandBase* removeMail(MailInfo& mail);  // of whatever kind: a conversation or group as a whole
     CommandBase* removeOneMailResource(MailGroupInfo& group, Text reportUid);
     CommandBase* removeMailDialog(MailInfo& conversation, Text lineUid);
-    CommandBase* removeMailFromServer(Text uids, int num);
-    void removeAllMailFromServer();
     CommandBase* toggleSave(MailInfo& mail);  // of whatever kind; null: no more can be saved
     CommandBase* collect(MailInfo& mail);     // posts "mailGetRewardRefresh" with its uid
 
@@ -80,7 +75,6 @@ public:
     bool canOp() const { return !m_opMails.empty() || !m_opFolders.empty(); }
     bool canOpReward();  // drops what has nothing to collect
     void removeAllOpMails();
-    void rewardAllOpMails();
     void endRemoveAllOpMails(Text uids, const Dictionary* left);  // of what the request named
     void endRewardAllOpMails(Text uids, Text types);
     CCSafeObject<Array> FlyToolRewardArray = Array::create(), FlyRewardArray = Array::create();  // theirs already, and waiting to fly
@@ -92,7 +86,6 @@ public:
     void exitMailDialog(MailInfo& conversation) { markRead(conversation); }
     void showBattleTip(MailInfo& battle);
     void showMonsterTip();
-    void showMailWarning();
     static std::string getPointByOccupyIdx(int index);  // "12_340"
     static std::string getPointByMapTypeAndIndex(int index, int) { return getPointByOccupyIdx(index); }
 
@@ -122,11 +115,7 @@ public:
     void getDetectMailByMailUid(Text uid);
     // The same for a host that keeps the index as a map, by name.
     using ScoutMails = std::map<std::string, MailState::ScoutMail>;
-    void initAllMail_ios(const ScoutMails& all);
     void updateDectMail_ios(const ScoutMails& changed);
-    void DeleteDectMail_ios(const ScoutMails& deleted);
-    static void showMailPopupFromIOS(MailInfo& mail) { getInstance()->showMailPopupFromAnroid(mail, false); }
-    void jniSendMessage(Text text);
 
     // --- rooms (chatRooms.cpp); each is a conversation of the store, under its id
     bool getChatRoomEnable() const { return m_roomsAreOn; }
@@ -142,7 +131,6 @@ public:
     void modifyChatRoomName(Text name, Text roomId);
     void quitChatRoom();  // the open one, after a question
     void quitChatRoom(Text roomId);
-    void quitAllChatRoom();
     void initChatRoomList();
     void getChatRoomMember(Text roomId);
     CommandBase* requestChatRoomMsgRecord(int seqId, int count, Text roomId);  // from that line on; null: nothing to ask
@@ -150,7 +138,6 @@ public:
     CommandBase* sendChatRoomMsg(Text text, Text roomId, Text sendLocalTime = "");
     void getAllianceMember();
     void searchPlayer(Text name);
-    void addChatRoomSelfMsg(Text first, Text key, Text sendTime) { m_ownRoomLines[key].push_back({first, sendTime}); }
     void removeChatRoomSelfMsg(Text key, Text sendTime);
     MailDialogInfo* parseChatRoomDic(const Dictionary& message, bool refresh, bool live);  // null: rooms are off
     void readRoomChannel(const Dictionary& channel, int knownSeqId);                       // of "chat.get.new" and "chat.get.new.mails"
@@ -162,6 +149,21 @@ public:
     void initTranslateMails();  // once a login
     void backInitTranslateMails(const Array* results);
     void addLocalTranslate(MailDialogInfo* line);
+
+    // --- for features to come; nobody uses these yet
+    void addMail(const Dictionary& dict, bool isDetail, bool notify);
+    void addMails(const Array& dicts, bool isDetail);
+    int getMailTabTypeByInfo(const MailInfo& mail) const;
+    CommandBase* removeMailFromServer(Text uids, int num);
+    void removeAllMailFromServer();
+    void rewardAllOpMails();
+    void showMailWarning();
+    void initAllMail_ios(const ScoutMails& all);
+    void DeleteDectMail_ios(const ScoutMails& deleted);
+    static void showMailPopupFromIOS(MailInfo& mail) { getInstance()->showMailPopupFromAnroid(mail, false); }
+    void jniSendMessage(Text text);
+    void quitAllChatRoom();
+    void addChatRoomSelfMsg(Text first, Text key, Text sendTime) { m_ownRoomLines[key].push_back({first, sendTime}); }
 
 private:
     MailInfo* knownAs(const Dictionary& dict, const MailInfo& fresh) const;

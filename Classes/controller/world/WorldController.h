@@ -44,7 +44,6 @@ public:
     static constexpr int kBlockWidth = 1204 * kTileWidth, kBlockHeight = 1204 * kTileHeight;  // a kingdom and its waste land
     static constexpr Vec2 kBlocksCentre{1.5f * kBlockWidth, 1.5f * kBlockHeight};             // of the 3 by 3 that are shown
     static Vec2 getPointByIndex(int index);                                                   // no tile: (1, 1)
-    static Vec2 getPointByIndexNew(int index, int width = -1, int height = -1);
     static Vec2 getPointByMapTypeAndIndex(int index, MapType) { return getPointByIndex(index); }
     static int getIndexByPoint(Vec2 point, int width = -1, int height = -1);  // 0: no tile
     static bool isInMap(Vec2 point) { return getIndexByPoint(point) != 0; }
@@ -58,7 +57,6 @@ public:
     // --- the map that is shown
     void enterMap(MapType type = kDefaultMap) { currentMapType = type ? type : getMapTypeByDefault(); }
     MapType getMapTypeByDefault() const;
-    bool isInCrossMap() const { return getMapTypeByDefault() == kCrossMap; }
     bool isInWorldScene() const;
     bool isFirstRebuild = false;  // of a city whose lord had never seen the world: his next visit counts as the first
     MapType currentMapType = kNormalMap;
@@ -68,7 +66,6 @@ public:
     float mapScale = 1;
     std::deque<std::pair<int, Vec2>> borderRequests;  // kingdom and tile; they wait for `isAsyEnd`
     bool getCastleSkinSwitch() const;
-    void setCastleSkinSwitch(bool on);
 
     int refreshedResourceTile = -1;  // the map shows it once its tiles have come
 
@@ -82,7 +79,6 @@ public:
     bool isInFresherForbidenArea(int index) const;
     bool isSelfThrone(const WorldCityInfo& tile) const { return isOurs(tile.throne); }
     bool isSelfTrebuchet(const WorldCityInfo& tile) const { return isOurs(tile.trebuchet); }
-    bool isSelfPrison(const WorldCityInfo&) const { return false; }
     void changeScoutStateByName(const std::string& ownerName);  // draws the mark that `detectMailMap` tells
     void initAleaderRangData(int index);
     bool isInALeaderRang(int index) const { return m_leaderRange.contains(index); }
@@ -120,14 +116,12 @@ public:
     double getMarchTime(const MarchInfo& march) const {
         return getMarchTime(march.startIndex, march.targetIndex, march.targetType, kAttackMarch);
     }
-    int getWalkTime(float distance) const;
     static double getDistance(Vec2 from, Vec2 to, bool fromBig, bool toBig, bool toThrone);
     static double getDistance(const WorldCityInfo& from, const WorldCityInfo& to);
     double getDistance(Vec2 to, bool toBig, bool toThrone) const { return getDistance(getSelfPoint(), to, true, toBig, toThrone); }
     double getDistance(const WorldCityInfo& tile) const;
     int getMaxMarchCount() const;
     int getCurrentMarchCount() const;
-    int getMissileMarchCount() const;
     void showMarchAlert(int maxCount);
     void openMarchDeploy(const MarchSetUp& wanted);
     int wantToFight = -1;  // set by the popups, sent with the set-up's check
@@ -136,7 +130,6 @@ public:
     Vec2 viewMiddle(int serverId = -1) const;                                 // of the throne
     int getArmyDirectionByInfo(const MarchInfo& march) const;                 // 0 to 7
     Vec2 getCrossPointAtCity(const MarchInfo& march, float size = -1) const;  // (-1, -1): the line doesn't meet its target's edge
-    std::vector<Vec2> getCrossPointAtRelicGround(Vec2 from, Vec2 to) const { return lineThroughCentre(from, to, viewMiddle()); }
 
     // --- the tutorial's marches, which no server knows (tutorialMarches.cpp)
     void addGuideData();
@@ -152,7 +145,6 @@ public:
     void resetStaime(int points, double time);
     void addStamina(int points);                 // or takes it
     void readStamina(const Dictionary& params);  // "stamina" and "lastStaminaTime", where they are
-    int getStatmineIntervalTime() const { return staminaRule().interval(); }
     void autoAddStamine();
     bool canAttackMonster() const;
     int getMonsterUsePower(int index);
@@ -180,7 +172,6 @@ public:
     int kuafuKillOpen = 0, kuafuTargetServer = -1;
     bool canBattle_kill() const;
     void onMissileAttack(int index, const std::string& missileId, int serverId);  // launches it
-    void callMissMarchCmd(const std::string& marchUuid, int serverId);
     void addMissileMarch(const Dictionary&) {}
 
     // --- favourites, of all kingdoms (favourites.cpp)
@@ -200,7 +191,6 @@ public:
     void parseServerList(const Dictionary& reply);
     static Vec2 getServerPosById(int id);
     static int getServerIdByServerPoint(Vec2 block);  // -1: none
-    static int getRoundServer(int id, int neighbour);
     Vec2 getChangeViewPosByServerPos(Vec2 block, bool gapped) const;
     Vec2 getServerViewPosByPos(Vec2 block) const;
     bool isInGreatLaunchCenter() const { return switches.launchCentre != -1 && switches.launchCentre == getCurrentServerId(); }
@@ -208,8 +198,6 @@ public:
     int getGreatLaunchCenterRange() const { return switches.launchCentreSize; }
     int getGreatLaunchCenterRangeMinX() const { return worldGrid::kMiddle - switches.launchCentreSize / 2; }
     int getGreatLaunchCenterRangeMaxX() const { return worldGrid::kMiddle + switches.launchCentreSize / 2; }
-    int getGreatLaunchCenterRangeMinY() const { return getGreatLaunchCenterRangeMinX(); }
-    int getGreatLaunchCenterRangeMaxY() const { return getGreatLaunchCenterRangeMaxX(); }
     int gotoX = -1, gotoY = -1, gotoServer = -1;  // as last typed
 
     struct Switches {
@@ -218,6 +206,20 @@ public:
         bool crossOpen = false, isDiscoveryOpen = false, hasTerritories = false;
     } switches;
     void readSwitches(const Dictionary& init);
+
+    // --- for features to come; nobody uses these yet
+    static Vec2 getPointByIndexNew(int index, int width = -1, int height = -1);
+    bool isInCrossMap() const { return getMapTypeByDefault() == kCrossMap; }
+    void setCastleSkinSwitch(bool on);
+    bool isSelfPrison(const WorldCityInfo&) const { return false; }
+    int getWalkTime(float distance) const;
+    int getMissileMarchCount() const;
+    std::vector<Vec2> getCrossPointAtRelicGround(Vec2 from, Vec2 to) const { return lineThroughCentre(from, to, viewMiddle()); }
+    int getStatmineIntervalTime() const { return staminaRule().interval(); }
+    void callMissMarchCmd(const std::string& marchUuid, int serverId);
+    static int getRoundServer(int id, int neighbour);
+    int getGreatLaunchCenterRangeMinY() const { return getGreatLaunchCenterRangeMinX(); }
+    int getGreatLaunchCenterRangeMaxY() const { return getGreatLaunchCenterRangeMaxX(); }
 
 private:
     bool isOurs(const WorldCityInfo::Hold& hold) const;
