@@ -107,7 +107,7 @@ public:
         setName("translate:" + record->getString("type"));
         m_nameText->setString(lang(record->getString("name")));
         OnOff::in(
-            m_switchNode,
+            m_touchBtnCloseBg,
             settings().getStringForKey(setting).empty(),
             [setting](bool on) {
                 settings().setStringForKey(setting, on ? "" : "1");
@@ -118,9 +118,9 @@ public:
     }
 
 private:
-    BIND_ALL(m_nameText, m_switchNode);
+    BIND_ALL(m_nameText, m_touchBtnCloseBg);
     CCSafeObject<CCLabelVQ> m_nameText;
-    CCSafeObject<Node> m_switchNode;
+    CCSafeObject<Node> m_touchBtnCloseBg;
 };
 
 class LanguageSettingView : public PopupBaseView {
