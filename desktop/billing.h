@@ -9,5 +9,6 @@ enum class BillingAnswer { buy, cancel, fail, hold };  // hold: it is charged, a
 
 void provideBilling(const std::string& region, bool asksPlayer);  // the store channel that the game is told, and whose billing it gets
 void setNextBillingAnswer(BillingAnswer answer);                  // for one purchase
-void askTestPurchase(const std::string& what, std::function<void(BillingAnswer)> then);  // that answer; else the player's, or without a window "buy"
-std::vector<std::string> unconsumedReceipts();                    // "order product buyer"
+// `then` hears that answer; else the player's, or without a window "buy".
+void askTestPurchase(const std::string& what, std::function<void(BillingAnswer)> then);
+std::vector<std::string> unconsumedReceipts();  // "order product buyer"

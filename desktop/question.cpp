@@ -23,7 +23,8 @@ public:
         Label* words = Label::createWithSystemFont(text, "", 24);
         words->setColor({40, 40, 40});
         words->setDimensions(kWidth - 2 * kMargin, 0);
-        const float textHeight = words->getContentSize().height, height = textHeight + 3 * kMargin + (kButton + kGap) * float(answers.size());
+        const float textHeight = words->getContentSize().height;
+        const float height = textHeight + 3 * kMargin + (kButton + kGap) * float(answers.size());
         auto* card = LayerColor::create({232, 223, 200, 255}, kWidth, height);
         card->setPosition((window.width - kWidth) / 2, (window.height - height) / 2);
         words->setPosition(kWidth / 2, height - kMargin - textHeight / 2);

@@ -36,9 +36,7 @@ protected:
         closeOutside(m_bg);
         return true;
     }
-    void bindLayout(const Layout& layout) override {
-        BIND_MEMBERS(m_bg, onClickClose);
-    }
+    void bindLayout(const Layout& layout) override { BIND_MEMBERS(m_bg, onClickClose); }
     void onClickClose() { closeSelf(); }
     CCSafeObject<Node> m_bg;
 };
@@ -167,7 +165,8 @@ public:
         m_signsIn = signsIn;
         m_nameLabel->setString(lang(signsIn ? "79010633" : "79010604"));
         m_desLabel->setString(signsIn ? "" : lang("79010605"));
-        for (Node* node : std::initializer_list<Node*>{m_pwdConfirmLabel, m_pwdConfirmNode, m_okBtn, m_cancelBtn}) node->setVisible(!signsIn);
+        for (Node* node : std::initializer_list<Node*>{m_pwdConfirmLabel, m_pwdConfirmNode, m_okBtn, m_cancelBtn})
+            node->setVisible(!signsIn);
         for (Node* node : std::initializer_list<Node*>{m_forgetTouchNode, m_loginBtn}) node->setVisible(signsIn);
         m_addressEdit->setMaxLength(100);
         for (EditBox* box : {m_pwdEdit.get(), m_pwdConfirmEdit.get()}) {

@@ -202,10 +202,7 @@ static void clearData() {
 
 static const std::vector<GameSetting>& gameSettings() {
     static const std::vector<GameSetting> all = {
-        {0,
-         "101341",
-         "",
-         {{"isEffectOn", "", true, "101349", "101346"}, {"isBGMusicOn", "", true, "101348", "101345"}}},
+        {0, "101341", "", {{"isEffectOn", "", true, "101349", "101346"}, {"isBGMusicOn", "", true, "101348", "101345"}}},
         {1, "101344", "101342", {{"TASK_TIPS_ON", "", true, "101399", "101347"}}},
         {8, "113870", "113871", {{"ISetting_CastleClickPriority", "", false, "113873", "113872"}}},
         {10, "108901", "108902", {{"ISetting_3DWorld", "", true, "113979", "113979"}}},
