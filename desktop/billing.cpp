@@ -4,10 +4,10 @@
 #include "engine/host/files.h"
 #include "engine/host/http.h"
 #include "engine/host/threads.h"
+#include "question.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "server/payment/receipt.h"
-#include <SDL.h>
 #include <random>
 
 namespace {
@@ -87,13 +87,14 @@ void purchase(const std::string& product, const std::string& item) {
     std::random_device random;
     const TestReceipt receipt{player().uid, fmt::format("TEST.{:08x}{:08x}", random(), random()), product, item};
     runOnMainThread([receipt] {
-        const BillingAnswer answer = askTestPurchase(receipt.product);
-        if (answer == BillingAnswer::cancel || answer == BillingAnswer::fail)
-            return payments().onPayFailed(answer == BillingAnswer::fail ? -1 : 1);
-        std::vector<TestReceipt> receipts = keptReceipts();
-        receipts.push_back(receipt);
-        keepReceipts(receipts);
-        if (answer == BillingAnswer::buy) reportTestReceipt(receipt);
+        askTestPurchase(receipt.product, [receipt](BillingAnswer answer) {
+            if (answer == BillingAnswer::cancel || answer == BillingAnswer::fail)
+                return payments().onPayFailed(answer == BillingAnswer::fail ? -1 : 1);
+            std::vector<TestReceipt> receipts = keptReceipts();
+            receipts.push_back(receipt);
+            keepReceipts(receipts);
+            if (answer == BillingAnswer::buy) reportTestReceipt(receipt);
+        });
     });
 }
 
@@ -132,19 +133,13 @@ void provideBilling(const std::string& region, bool asksPlayer) {
 
 void setNextBillingAnswer(BillingAnswer answer) { billing.next = answer; }
 
-BillingAnswer askTestPurchase(const std::string& what) {
-    if (billing.next) return *std::exchange(billing.next, std::nullopt);
-    if (!billing.asksPlayer) return BillingAnswer::buy;
-    const SDL_MessageBoxButtonData buttons[] = {
-        {SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, int(BillingAnswer::buy), "Buy"},
-        {SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, int(BillingAnswer::cancel), "Cancel"},
-        {0, int(BillingAnswer::fail), "Fail"},
-    };
-    const std::string text = "Test purchase, no money moves\n\n" + what;
-    const SDL_MessageBoxData box{SDL_MESSAGEBOX_INFORMATION, nullptr, "Billing", text.c_str(), int(std::size(buttons)), buttons, nullptr};
-    int chosen = -1;
-    if (SDL_ShowMessageBox(&box, &chosen) < 0) return BillingAnswer::fail;
-    return chosen < 0 ? BillingAnswer::cancel : BillingAnswer(chosen);
+void askTestPurchase(const std::string& what, std::function<void(BillingAnswer)> then) {
+    if (billing.next) return then(*std::exchange(billing.next, std::nullopt));
+    if (!billing.asksPlayer) return then(BillingAnswer::buy);
+    askOverGame("Test purchase, no money moves\n\n" + what, {"Buy", "Fail", "Cancel"}, [then](int answer) {
+        constexpr BillingAnswer answers[] = {BillingAnswer::buy, BillingAnswer::fail, BillingAnswer::cancel};
+        then(answers[answer]);
+    });
 }
 
 std::vector<std::string> unconsumedReceipts() {

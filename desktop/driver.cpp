@@ -90,7 +90,11 @@ const std::vector<Driver::Command>& Driver::commands() {
          true,
          "how the next purchase ends (hold: paid, never reported); receipts"},
         {"photo", "FILE", &Driver::photo, true, "the picture that the next visit to the phone's album brings, or \"cancel\""},
-        {"signin", "NAME", &Driver::signin, true, "who the next sign-in to an outside account is: a test person, \"cancel\" or \"fail\""},
+        {"signin",
+         "NAME",
+         &Driver::signin,
+         true,
+         "who the next sign-in to an outside account is: a test person, \"cancel\", \"fail\" or \"ask\""},
         {"guide",
          "[follow|STEP]",
          &Driver::guide,
@@ -451,7 +455,7 @@ std::string Driver::signin(const Words&, const std::string& text) {
     if (setNextSignIn(text)) return {};
     std::string names;
     for (const TestPerson& person : testPeople()) names += std::string(person.name) + ", ";
-    fail(names + "cancel or fail?");
+    fail(names + "cancel, fail or ask?");
 }
 
 std::string Driver::shot(const Words&, const std::string& text) {

@@ -8,9 +8,9 @@
 #include "engine/base/find.h"
 #include "engine/host/threads.h"
 #include "engine/ui/edit_box.h"
+#include "question.h"
 #include "records/account/accountKinds.h"
 #include "server/signature.h"
-#include <SDL.h>
 #include <map>
 #include <optional>
 
@@ -23,7 +23,7 @@ constexpr TestPerson people[] = {
     {"Dina Farouk", "70004", "dina@people.test"},
     {"Emil Novak", "70005", "emil@people.test"},
 };
-constexpr int kCancel = -1, kFail = -2;
+constexpr int kCancel = -1, kFail = -2, kAsk = -3;
 
 struct {
     bool asksPlayer = false;
@@ -32,16 +32,16 @@ struct {
     std::map<const TestPerson*, std::string> words;
 } signIns;
 
-int askWhoSignsIn(const AccountKind& kind) {
-    if (signIns.next) return *std::exchange(signIns.next, std::nullopt);
-    if (!signIns.asksPlayer) return 0;
-    std::vector<SDL_MessageBoxButtonData> buttons = {{SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, kCancel, "Cancel"}, {0, kFail, "Fail"}};
-    for (const TestPerson& person : people) buttons.push_back({0, int(&person - people), person.name});
-    const std::string text = fmt::format("Test sign-in, no real account ({})", kind.idField);
-    const SDL_MessageBoxData box{
-        SDL_MESSAGEBOX_INFORMATION, nullptr, "Sign in", text.c_str(), int(buttons.size()), buttons.data(), nullptr};
-    int chosen = kCancel;
-    return SDL_ShowMessageBox(&box, &chosen) < 0 ? kFail : chosen;
+void askWhoSignsIn(const AccountKind& kind, std::function<void(int answer)> then) {
+    const int next = std::exchange(signIns.next, std::nullopt).value_or(signIns.asksPlayer ? kAsk : 0);
+    if (next != kAsk) return then(next);
+    std::vector<std::string> answers;
+    for (const TestPerson& person : people) answers.emplace_back(person.name);
+    answers.insert(answers.end(), {"Fail", "Cancel"});
+    askOverGame(fmt::format("Test sign-in, no real account ({})", kind.idField), answers, [then](int answer) {
+        constexpr int kPeople = int(std::size(people));
+        then(answer < kPeople ? answer : answer == kPeople ? kFail : kCancel);
+    });
 }
 
 // Test people are the same for everybody, so only a word that a player chose tells his Ada from another's.
@@ -93,10 +93,11 @@ void endSignIn(const AccountKind& kind, const TestPerson* person, bool isCancell
 // With the next frame, as a network's own screen would.
 void signInTo(const AccountKind& kind) {
     runOnMainThread([&kind] {
-        const int answer = askWhoSignsIn(kind);
-        if (answer < 0) return endSignIn(kind, nullptr, answer == kCancel);
-        const TestPerson& person = people[answer];
-        askWord(person, [&kind, &person](bool isKnown) { endSignIn(kind, isKnown ? &person : nullptr, !isKnown); });
+        askWhoSignsIn(kind, [&kind](int answer) {
+            if (answer < 0) return endSignIn(kind, nullptr, answer == kCancel);
+            const TestPerson& person = people[answer];
+            askWord(person, [&kind, &person](bool isKnown) { endSignIn(kind, isKnown ? &person : nullptr, !isKnown); });
+        });
     });
 }
 
@@ -124,6 +125,7 @@ bool setNextSignIn(const std::string& answer) {
         std::ranges::find_if(people, [&](const TestPerson& each) { return std::string_view(each.name).starts_with(answer); });
     if (answer == "cancel") signIns.next = kCancel;
     else if (answer == "fail") signIns.next = kFail;
+    else if (answer == "ask") signIns.next = kAsk;
     else if (person != std::end(people) && !answer.empty()) signIns.next = int(person - people);
     else return false;
     return true;

@@ -16,5 +16,5 @@ std::string idIn(const std::string& network, const TestPerson& person);
 std::string tokenOf(const AccountKind& kind, const TestPerson& person);  // proves that he has signed in, and knows his word
 
 void provideSignIn(bool asksPlayer);
-// For the next sign-in: a test person's name or the beginning of it, "cancel" or "fail". False: there is none of that name.
+// For the next sign-in: a test person's name or the beginning of it, "cancel", "fail", or "ask", as in a window. False: none of that name.
 bool setNextSignIn(const std::string& answer);

@@ -11,11 +11,11 @@
 #include "engine/host/json.h"
 #include "engine/host/settings.h"
 #include "engine/host/threads.h"
+#include "question.h"
 #include "records/account/accountKinds.h"
 #include "records/data.h"
 #include "server/social/network.h"
 #include "sign_in.h"
-#include <SDL.h>
 #include <optional>
 
 namespace {
@@ -34,14 +34,10 @@ std::string ownId() {
     return person ? idIn("fb", *person) : "";
 }
 
-bool askToSend(const char* what) {
-    if (dialogs.next) return *std::exchange(dialogs.next, std::nullopt);
-    if (!dialogs.asksPlayer) return true;
-    const SDL_MessageBoxButtonData buttons[] = {{SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, 0, "Cancel"},
-                                                {SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, 1, "Send"}};
-    const SDL_MessageBoxData box{SDL_MESSAGEBOX_INFORMATION, nullptr, what, "Test network, nothing is published", 2, buttons, nullptr};
-    int chosen = 0;
-    return SDL_ShowMessageBox(&box, &chosen) == 0 && chosen == 1;
+void askToSend(const std::string& what, std::function<void(bool isSent)> then) {
+    if (dialogs.next) return then(*std::exchange(dialogs.next, std::nullopt));
+    if (!dialogs.asksPlayer) return then(true);
+    askOverGame(what + "\n\nTest network, nothing is published", {"Send", "Cancel"}, [then](int answer) { then(answer == 0); });
 }
 
 // With the next frame, as the network would answer. Nothing is answered to who isn't signed in.
@@ -98,11 +94,15 @@ void tellRequests(const Args&) {
 
 void sendRequests(const Args& args) {
     const auto* people = std::get_if<JavaObjects>(&args.at(0));
-    if (!people || !askToSend("Requests to friends")) return FBUtilies::requestEnded(0, "");
+    if (!people) return FBUtilies::requestEnded(0, "");
     std::string ids;
     for (const std::string& id : people->texts) ids += (ids.empty() ? "" : ",") + id;
-    askNetwork("/network/send", *signedInPerson("fb"), {{"name", signedInPerson("fb")->name}, {"to", ids}}, [](const std::string&) {
-        FBUtilies::requestEnded(1, "request1");
+    askToSend("Requests to friends", [ids](bool isSent) {
+        const TestPerson* sender = signedInPerson("fb");
+        if (!isSent || !sender) return FBUtilies::requestEnded(0, "");
+        askNetwork("/network/send", *sender, {{"name", sender->name}, {"to", ids}}, [](const std::string&) {
+            FBUtilies::requestEnded(1, "request1");
+        });
     });
 }
 
@@ -124,9 +124,11 @@ void provideSocialNetwork(bool asksPlayer) {
     // Who isn't signed in does it in that dialog.
     answers(publishFeedDialog, [](const Args& args) -> JavaValue {
         runOnMainThread([args] {
-            if (!askToSend("A post")) return;
-            showOutside("a post about", text(args, 2));
-            FBUtilies::feedEnded(1);
+            askToSend("A post", [about = text(args, 2)](bool isSent) {
+                if (!isSent) return;
+                showOutside("a post about", about);
+                FBUtilies::feedEnded(1);
+            });
         });
         return {};
     });
@@ -135,13 +137,17 @@ void provideSocialNetwork(bool asksPlayer) {
         return {};
     });
     answers(appInvite, soon([](const Args& args) {
-                if (askToSend("An invitation")) showOutside("an invitation to", text(args, 0));
+                askToSend("An invitation", [address = text(args, 0)](bool isSent) {
+                    if (isSent) showOutside("an invitation to", address);
+                });
             }));
     answers(showLike, [](const Args&) -> JavaValue {
         runOnMainThread([] {
-            constexpr int kLiked = 0, kCalledOff = 2;
-            g_nFBLikeResult = askToSend("A like") ? kLiked : kCalledOff;
-            postNotification("FBLikeResult");
+            askToSend("A like", [](bool isSent) {
+                constexpr int kLiked = 0, kCalledOff = 2;
+                g_nFBLikeResult = isSent ? kLiked : kCalledOff;
+                postNotification("FBLikeResult");
+            });
         });
         return {};
     });

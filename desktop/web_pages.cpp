@@ -57,6 +57,7 @@ public:
 
 private:
     void load(WebView* view, const std::string& address);
+    void show(WebView* view);
     void finish(WebView* view, const std::string& address, const std::optional<std::string>& text);
     struct Page {
         std::string address;
@@ -91,9 +92,19 @@ bool DesktopViews::loadPage(WebView* view, const std::string& address, Rect) {
 
 void DesktopViews::load(WebView* view, const std::string& address) {
     if (!m_open.contains(view)) return;
-    Page& page = m_open[view];
-    if (page.address != address)
-        page = {address, address.find("/pay?") != address.npos ? askTestPurchase("Web payment") : BillingAnswer::buy};
+    if (m_open[view].address == address) return show(view);
+    m_open[view] = {address};
+    if (address.find("/pay?") == address.npos) return show(view);
+    askTestPurchase("Web payment", [=, this](BillingAnswer answer) {
+        if (!m_open.contains(view) || m_open[view].address != address) return;
+        m_open[view].answer = answer;
+        show(view);
+    });
+}
+
+void DesktopViews::show(WebView* view) {
+    const Page& page = m_open[view];
+    const std::string address = page.address;
     if (page.answer == BillingAnswer::cancel) finish(view, address, "The payment was cancelled.");
     else if (page.answer == BillingAnswer::fail) finish(view, address, std::nullopt);
     else fetchPage(address, [=, this](std::optional<std::string> text) { finish(view, address, text); });

@@ -2,6 +2,7 @@
 #include "Ext/CCDevice.h"
 #include "Ext/DebugHelper.h"
 #include "Ext/GUI/ParticleController.h"
+#include "controller/net/NetController.h"
 #include "engine/host/files.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
@@ -45,8 +46,8 @@ bool LoadingScene::init() {
 
 void LoadingScene::bindLayout(const Layout& layout) {
     BIND_MEMBERS(m_progressClip, m_progressEnd, m_percentLabel, m_tipsLabel, m_versionLabel, m_statusLabel, m_adviceNode, m_helpLabel,
-                 m_helpBtn, onGoToHelpShift, m_netPanel, m_wifi, m_wifiRed, m_arrow1, m_arrow1Red, m_internet, m_internetRed, m_arrow2,
-                 m_arrow2Red, m_server, m_serverRed);
+                 m_fictionLabel, m_helpBtn, onGoToHelpShift, m_netPanel, m_wifi, m_wifiRed, m_arrow1, m_arrow1Red, m_internet, m_internetRed,
+                 m_arrow2, m_arrow2Red, m_server, m_serverRed);
 }
 
 void LoadingScene::draw() {
@@ -54,6 +55,7 @@ void LoadingScene::draw() {
     m_barWidth = m_progressClip->getContentSize().width;
     m_versionLabel->setString(fmt::format("V {} ({})", CCDevice::getVersionName(), CCDevice::getVersionCode()));
     m_adviceNode->setVisible(GlobalData::shared()->publishRegion == "common");  // that store asks for it
+    m_fictionLabel->setVisible(net().isChina() && !net().isIran());
     for (int part = 1; part <= 3; ++part)
         if (Node* sparks = ParticleController::createParticle("progress_particle" + std::to_string(part))) m_progressEnd->addChild(sparks);
     m_platformLogo = nullptr;

@@ -23,7 +23,7 @@ private:
 
     CCSafeObject<LoadingFlow> m_flow = CCSafeObject<LoadingFlow>::adopt(new LoadingFlow);
     CCSafeObject<Node> m_progressClip, m_progressEnd, m_netPanel, m_adviceNode, m_platformLogo;
-    CCSafeObject<CCLabelVQ> m_percentLabel, m_tipsLabel, m_versionLabel, m_statusLabel, m_helpLabel;
+    CCSafeObject<CCLabelVQ> m_percentLabel, m_tipsLabel, m_versionLabel, m_statusLabel, m_helpLabel, m_fictionLabel;
     CCSafeObject<ControlButton> m_helpBtn;
     CCSafeObject<Node> m_wifi, m_wifiRed, m_arrow1, m_arrow1Red, m_internet, m_internetRed, m_arrow2, m_arrow2Red, m_server, m_serverRed;
     float m_barWidth = 0;

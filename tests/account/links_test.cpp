@@ -61,9 +61,9 @@ TEST_CASE("an outside account leads to one player, and only who proves it hears 
 
 TEST_CASE("who wants to quit links his game, is paid for it once, and takes the link off again") {
     Game game({.level = 5});
-    game.play("key back; until QuitGameView 3; wait 0.6; signin cancel; tap kind:fb; wait 1");
+    game.play("key back; until QuitGameView 3; wait 0.6; signin cancel; tap m_facebokNode; wait 1");
     CHECK(linkedId(accountKind("fb")) == "");
-    game.play("signin Ada; tap kind:fb; wait 1");
+    game.play("signin Ada; tap m_facebokNode; wait 1");
     CHECK(game.player().section("user").getString("facebook") == "fb70001");
     CHECK(game.text("m_tipsTxt1") == lang("105295"));
     CHECK(rewardMails(game.player()) == 1);
@@ -72,26 +72,26 @@ TEST_CASE("who wants to quit links his game, is paid for it once, and takes the 
     CHECK(game.text("m_fbActMsgLabel") == "Ada Moreno " + lang("105295"));
     CHECK(game.text("m_noAct1Label") == lang("105255") + lang("105256"));
 
-    game.play("tap m_bindBtn; until SetAccountNextView 3; wait 0.6; tap kind:fb; until WarningView 3; tap m_cancelBtn; wait 0.5");
+    game.play("tap m_bindBtn; until SetAccountNextView 3; wait 0.6; tap m_facebokNode; until WarningView 3; tap m_cancelBtn; wait 0.5");
     CHECK(linkedId(accountKind("fb")) == "fb70001");
-    game.play("tap kind:fb; until WarningView 3; tap m_okBtn; wait 1");
+    game.play("tap m_facebokNode; until WarningView 3; tap m_okBtn; wait 1");
     CHECK(linkedName(accountKind("fb")) == "");
     CHECK(settings().getScrambledForKey("tmpFaceBook_token") == "");
-    game.play("signin Ada; tap kind:fb; wait 1");
+    game.play("signin Ada; tap m_facebokNode; wait 1");
     CHECK(linkedId(accountKind("fb")) == "fb70001");
     CHECK(rewardMails(game.player()) == 1);
 }
 
 TEST_CASE("the game of an outside account is played here after two questions, or the link moves to this one") {
     const struct {
-        const char *kind, *field;
-    } kinds[] = {{"fb", "facebook"}, {"gp", "googlePlay"}, {"weibo", "weibo"}};
+        const char *kind, *field, *row;
+    } kinds[] = {{"fb", "facebook", "m_facebokNode"}, {"gp", "googlePlay", "m_gNode"}, {"weibo", "weibo", "m_weiboNode"}};
     for (auto& row : kinds) {
         INFO(std::string(row.kind));
         Game game({.level = 5});
         if (std::string(row.kind) == "weibo") game.play("language zh_CN");  // others aren't offered it
         const std::string id = row.kind + std::string("70002"),
-                          tap = fmt::format("signin Bruno; tap kind:{}; until YesNoDialog 3; wait 0.5", row.kind);
+                          tap = fmt::format("signin Bruno; tap {}; until YesNoDialog 3; wait 0.5", row.row);
         server::Player& anna = game.addLord("Anna", 7);
         game.as(anna, "user.bind", bindAs(row.field, id, 1));
         const Account before = AccountStore::load();
@@ -110,10 +110,10 @@ TEST_CASE("the game of an outside account is played here after two questions, or
         rememberLink(accountKind(row.kind), "", "");
         game.play("close; wait 0.5");
         openAccountFromCity(game);
-        game.play("tap m_changeBtn; until SetAccountNextView 3; wait 0.6; signin Bruno; " + fmt::format("tap kind:{}", row.kind) +
+        game.play("tap m_changeBtn; until SetAccountNextView 3; wait 0.6; signin Bruno; " + fmt::format("tap {}", row.row) +
                   "; until WarningView 3; tap m_okBtn; until YesNoDialog 3; wait 0.5; tap m_btnOk; wait 1.5; tap m_btnCancel; wait 0.5");
         CHECK(AccountStore::load().uid == before.uid);
-        game.play(fmt::format("signin Bruno; tap kind:{}", row.kind) +
+        game.play(fmt::format("signin Bruno; tap {}", row.row) +
                   "; until WarningView 3; tap m_okBtn; until YesNoDialog 3; wait 0.5; tap m_btnOk; wait 1.5; tap m_btnOk; wait 1; until "
                   "DozizedoScene 10; wait 2");
         CHECK(data().playerInfo->name == "Anna");
@@ -122,11 +122,21 @@ TEST_CASE("the game of an outside account is played here after two questions, or
     }
 }
 
+TEST_CASE("the game itself asks who signs in, over all else") {
+    Game game({.level = 5});
+    const std::string begin = "signin ask; tap m_facebokNode; wait 0.5; ";
+    game.play("open QuitGameView; wait 0.6; " + begin + "key back; wait 0.5");
+    CHECK(game.find("QuitGameView"));
+    CHECK(linkedId(accountKind("fb")) == "");
+    game.play(begin + "tap Chen Yu; wait 1");
+    CHECK(linkedName(accountKind("fb")) == "Chen Yu");
+}
+
 TEST_CASE("a game that has no server to go to isn't gone to") {
     Game game({.level = 5});
     game.answer("user.bind", wireData(R"({"gameUid": "1002", "uuid": "x", "ip": "127.0.0.1", "zone": "MUV1", "gameUserName": "Anna"})"));
     game.play(
-        "open SetAccountNextView.change; wait 0.6; signin Bruno; tap kind:gp; until WarningView 3; tap m_okBtn; until YesNoDialog 3; wait 0.5; "
+        "open SetAccountNextView.change; wait 0.6; signin Bruno; tap m_gNode; until WarningView 3; tap m_okBtn; until YesNoDialog 3; wait 0.5; "
         "tap m_btnOk; wait 1.5; tap m_btnOk; wait 1");
     CHECK(game.find(lang("E100048")));
     CHECK(AccountStore::load().uid == "1001");
@@ -140,8 +150,8 @@ TEST_CASE("how to keep a game safe is told once a level, and a way back is promi
     game.play("tap m_settingsBtn; until SettingPopUpView 3; wait 0.6; tap setting:0; until SetAccountView 3; wait 1");
     CHECK_FALSE(game.find("AccountBindPopUp"));
 
-    const char* link = "tap m_bindBtn; until SetAccountNextView 3; wait 0.6; signin Ada; tap kind:fb; wait 1; ";
-    game.play(link + std::string("tap kind:fb; until WarningView 3; tap m_okBtn; wait 1; key back; wait 0.6"));
+    const char* link = "tap m_bindBtn; until SetAccountNextView 3; wait 0.6; signin Ada; tap m_facebokNode; wait 1; ";
+    game.play(link + std::string("tap m_facebokNode; until WarningView 3; tap m_okBtn; wait 1; key back; wait 0.6"));
     game.play("tap m_newBtn; until WarningView 3; tap m_okBtn; wait 0.5");
     CHECK(game.text("m_infoLabel") == lang("171044"));
     game.play("tap m_cancelBtn; wait 0.5; " + std::string(link) +
@@ -203,7 +213,7 @@ TEST_CASE("a grown city that nothing leads back to isn't left") {
 
 TEST_CASE("a sign-in that the server refuses or never answers says so, and changes nothing here") {
     replayWithMishaps(
-        {.level = 5}, "signin Ada; open SetAccountNextView; wait 0.6; tap kind:gp; wait 1", [](Game& game, const Mishap& mishap) {
+        {.level = 5}, "signin Ada; open SetAccountNextView; wait 0.6; tap m_gNode; wait 1", [](Game& game, const Mishap& mishap) {
             CHECK((mishap.isLost || game.find(lang("105291"))));
             CHECK(linkedId(accountKind("gp")) == "");
             CHECK(AccountStore::load().uid == "1001");

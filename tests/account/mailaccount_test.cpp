@@ -32,7 +32,7 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     Game game({.level = 5});
     server::Player& anna = game.addLord("Anna", 6);
     game.play(
-        "tap m_settingsBtn; until SettingPopUpView 3; wait 0.6; tap setting:19; wait 0.5; tap m_cancelBtn; until QJAcountView 3; wait 0.3");
+        "tap m_settingsBtn; until SettingPopUpView 3; wait 0.6; tap setting:19; wait 0.5; tap m_newAcountBtn; until QJAcountView 3; wait 0.3");
     typeInto(game, "m_addressEdit", "me@example.org");
     typeInto(game, "m_pwdEdit", "rainy-days");
     CHECK(game.play("find m_pwdEdit").find("rainy") == std::string::npos);
@@ -44,13 +44,13 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     for (const char* box : {"m_pwdEdit", "m_pwdConfirmEdit"}) typeInto(game, box, "rainy-days");
     typeInto(game, "m_addressEdit", "me@example.org");
     game.play("tap m_okBtn; wait 1");
-    CHECK(game.text("m_desLabel").find("me@example.org") != std::string::npos);
+    CHECK(game.text("m_label3") == "me@example.org");
 
     // Changing it voids the letter to the old one.
     game.play(
         "close; tap m_settingsBtn; until SettingPopUpView 3; wait 0.6; tap setting:19; until QJAccountInfoView 3; wait 0.6; tap m_changeEmailBtn; wait 0.6");
     typeInto(game, "m_addressEdit", "Me@Example.com");
-    const char* change = "tap m_changeBtn; wait 0.2; tap m_pwdEdit; type rainy-days\\n; wait 0.2; tap Submit#2; wait 1";
+    const char* change = "tap m_changeBtn; wait 0.2; tap m_pwdEdit; type rainy-days\\n; wait 0.2; tap m_commitBtn; wait 1";
     strike(
         game, "qj.account.changemail", change, [&] { CHECK(game.player().section("user").getString("qj_account") == "me@example.org"); });
     game.play(change);
@@ -90,10 +90,10 @@ TEST_CASE("a player signs in with an address and goes on in the game that it bel
     server::Player& anna = game.addLord("Anna", 6);
     game.as(anna, "qj.account.bind", signInAs(anna, "anna@example.org", "night-shift"));
     game.play(
-        "server for Anna letter anna@example.org; open SetAccountNextView.change; wait 0.6; tap kind:mail; until WarningView 3; tap m_okBtn; until QJAcountView 3; wait 0.3");
+        "server for Anna letter anna@example.org; open SetAccountNextView.change; wait 0.6; tap m_QJNode; until QJAcountView 3; wait 0.3");
     typeInto(game, "m_addressEdit", "anna@example.org");
     typeInto(game, "m_pwdEdit", "night-shift");
-    game.play("tap m_okBtn; until YesNoDialog 3; wait 0.5");
+    game.play("tap m_loginBtn; until YesNoDialog 3; wait 0.5");
     CHECK(game.find("Anna"));
     game.play("tap m_btnOk; wait 1.5; tap m_btnOk; wait 1; until DozizedoScene 10; wait 2");
     CHECK(data().playerInfo->name == "Anna");
@@ -104,7 +104,7 @@ TEST_CASE("no password, token or secret is written or logged in clear, but for t
     const QuickPasswords quick;
     Logged log(LogLevel::info);
     Game game({.level = 5});
-    game.play("signin Ada; open QuitGameView; wait 0.6; tap kind:fb; wait 1; close; open QJAcountView; wait 0.3");
+    game.play("signin Ada; open QuitGameView; wait 0.6; tap m_facebokNode; wait 1; close; open QJAcountView; wait 0.3");
     typeInto(game, "m_addressEdit", "me@example.org");
     for (const char* box : {"m_pwdEdit", "m_pwdConfirmEdit"}) typeInto(game, box, "rainy-days");
     game.play("tap m_okBtn; wait 1");

@@ -18,10 +18,10 @@ TEST_CASE("a request of the account's windows that fails changes nothing") {
          "open QJAcountView; wait 0.3; tap m_addressEdit; type me@example.org\\n; tap m_pwdEdit; type rainy-days\\n; tap m_pwdConfirmEdit; "
          "type rainy-days\\n; tap m_okBtn; wait 1"},
         {"signing in with one",
-         "open QJAcountView.signIn; wait 0.3; tap m_addressEdit; type me@example.org\\n; tap m_pwdEdit; type rainy-days\\n; tap m_okBtn; "
+         "open QJAcountView.signIn; wait 0.3; tap m_addressEdit; type me@example.org\\n; tap m_pwdEdit; type rainy-days\\n; tap m_loginBtn; "
          "wait 1"},
         {"a new password", "open QJAcountResetPwdView; wait 0.3; tap m_addressEdit; type me@example.org\\n; tap m_okBtn; wait 1"},
-        {"unlinking", "open SetAccountNextView; wait 0.6; tap kind:fb; until WarningView 3; tap m_okBtn; wait 1"},
+        {"unlinking", "open SetAccountNextView; wait 0.6; tap m_facebokNode; until WarningView 3; tap m_okBtn; wait 1"},
         {"testers' questions", "server feedback 24; open TestFeedBackView; wait 1"},
     };
     const QuickPasswords quick;

@@ -44,10 +44,10 @@ const Ways all[] = {
          {"EquipmentSplitInfoPromptView", kGearStore, "tap m_itemNode1; wait 1; tap m_remove"},
          {"EquipmentSynthesisView", kGearStore, "tap m_Btn2; wait 1; tap m_itemNode1; wait 1; tap m_useBtn"},
 
-         {"QJAcountResetPwdView", kSettings, "tap setting:19; wait 1; tap m_okBtn; wait 1; tap m_okBtn; wait 1; tap m_forgetTouchNode"},
+         {"QJAcountResetPwdView", kSettings, "tap setting:19; wait 1; tap m_loginBtn; wait 1; tap m_okBtn; wait 1; tap m_forgetTouchNode"},
          {"RelieveBindView",
           kSettings,
-          "tap setting:0; until AccountBindPopUp 3; wait .5; tap OK; wait .6; tap m_bindBtn; wait 1; signin Ada; tap kind:fb; wait 1; "
+          "tap setting:0; until AccountBindPopUp 3; wait .5; tap OK; wait .6; tap m_bindBtn; wait 1; signin Ada; tap m_facebokNode; wait 1; "
           "tap Unlink"},
      }},
     {{.level = 5, .neighbours = true},

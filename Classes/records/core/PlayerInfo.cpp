@@ -141,7 +141,10 @@ void PlayerInfo::updateInfo(const Dictionary& dict) {
         if (vipScore > old && uid == player().uid) updateVipEffect(false);
     }
     if (noPic(pic)) pic = kUsualPic;
-    if (Array* list = dict.getArray("userGenerals")) parseGenerals(list);
+    if (Array* list = dict.getArray("userGenerals")) {
+        generals.clear();  // the list may be empty
+        parseGenerals(list);
+    }
     if (Dictionary* military = dict.getDictionary("military")) {
         fillRecord(*this, militaryFields, *military);
         for (size_t i = 0; i < militaryTexts.size(); ++i) storeValue(militaryTexts[i], military->objectForKey(militaryTextKeys[i]));

@@ -30,7 +30,9 @@ public:
         m_naming = naming;
         m_heroKey = heroKey;
         if (naming == Naming::first) m_nameLabel->setString(lang("200515"));
-        else if (costsGold()) m_okBtn->setTitleForState(lang("101263") + "  " + written::count(price()), ControlState::normal);
+        if (costsGold()) CCCommonUtils::setButtonTitle(m_okBtn, "");
+        m_goldNum->setString(written::count(price()));
+        for (Node* node : std::initializer_list<Node*>{m_btnText, m_goldIcon, m_goldNum}) node->setVisible(costsGold());
         m_listener.listen(m_nameEdit, kLongest, [this] { examine(); });
         if (quests().isRecommended(kRenamingQuest)) fireBorder(m_nameEdit);
         examine();
@@ -115,9 +117,9 @@ private:
             ->orElse(this, [this] { examine(); });
     }
 
-    BIND_ALL(m_nameOkNode, m_nameLabel, m_msgLabel, m_nameEdit, m_okBtn, onOkBtnClick);
-    CCSafeObject<Node> m_nameOkNode;
-    CCSafeObject<CCLabelVQ> m_nameLabel, m_msgLabel;
+    BIND_ALL(m_nameOkNode, m_nameLabel, m_msgLabel, m_nameEdit, m_okBtn, m_btnText, m_goldIcon, m_goldNum, onOkBtnClick);
+    CCSafeObject<Node> m_nameOkNode, m_goldIcon;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_msgLabel, m_btnText, m_goldNum;
     CCSafeObject<EditBox> m_nameEdit;
     CCSafeObject<ControlButton> m_okBtn;
     BoxListener m_listener;

@@ -18,7 +18,6 @@ bool isMailConfirmed();  // of the e-mail address that leads to this game
 
 PopupBaseView* openMailForm(bool signsIn);  // else it links an address
 PopupBaseView* openMailAccount();           // the address that is linked, or the way to link one
-PopupBaseView* openMailNote(int type, const std::string& address);
 PopupBaseView* openServerChoice();
 PopupBaseView* openServerSwitch(bool beforeLogin);
 PopupBaseView* openAgentModes();

@@ -36,41 +36,23 @@ private:
     CCSafeObject<CCLabelVQTTF> m_name;
 };
 
-// A window of such pictures.
-class ChoiceView : public PopupBaseView {
+// --- the flag
+
+class FlagView : public PopupBaseView {
 public:
-    using PopupBaseView::init;
-    bool init(const char* title) {
+    static FlagView* create() { return make<FlagView>(); }
+    bool init() override {
         if (!load("LanguageSettingView", {common(108)})) return false;
-        m_title = title;
-        m_choices.make(m_listContainer, {152, 152}, [this](int index) { choose(m_shown[index]); }, {.columns = 4});
+        m_flags.make(m_listContainer, {152, 152}, [this](int index) { choose(m_shown[index].code); }, {.columns = 4});
         return true;
     }
     void onShown() override {
-        setTitleName(lang(m_title));
-        m_choices.show(m_shown = choices());
+        setTitleName(lang("5000004"));
+        m_flags.show(m_shown = choices());
     }
 
-protected:
-    virtual std::vector<Choice> choices() const = 0;
-    virtual void choose(const Choice& choice) = 0;
-
 private:
-    BIND_ALL(m_listContainer);
-    CCSafeObject<Node> m_listContainer;
-    const char* m_title = "";
-    std::vector<Choice> m_shown;
-    ListOf<LanguageSettingCell> m_choices;
-};
-
-// --- the flag
-
-class FlagView : public ChoiceView {
-public:
-    static FlagView* create() { return make<FlagView>("5000004"); }
-
-private:
-    std::vector<Choice> choices() const override {
+    static std::vector<Choice> choices() {
         std::string codes = kCountryCodes;
         if (const std::string more = CCCommonUtils::getPropById("countryId", "name"); !more.empty()) codes += "," + more;
         std::vector<Choice> flags;
@@ -81,8 +63,8 @@ private:
         }
         return flags;
     }
-    void choose(const Choice& flag) override {
-        ask("110092", [this, code = flag.code] {
+    void choose(const std::string& code) {
+        ask("110092", [this, code] {
             if (code == player().countryFlag) {
                 postNotification(notice::flagChanged);
                 return closeSelf();
@@ -90,6 +72,10 @@ private:
             (new SetCountryFlagCommand(code))->withSpinner()->then(this, [] { closeAllWindows(); })->sendAndRelease();
         });
     }
+    BIND_ALL(m_listContainer);
+    CCSafeObject<Node> m_listContainer;
+    std::vector<Choice> m_shown;
+    ListOf<LanguageSettingCell> m_flags;
 };
 
 PopupBaseView* openFlags() { return asPanel(FlagView::create()); }
@@ -107,7 +93,7 @@ public:
         setName("translate:" + record->getString("type"));
         m_nameText->setString(lang(record->getString("name")));
         OnOff::in(
-            m_switchNode,
+            m_touchBtnCloseBg,
             settings().getStringForKey(setting).empty(),
             [setting](bool on) {
                 settings().setStringForKey(setting, on ? "" : "1");
@@ -118,59 +104,122 @@ public:
     }
 
 private:
-    BIND_ALL(m_nameText, m_switchNode);
+    BIND_ALL(m_nameText, m_touchBtnCloseBg);
     CCSafeObject<CCLabelVQ> m_nameText;
-    CCSafeObject<Node> m_switchNode;
+    CCSafeObject<Node> m_touchBtnCloseBg;
 };
 
-class LanguageSettingView : public PopupBaseView {
-public:
-    static LanguageSettingView* create() { return make<LanguageSettingView>(); }
-    bool init() override {
-        if (!load("GameLanguageView", {common(108)})) return false;
-        m_languages.make(m_languageNode, {152, 152}, [this](int index) { choose(index); }, {.columns = 4});
-        std::vector<Choice> languages;
-        for (const std::string code : gameLanguages)
-            languages.push_back(
-                {code, languageFlag(code), languageName(code), code == LocalTextController::shared()->getLanguageFileName()});
-        m_languages.show(languages);
-        m_translations.make(m_listNode, {304, 84}, nullptr, {.columns = 2});
-        std::vector<CCSafeObject<Dictionary>> records;
-        for (auto& [id, entry] : *LocalController::shared()->getGroupByKey("changeLanguage"))
-            if (auto* record = dynamic_cast<Dictionary*>(entry); record && record->getString("open") != "1") records.emplace_back(record);
-        m_translations.show(records);
-        return true;
+// A titled row of the pages below: pictures to choose from, or switches.
+struct ChoiceRow {
+    std::string title, description;
+    std::vector<Choice> choices;
+    std::vector<CCSafeObject<Dictionary>> translations;
+    std::function<void(const Choice& choice)> choose;
+
+    Size grid() const { return translations.empty() ? Size(150, 152) : Size(300, 84); }
+    int columns() const { return translations.empty() ? 4 : 2; }
+    float height() const {
+        const int cells = int(translations.empty() ? choices.size() : translations.size());
+        return (description.empty() ? 62.f : 88.f) + grid().height * float((cells + columns() - 1) / columns());
     }
-    void onShown() override { setTitleName(lang("102910")); }
+};
+
+class LanguageSettingAndTranslationCell : public LayoutCell<LanguageSettingAndTranslationCell> {
+public:
+    bool init() override { return load("LanguageTranslationCell"); }
+    void setData(const ChoiceRow& row) {
+        m_translationTitle->setString(row.title);
+        m_translationDes->setString(row.description);
+        m_listBG->setContentSize({m_listBG->getContentSize().width, row.height() - 8});
+        m_totalNode->setPositionY(row.height());
+        m_listNode->setPositionY(row.description.empty() ? -46 : -76);
+        m_listNode->removeAllChildren();
+        for (const Choice& choice : row.choices) {
+            auto* cell = add(LanguageSettingCell::create(), row);
+            cell->setData(choice);
+            TapArea::over(cell, [choice, choose = row.choose] { choose(choice); });
+        }
+        for (const auto& record : row.translations) add(LanguageTranslationCell::create(), row)->setData(record);
+    }
 
 private:
-    void choose(int index) {
-        askText(lang("113996", languageInWords(gameLanguages[index])), [code = std::string(gameLanguages[index])] {
+    template <class Cell> Cell* add(Cell* cell, const ChoiceRow& row) {
+        const int index = int(m_listNode->getChildren().size());
+        cell->setPosition(row.grid().width * float(index % row.columns()), -row.grid().height * float(index / row.columns() + 1));
+        m_listNode->addChild(cell);
+        return cell;
+    }
+    BIND_ALL(m_translationTitle, m_translationDes, m_listNode, m_totalNode, m_listBG);
+    CCSafeObject<CCLabelVQ> m_translationTitle, m_translationDes;
+    CCSafeObject<Node> m_listNode, m_totalNode, m_listBG;
+};
+
+class ChoiceRowsView : public PopupBaseView {
+public:
+    using PopupBaseView::init;
+    bool init(const char* title) {
+        if (!load("LanguageSettingView", {common(108)})) return false;
+        m_title = title;
+        m_list.make(m_listContainer, {608, 0});
+        for (const ChoiceRow& row : rows()) m_list.add<LanguageSettingAndTranslationCell>(row.height(), row);
+        m_list.show();
+        return true;
+    }
+    void onShown() override { setTitleName(lang(m_title)); }
+
+protected:
+    virtual std::vector<ChoiceRow> rows() = 0;
+
+private:
+    BIND_ALL(m_listContainer);
+    CCSafeObject<Node> m_listContainer;
+    const char* m_title = "";
+    MixedList m_list;
+};
+
+class LanguageSettingView : public ChoiceRowsView {
+public:
+    static LanguageSettingView* create() { return make<LanguageSettingView>("102910"); }
+
+private:
+    std::vector<ChoiceRow> rows() override {
+        ChoiceRow languages{.title = lang("102910"), .choose = [this](const Choice& language) { choose(language); }};
+        ChoiceRow translations{lang("102911"), lang("102912")};
+        for (const std::string code : gameLanguages)
+            languages.choices.push_back(
+                {code, languageFlag(code), languageName(code), code == LocalTextController::shared()->getLanguageFileName()});
+        for (auto& [id, entry] : *LocalController::shared()->getGroupByKey("changeLanguage"))
+            if (auto* record = dynamic_cast<Dictionary*>(entry); record && record->getString("open") != "1")
+                translations.translations.emplace_back(record);
+        return {languages, translations};
+    }
+    void choose(const Choice& language) {
+        askText(lang("113996", languageInWords(language.code)), [code = language.code] {
             if (code == LocalTextController::shared()->getLanguageFileName()) return;
             LocalTextController::shared()->setLanguage(code);
             LogoutCommand::leaveNow();
             closeAllWindows();
         });
     }
-    BIND_ALL(m_languageNode, m_listNode);
-    CCSafeObject<Node> m_languageNode, m_listNode;
-    ListOf<LanguageSettingCell> m_languages;
-    ListOf<LanguageTranslationCell> m_translations;
 };
 
 PopupBaseView* openLanguages() { return asPanel(LanguageSettingView::create()); }
 
 // --- straight to the server, or through a relay
 
-class LanguageNewSettingView : public ChoiceView {
+class LanguageNewSettingView : public ChoiceRowsView {
 public:
-    static LanguageNewSettingView* create() { return make<LanguageNewSettingView>("77770158"); }
+    static LanguageNewSettingView* create() { return make<LanguageNewSettingView>("104903"); }
 
 private:
-    std::vector<Choice> choices() const override {
-        return {{"direct", "US.png", "Normal", !data().agent}, {"relay", "HK.png", "HK", data().agent}};
+    std::vector<ChoiceRow> rows() override {
+        return {{
+            .title = lang("77770158"),
+            .choices = {{"direct", "US.png", "Normal", !data().agent}, {"relay", "HK.png", "HK", data().agent}},
+            .choose = [this](const Choice& way) { choose(way); },
+        }};
     }
-    void choose(const Choice& way) override {
+    void choose(const Choice& way) {
         if (!way.isCurrent) ask(data().agent ? "77770151" : "77770150", [] { net().toggleAgent(); });
     }
 };

@@ -1,4 +1,5 @@
 // Which outside accounts lead to this game: linking, unlinking, and going over to another game of one's own.
+#include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
@@ -72,27 +73,23 @@ PopupBaseView* warn(const std::string& title, const std::string& text, std::func
 // --- unlinking
 
 static void unlink(const AccountKind& kind) { (new UserBindCancelCommand(kind.cancelCode))->sendAndRelease(); }
-
-class LinkedRow : public LayoutCell<LinkedRow> {
-public:
-    bool init() override { return load("RelieveBindCell"); }
-    void setData(const AccountKind* kind) {
-        icon(m_iconNode, kind->icon, 60);
-        m_nameLabel->setString(written::joined(lang(kind->label), lang("105232")));
-    }
-
-private:
-    BIND_ALL(m_iconNode, m_nameLabel);
-    CCSafeObject<Node> m_iconNode;
-    CCSafeObject<CCLabelVQTTF> m_nameLabel;
-};
-
-static std::vector<const AccountKind*> linkedKinds() {
-    std::vector<const AccountKind*> linked;
-    for (const AccountKind& kind : accountKinds)
-        if (!linkedId(kind).empty() && (kind.platform <= 0 || readsChinese())) linked.push_back(&kind);
-    return linked;
+static void askToUnlink(const AccountKind& kind, std::function<void()> then = nullptr) {
+    warn(lang("105261"), lang("105250"), [&kind, then] {
+        unlink(kind);
+        if (then) then();
+    });
 }
+
+struct LinkedRow {  // as the layout names it, from below
+    const char *kind, *node, *title;
+};
+constexpr LinkedRow linkedRows[] = {
+    {"fb", "m_facebookNode", "m_facebookLab"},
+    {"weibo", "m_weiboNode", "m_weiboLab"},
+    {"gp", "m_gameNode", "m_gameLab"},
+    {"oicq", "m_qqNode", "m_qqLab"},
+};
+static bool isLinkedHere(const AccountKind& kind) { return !linkedId(kind).empty() && (kind.platform <= 0 || readsChinese()); }
 
 class RelieveBindView : public PopupBaseView {
 public:
@@ -100,24 +97,43 @@ public:
     bool init() override {
         if (!load("RelieveBindPop")) return false;
         closeOutside(m_newClickArea);
-        m_kinds = linkedKinds();
-        const auto tapped = [this](int row) {
-            warn(lang("105261"), lang("105250"), live([this, row] {
-                     unlink(*m_kinds[row]);
-                     closeSelf();
-                 }));
-        };
-        m_list.make(m_listContainer, {500, 84}, tapped, {.plate = m_newClickArea});
-        m_list.show(m_kinds);
+        setButton();
         return true;
     }
 
 private:
+    void bindLayout(const Layout& layout) override {
+        m_layout = layout;
+        BIND_MEMBERS(m_newClickArea, m_listContainer, onFacebookClick, onGooglePlayClick, onWeiboClick, onOICQClick, onCloseClick);
+    }
+    void setButton() {
+        std::vector<const LinkedRow*> shown;
+        for (const LinkedRow& row : linkedRows)
+            if (isLinkedHere(accountKind(row.kind))) shown.push_back(&row);
+        if (shown.empty()) return;
+        constexpr float kRowHeight = 85;
+        resizeOnPlate(m_newClickArea, m_listContainer, kRowHeight * float(shown.size()));
+        const float height = m_listContainer->getContentSize().height / float(shown.size());
+        for (size_t i = 0; i < shown.size(); ++i) {
+            if (Node* node = m_layout.find(shown[i]->node)) {
+                node->setVisible(true);
+                node->setPositionY(std::floor(height / 2) + std::floor(height) * float(i));
+            }
+            if (auto* title = dynamic_cast<Label*>(m_layout.find(shown[i]->title)))
+                title->setString(written::joined(lang(accountKind(shown[i]->kind).label), lang("105232")));
+        }
+    }
+    void askFor(const char* kind) {
+        askToUnlink(accountKind(kind), live([this] { closeSelf(); }));
+    }
+    void onFacebookClick() { askFor("fb"); }
+    void onGooglePlayClick() { askFor("gp"); }
+    void onWeiboClick() { askFor("weibo"); }
+    void onOICQClick() { askFor("oicq"); }
     void onCloseClick() { closeSelf(); }
-    BIND_ALL(m_newClickArea, m_listContainer, onCloseClick);
+
+    Layout m_layout;
     CCSafeObject<Node> m_newClickArea, m_listContainer;
-    std::vector<const AccountKind*> m_kinds;
-    ListOf<LinkedRow> m_list;
 };
 
 class AccountBindPopUp : public PopupBaseView {
@@ -141,47 +157,61 @@ private:
 
 enum class SignInFor { linking, changing };
 
-struct KindEntry {
-    const AccountKind* kind;  // null: an e-mail address
-    SignInFor purpose;
+struct KindRow {  // as the layouts name it
+    const char *kind, *node, *signIn, *linked, *title;
+};
+constexpr KindRow kindRows[] = {
+    {"fb", "m_facebokNode", "m_facebookLoginBtn", "m_facebookBtn", "m_facebookLoginTitle1"},
+    {"weibo", "m_weiboNode", "m_weiboLoginBtn", "m_weiboBtn", "m_weiboLoginTitle1"},
+    {"gp", "m_gNode", "m_googlePlayLoginBtn", "m_googlePlayBtn", "m_googleLoginTitle1"},
+    {"oicq", "m_oicqNode", "m_oicqLoginBtn", "m_oicqBtn", "m_oicqLoginTitle1"},
 };
 
-class KindRow : public LayoutCell<KindRow> {
-public:
-    bool init() override { return load("AccountKindCell"); }
-    void setData(const KindEntry& entry) {
-        const bool isLinked = entry.kind && entry.purpose == SignInFor::linking && !linkedId(*entry.kind).empty();
-        setName(entry.kind ? fmt::format("kind:{}", entry.kind->name) : "kind:mail");
-        icon(m_iconNode, entry.kind ? entry.kind->icon : "icon_mail_account.png", 64);
-        if (!entry.kind) m_titleLabel->setString(lang("79010600"));
-        else
-            m_titleLabel->setString(
-                written::joined(lang(entry.kind->label), lang(entry.purpose == SignInFor::linking ? "105231" : "105253")));
-        m_stateLabel->setString(isLinked ? lang("105295") + "  " + linkedName(*entry.kind) : "");
-        m_titleLabel->setPositionY(getContentSize().height / 2 + (isLinked ? 13 : 0));
-        m_linkedSpr->setVisible(isLinked);
-        m_openSpr->setVisible(!isLinked);
+class KindsView : public PopupBaseView {
+protected:
+    void bindLayout(const Layout& layout) override {
+        m_layout = layout;
+        BIND_MEMBERS(onFacebookClick, onGooglePlayClick, onWeiboClick);
+    }
+    virtual void choose(const AccountKind& kind) = 0;
+
+    Node* part(const char* name) const { return m_layout.find(name); }  // null: the layout has none
+    void showRows(SignInFor purpose, bool whenQuitting) {
+        for (const KindRow& row : kindRows) {
+            const AccountKind& kind = accountKind(row.kind);
+            const bool isLinked = purpose == SignInFor::linking && !linkedId(kind).empty();
+            const std::string caption = written::joined(lang(kind.label), lang(purpose == SignInFor::linking ? "105231" : "105253"));
+            if (Node* node = part(row.node)) node->setVisible(isOffered(kind, whenQuitting));
+            if (Node* button = part(row.signIn)) button->setVisible(!isLinked);
+            if (Node* button = part(row.linked)) button->setVisible(isLinked);
+            if (auto* title = dynamic_cast<Label*>(part(row.title))) title->setString(isLinked ? lang("105295") : caption);
+        }
     }
 
 private:
-    BIND_ALL(m_iconNode, m_titleLabel, m_stateLabel, m_linkedSpr, m_openSpr);
-    CCSafeObject<Node> m_iconNode, m_linkedSpr, m_openSpr;
-    CCSafeObject<CCLabelVQTTF> m_titleLabel, m_stateLabel;
+    void onFacebookClick() { choose(accountKind("fb")); }
+    void onGooglePlayClick() { choose(accountKind("gp")); }
+    void onWeiboClick() {
+        if (readsChinese()) choose(accountKind("weibo"));
+    }
+    Layout m_layout;
 };
 
-class SetAccountNextView : public PopupBaseView {
+class SetAccountNextView : public KindsView {
 public:
     using PopupBaseView::init;
     static SetAccountNextView* create(SignInFor purpose) { return make<SetAccountNextView>(purpose); }
     bool init(SignInFor purpose) {
         if (!load("SetAccountNext")) return false;
         m_purpose = purpose;
-        m_list.make(m_Listnode, {608, 110}, [this](int row) { choose(m_kinds[row]); });
         m_description->setString(lang(isLinking() ? "105289" : "105252"));
         m_description->setVisible(isOffered(accountKind("gp")));
         m_relieveNode->setVisible(isLinking());
+        m_QJNode->setVisible(!isLinking() && CCCommonUtils::checkIsOpenByKey("mail_confirm"));
+        for (Node* fire : {m_fireNode1.get(), m_fireNode2.get()}) ParticleController::burst(fire, "UiFire_", 4);
         for (const char* change : {notice::accountLinked, notice::linkCancelled}) m_observers.onAny(change, [this](Ref*) { showKinds(); });
         showKinds();
+        updateLayout();
         return true;
     }
     void onShown() override { setTitleName(lang(isLinking() ? "105258" : "105282")); }
@@ -191,45 +221,57 @@ public:
     }
 
 private:
+    void bindLayout(const Layout& layout) override {
+        KindsView::bindLayout(layout);
+        BIND_MEMBERS(m_description, m_relieveNode, m_QJNode, m_fireNode1, m_fireNode2, onOICQClick, onQJClick, onRelieveClick);
+    }
     bool isLinking() const { return m_purpose == SignInFor::linking; }
+    void showKinds() { showRows(m_purpose, false); }
 
-    void showKinds() {
-        m_kinds.clear();
-        for (const AccountKind& kind : accountKinds)
-            if (isOffered(kind)) m_kinds.push_back({&kind, m_purpose});
-        if (!isLinking() && CCCommonUtils::checkIsOpenByKey("mail_confirm")) m_kinds.push_back({nullptr, m_purpose});
-        m_list.show(m_kinds);
+    // The first row stands a little above the middle, the others by turns over and under those before.
+    void updateLayout() {
+        constexpr float kMiddle = 326, kTall = 1.71875f;
+        const Size screen = window();
+        const float base = screen.height * 0.55f, step = screen.height / screen.width < kTall ? 105 : 120;
+        std::vector<Node*> rows;
+        for (const KindRow& row : kindRows)
+            if (Node* node = part(row.node); node && node->isVisible()) rows.push_back(node);
+        if (m_QJNode->isVisible()) rows.push_back(m_QJNode);
+        const int count = int(rows.size());
+        for (int i = 0; i < count; ++i) rows[i]->setPosition(kMiddle, base + step * float(i % 2 ? i / 2 + 1 : -i / 2));
+        m_description->setPosition(kMiddle, base - step * float((count + 1) / 2) - 20);
     }
 
-    void choose(const KindEntry& entry) {
+    void choose(const AccountKind& kind) override {
         if (!isLinking()) {
-            const auto leave = live([this, kind = entry.kind] { signInToLeave(kind); });
-            if (hasLinkedAccount()) leave();
-            else warn(lang("105261"), lang("105277"), leave);
-        } else if (linkedId(*entry.kind).empty()) {
-            linkAccount(*entry.kind, this);
+            leaveBy([this, &kind] {
+                signIn(kind, this, [](const OutsideAccount& account) {
+                    (new UserBindCommand(account, UserBindCommand::change))->sendAndRelease();
+                });
+            });
+        } else if (linkedId(kind).empty()) {
+            linkAccount(kind, this);
         } else {
-            warn(lang("105261"), lang("105250"), [kind = entry.kind] { unlink(*kind); });
+            askToUnlink(kind);
         }
     }
-
-    void signInToLeave(const AccountKind* kind) {
-        if (!kind) return void(openMailForm(true));
-        signIn(
-            *kind, this, [](const OutsideAccount& account) { (new UserBindCommand(account, UserBindCommand::change))->sendAndRelease(); });
+    void leaveBy(std::function<void()> way) {
+        if (hasLinkedAccount()) way();
+        else warn(lang("105261"), lang("105277"), live(std::move(way)));
     }
+    void onOICQClick() {  // no window shows it, but an art pack's may
+        if (readsChinese() && !isLinking()) choose(accountKind("oicq"));
+    }
+    void onQJClick() { openMailForm(true); }
 
     void onRelieveClick() {
-        if (linkedKinds().empty()) toast("101292");
-        else openDialog(RelieveBindView::create());
+        if (std::ranges::any_of(accountKinds, isLinkedHere)) openDialog(RelieveBindView::create());
+        else toast("101292");
     }
 
-    BIND_ALL(m_Listnode, m_description, m_relieveNode, onRelieveClick);
-    CCSafeObject<Node> m_Listnode, m_relieveNode;
+    CCSafeObject<Node> m_relieveNode, m_QJNode, m_fireNode1, m_fireNode2;
     CCSafeObject<CCLabelVQ> m_description;
     SignInFor m_purpose = SignInFor::linking;
-    std::vector<KindEntry> m_kinds;
-    ListOf<KindRow> m_list;
     Observers m_observers{this};
 };
 
@@ -356,12 +398,11 @@ void remindToLink() {
 
 // --- quitting
 
-class QuitGameView : public PopupBaseView {
+class QuitGameView : public KindsView {
 public:
     static QuitGameView* create() { return make<QuitGameView>(); }
     bool init() override {
         if (!load("QuitGameView")) return false;
-        m_list.make(m_Listnode, {608, kRowHeight}, [this](int row) { choose(*m_kinds[row].kind); });
         m_observers.on(notice::accountLinked, [this] {
             if (m_chosen && *m_chosen->linkedStep) CCCommonUtils::recordStep(m_chosen->linkedStep);
             m_chosen = nullptr;
@@ -374,19 +415,17 @@ public:
     void onShown() override { setTitleName(lang("dialog_message_exit_confirm")); }
 
 private:
+    void bindLayout(const Layout& layout) override {
+        KindsView::bindLayout(layout);
+        BIND_MEMBERS(m_tipsTxt1, m_warningNode, onBackClick, onQuitClick);
+    }
     void updateButtonState() {
-        m_kinds.clear();
-        for (const AccountKind& kind : accountKinds)
-            if (isOffered(kind, true)) m_kinds.push_back({&kind, SignInFor::linking});
-        m_list.show(m_kinds);
-        const float room =
-            m_Listnode->getContentSize().height - kRowHeight * float(m_kinds.size()) - kGap - m_buttonNode->getContentSize().height;
-        m_buttonNode->setPositionY(m_Listnode->getPositionY() + std::max(0.f, room));  // right below the rows
+        showRows(SignInFor::linking, true);
         const bool isLinked = hasLinkedAccount();
         m_tipsTxt1->setString(lang(isLinked ? "105295" : "170040"));
         m_warningNode->setVisible(!isLinked);
     }
-    void choose(const AccountKind& kind) {
+    void choose(const AccountKind& kind) override {
         CCCommonUtils::recordStep(kind.linkStep);
         if (!linkedId(kind).empty()) return;
         m_chosen = &kind;
@@ -395,13 +434,9 @@ private:
     void onBackClick() { closeSelf(); }
     void onQuitClick() { game().quitGame(); }
 
-    static constexpr float kRowHeight = 110, kGap = 24;
-    BIND_ALL(m_Listnode, m_tipsTxt1, m_warningNode, m_buttonNode, onBackClick, onQuitClick);
-    CCSafeObject<Node> m_Listnode, m_warningNode, m_buttonNode;
+    CCSafeObject<Node> m_warningNode;
     CCSafeObject<CCLabelVQ> m_tipsTxt1;
     const AccountKind* m_chosen = nullptr;
-    std::vector<KindEntry> m_kinds;
-    ListOf<KindRow> m_list;
     Observers m_observers{this};
 };
 

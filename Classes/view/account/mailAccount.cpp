@@ -27,66 +27,100 @@ bool isMailConfirmed() { return settings().getIntegerForKey("QJ_AccountStatus") 
 
 static bool answersYes(const Dictionary& reply) { return reply.getBool("success"); }
 
-// --- windows that only tell, and lead on. One class for all, by their texts.
-
-struct MailNote {
-    const char* name;
-    const char* title;
-    std::vector<const char*> lines;  // text keys; "{}" is the address
-    const char *first, *second;      // buttons; "": none
-    void (*onFirst)();
-    void (*onSecond)();
-};
-static void stayHere() {}
-enum MailNoteType { kNoteSwitch, kNoteLinked, kNoteReset, kNoteConfirmed, kNoteWarning, kNoteConfirmedAgain };  // as they are listed
-static void warnFirst() { openMailNote(kNoteWarning, ""); }
-static const std::vector<MailNote>& mailNotes() {
-    static const std::vector<MailNote> all = {
-        {"QJAcountSwitchView", "79010600", {"79010601"}, "79010603", "79010602", warnFirst, [] { openMailForm(false); }},
-        {"QJAcountMsgView.linked", "79010614", {"79010615", "{}"}, "79010616", "", stayHere, nullptr},
-        {"QJAcountMsgView.reset", "79010621", {"79010627"}, "79010616", "", stayHere, nullptr},
-        {"QJAcountBindSuccessView", "79010621", {"79010622", "79010659", "79010624"}, "79010616", "", stayHere, nullptr},
-        {"QJAcountWarningView", "79010635", {"79010636"}, "79010616", "79010612", [] { openMailForm(true); }, stayHere},
-        {"QJAcountBindSuccessView.again", "79010621", {"79010622", "79010624"}, "79010616", "", stayHere, nullptr},
-    };
-    return all;
-}
+// --- windows that only tell, and lead on
 
 class MailNoteView : public PopupBaseView {
-public:
-    using PopupBaseView::init;
-    static MailNoteView* create(int type, const std::string& address) { return make<MailNoteView>(type, address); }
-    bool init(int type, const std::string& address) {
-        if (!load("QJAcountNote")) return false;
+protected:
+    bool loadNote(const char* layout) {
+        if (!load(layout)) return false;
         closeOutside(m_bg);
-        m_note = &mailNotes().at(type);
-        m_nameLabel->setString(lang(m_note->title));
-        std::string text;
-        for (const std::string line : m_note->lines) text += (text.empty() ? "" : "\n\n") + (line == "{}" ? address : lang(line, address));
-        m_desLabel->setString(text);
-        CCCommonUtils::setButtonTitle(m_okBtn, lang(m_note->first));
-        m_cancelBtn->setVisible(*m_note->second);
-        if (*m_note->second) CCCommonUtils::setButtonTitle(m_cancelBtn, lang(m_note->second));
-        else m_okBtn->setPositionX(m_bg->getContentSize().width / 2);
+        return true;
+    }
+    void bindLayout(const Layout& layout) override { BIND_MEMBERS(m_bg, onClickClose); }
+    void onClickClose() { closeSelf(); }
+    CCSafeObject<Node> m_bg;
+};
+
+class QJAcountWarningView : public MailNoteView {
+public:
+    static QJAcountWarningView* create() { return make<QJAcountWarningView>(); }
+    bool init() override { return loadNote("QJAcountWarningView"); }
+
+private:
+    void bindLayout(const Layout& layout) override {
+        MailNoteView::bindLayout(layout);
+        BIND_MEMBERS(onOkBtnClick, onCancelBtnClick);
+    }
+    void onOkBtnClick() {
+        closeSelf();
+        openMailForm(true);
+    }
+    void onCancelBtnClick() { closeSelf(); }
+};
+
+class QJAcountSwitchView : public MailNoteView {
+public:
+    static QJAcountSwitchView* create() { return make<QJAcountSwitchView>(); }
+    bool init() override { return loadNote("QJAcountSwitchView"); }
+
+private:
+    void bindLayout(const Layout& layout) override {
+        MailNoteView::bindLayout(layout);
+        BIND_MEMBERS(onLoginBtnClick, onNewBtnClick);
+    }
+    void onLoginBtnClick() {
+        closeSelf();
+        openDialog(QJAcountWarningView::create());
+    }
+    void onNewBtnClick() {
+        closeSelf();
+        openMailForm(false);
+    }
+};
+
+class QJAcountMsgView : public MailNoteView {
+public:
+    enum Type { linked = 1, reset = 2 };
+    using PopupBaseView::init;
+    static QJAcountMsgView* create(Type type, const std::string& address) { return make<QJAcountMsgView>(type, address); }
+    bool init(Type type, const std::string& address) {
+        if (!loadNote("QJAcountNormalView")) return false;
+        const bool isLinked = type == linked;
+        m_nameLabel->setString(lang(isLinked ? "79010614" : "79010621"));
+        m_label1->setString(isLinked ? lang("79010615") : "");
+        m_label2->setString(isLinked ? "" : lang("79010627", address));
+        m_label3->setString(isLinked ? address : "");
         return true;
     }
 
 private:
-    void onOkBtnClick() { leaveFor(m_note->onFirst); }
-    void onCancelBtnClick() { leaveFor(m_note->onSecond); }
-    void onClickClose() { closeSelf(); }
-    void leaveFor(void (*next)()) {
-        closeSelf();
-        next();
+    void bindLayout(const Layout& layout) override {
+        MailNoteView::bindLayout(layout);
+        BIND_MEMBERS(m_nameLabel, m_label1, m_label2, m_label3, onFuncBtnClick);
     }
-    BIND_ALL(m_bg, m_nameLabel, m_desLabel, m_okBtn, m_cancelBtn, onOkBtnClick, onCancelBtnClick, onClickClose);
-    CCSafeObject<Node> m_bg;
-    CCSafeObject<CCLabelVQ> m_nameLabel, m_desLabel;
-    CCSafeObject<ControlButton> m_okBtn, m_cancelBtn;
-    const MailNote* m_note = nullptr;
+    void onFuncBtnClick() { closeSelf(); }
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_label1, m_label2, m_label3;
 };
+static void tellSent(QJAcountMsgView::Type type, const std::string& address) { openDialog(QJAcountMsgView::create(type, address)); }
 
-PopupBaseView* openMailNote(int type, const std::string& address) { return asDialog(MailNoteView::create(type, address)); }
+class QJAcountBindSuccessView : public MailNoteView {
+public:
+    using PopupBaseView::init;
+    static QJAcountBindSuccessView* create(bool isRewarded) { return make<QJAcountBindSuccessView>(isRewarded); }
+    bool init(bool isRewarded) {
+        if (!loadNote("QJAcountBindSuccessView")) return false;
+        m_label2->setVisible(isRewarded);
+        return true;
+    }
+
+private:
+    void bindLayout(const Layout& layout) override {
+        MailNoteView::bindLayout(layout);
+        BIND_MEMBERS(m_label2, onOkBtnClick);
+    }
+    void onOkBtnClick() { closeSelf(); }
+    CCSafeObject<CCLabelVQ> m_label2;
+};
 
 // --- a new password
 
@@ -107,7 +141,7 @@ private:
         (new QJAcountResetPwdCommand(address))
             ->then(holding(address,
                            [](const std::string& to, const Dictionary& reply) {
-                               if (answersYes(reply)) openMailNote(kNoteReset, to);
+                               if (answersYes(reply)) tellSent(QJAcountMsgView::reset, to);
                            }))
             ->sendAndRelease();
         closeSelf();
@@ -131,14 +165,14 @@ public:
         m_signsIn = signsIn;
         m_nameLabel->setString(lang(signsIn ? "79010633" : "79010604"));
         m_desLabel->setString(signsIn ? "" : lang("79010605"));
-        m_confirmNode->setVisible(!signsIn);
-        m_forgetTouchNode->setVisible(signsIn);
+        for (Node* node : std::initializer_list<Node*>{m_pwdConfirmLabel, m_pwdConfirmNode, m_okBtn, m_cancelBtn})
+            node->setVisible(!signsIn);
+        for (Node* node : std::initializer_list<Node*>{m_forgetTouchNode, m_loginBtn}) node->setVisible(signsIn);
         m_addressEdit->setMaxLength(100);
         for (EditBox* box : {m_pwdEdit.get(), m_pwdConfirmEdit.get()}) {
             box->setMaxLength(20);
             box->setPassword(true);
         }
-        CCCommonUtils::setButtonTitle(m_okBtn, lang(signsIn ? "79010634" : "79010613"));
         TapArea::over(m_forgetTouchNode, [] { openDialog(QJAcountResetPwdView::create()); });
         return true;
     }
@@ -160,17 +194,19 @@ private:
                        if (!answersYes(reply)) return;
                        keepAddress(address);
                        closeSelf();
-                       openMailNote(kNoteLinked, address);
+                       tellSent(QJAcountMsgView::linked, address);
                    })
             ->sendAndRelease();
     }
+    void onLoginBtnClick() { onOkBtnClick(); }
+    void onCancelBtnClick() { closeSelf(); }
     void onClickClose() { closeSelf(); }
-    BIND_ALL(m_bg, m_nameLabel, m_desLabel, m_confirmNode, m_forgetTouchNode, m_addressEdit, m_pwdEdit, m_pwdConfirmEdit, m_okBtn,
-             onOkBtnClick, onClickClose);
-    CCSafeObject<Node> m_bg, m_confirmNode, m_forgetTouchNode;
-    CCSafeObject<CCLabelVQ> m_nameLabel, m_desLabel;
+    BIND_ALL(m_bg, m_nameLabel, m_desLabel, m_pwdConfirmLabel, m_pwdConfirmNode, m_forgetTouchNode, m_addressEdit, m_pwdEdit,
+             m_pwdConfirmEdit, m_okBtn, m_cancelBtn, m_loginBtn, onOkBtnClick, onCancelBtnClick, onLoginBtnClick, onClickClose);
+    CCSafeObject<Node> m_bg, m_pwdConfirmNode, m_forgetTouchNode;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_desLabel, m_pwdConfirmLabel;
     CCSafeObject<EditBox> m_addressEdit, m_pwdEdit, m_pwdConfirmEdit;
-    CCSafeObject<ControlButton> m_okBtn;
+    CCSafeObject<ControlButton> m_okBtn, m_cancelBtn, m_loginBtn;
     bool m_signsIn = false;
 };
 
@@ -193,6 +229,7 @@ public:
 
 private:
     void askForPassword(bool now) {
+        m_colorlayer->setVisible(now);
         m_inputPwdNode->setVisible(now);
         m_addressEdit->setEnabled(!now);
         m_changeBtn->setEnabled(!now);
@@ -219,13 +256,13 @@ private:
                        if (!answersYes(reply)) return;
                        keepAddress(address);
                        closeSelf();
-                       openMailNote(kNoteLinked, address);
+                       tellSent(QJAcountMsgView::linked, address);
                    })
             ->sendAndRelease();
     }
-    BIND_ALL(m_desLabel, m_pwdDes, m_inputPwdNode, m_addressEdit, m_pwdEdit, m_changeBtn, onChangeClick, onClickClose, onCommitBtnClick);
+    BIND_ALL(m_desLabel, m_pwdDes, m_colorlayer, m_inputPwdNode, m_addressEdit, m_pwdEdit, m_changeBtn, onChangeClick, onClickClose, onCommitBtnClick);
     CCSafeObject<CCLabelVQ> m_desLabel, m_pwdDes;
-    CCSafeObject<Node> m_inputPwdNode;
+    CCSafeObject<Node> m_colorlayer, m_inputPwdNode;
     CCSafeObject<EditBox> m_addressEdit, m_pwdEdit;
     CCSafeObject<ControlButton> m_changeBtn;
 };
@@ -254,7 +291,7 @@ private:
 };
 
 PopupBaseView* openMailAccount() {
-    return settings().getStringForKey("QJ_Account").empty() ? openMailNote(kNoteSwitch, "") : asPanel(QJAccountInfoView::create());
+    return settings().getStringForKey("QJ_Account").empty() ? asDialog(QJAcountSwitchView::create()) : asPanel(QJAccountInfoView::create());
 }
 
 // --- the server says that the address has been confirmed
@@ -266,7 +303,7 @@ static void onAddressConfirmed(Dictionary* params) {
     postNotification(notice::accountLinked);
     const bool isRewarded = params->getInt("reward") == 1;
     if (isRewarded) player().bindFlag = true;
-    openMailNote(isRewarded ? kNoteConfirmed : kNoteConfirmedAgain, "");
+    openDialog(QJAcountBindSuccessView::create(isRewarded));
 }
 extern const PushRow mailAccountPush = {"qj.account.mailconfirmed", withParams<onAddressConfirmed>};
 
@@ -277,13 +314,13 @@ static PopupBaseView* sampleAddress() {
 
 extern const std::vector<WindowRow> mailAccountWindowRows = {
     {"QJAccountInfoView", sampleAddress},
-    {"QJAcountBindSuccessView", [] { return openMailNote(kNoteConfirmed, ""); }},
+    {"QJAcountBindSuccessView", [] { return asDialog(QJAcountBindSuccessView::create(true)); }},
     {"QJAcountChangeEmailView", [] { return asPanel(QJAcountChangeEmailView::create()); }},
-    {"QJAcountMsgView", [] { return openMailNote(kNoteLinked, "marguerite@example.org"); }},
-    {"QJAcountMsgView.reset", [] { return openMailNote(kNoteReset, "marguerite@example.org"); }},
+    {"QJAcountMsgView", [] { return asDialog(QJAcountMsgView::create(QJAcountMsgView::linked, "marguerite@example.org")); }},
+    {"QJAcountMsgView.reset", [] { return asDialog(QJAcountMsgView::create(QJAcountMsgView::reset, "marguerite@example.org")); }},
     {"QJAcountResetPwdView", [] { return asDialog(QJAcountResetPwdView::create()); }},
-    {"QJAcountSwitchView", [] { return openMailNote(kNoteSwitch, ""); }},
+    {"QJAcountSwitchView", [] { return asDialog(QJAcountSwitchView::create()); }},
     {"QJAcountView", [] { return openMailForm(false); }},
     {"QJAcountView.signIn", [] { return openMailForm(true); }},
-    {"QJAcountWarningView", [] { return openMailNote(kNoteWarning, ""); }},
+    {"QJAcountWarningView", [] { return asDialog(QJAcountWarningView::create()); }},
 };

@@ -7,6 +7,7 @@
 #include "Ext/utils/written.h"
 #include "accountWindows.h"
 #include "commands/net/LoginCommand.h"
+#include "commands/net/LogoutCommand.h"
 #include "controller/account/accountSwitch.h"
 #include "controller/core/GameController.h"
 #include "controller/net/NetController.h"
@@ -62,17 +63,37 @@ class ServerListCell : public LayoutCell<ServerListCell> {
 public:
     bool init() override { return load("servercell"); }
     void setData(const ServerInfo& server) {
+        m_server = server;
         setName("server:" + server.zone);
         m_ipText->setString(server.name);
-        m_levelText->setString(server.level < 0 ? "" : server.nickName + "  " + written::level(server.level));
+        m_levelText->setString(server.level < 0 ? "" : written::level(server.level));
         m_currentSpr->setVisible(isConnectedTo(server));
         centreBlock({m_ipText, m_levelText});
     }
 
 private:
-    BIND_ALL(m_ipText, m_levelText, m_currentSpr);
-    CCSafeObject<CCLabelVQTTF> m_ipText, m_levelText;
+    // Counts from the next start. The other settings stay: the server knows this device.
+    void onBtnClick() {
+        if (isConnectedTo(m_server)) return;
+        const std::pair<const char*, std::string> kept[] = {{"account_ip", m_server.ip},
+                                                            {"account_zone", m_server.zone},
+                                                            {"account_port", std::to_string(m_server.port)},
+                                                            {"game_uid", m_server.gameUid}};
+        for (auto& [key, value] : kept) {
+            settings().setStringForKey(key, value);
+            settings().setScrambledForKey(key, value);
+        }
+        settings().flush();
+        net().setIp(m_server.ip);
+        net().setPort(m_server.port);
+        net().setZone(m_server.zone);
+        YesNoDialog::showVariableTitle(lang("dialog_message_exit_confirm"), CallFunc::create([] { game().quitGame(); }), "OK", true);
+    }
+    BIND_ALL(m_ipText, m_levelText, m_currentSpr, onBtnClick);
+    CCSafeObject<CCLabelVQTTF> m_ipText;
+    CCSafeObject<CCLabelVQ> m_levelText;
     CCSafeObject<Node> m_currentSpr;
+    ServerInfo m_server{nullptr};
 };
 
 class LoginServiceView : public PopupBaseView {
@@ -80,9 +101,9 @@ public:
     static LoginServiceView* create() { return make<LoginServiceView>(); }
     bool init() override {
         if (!load("LoginService")) return false;
-        m_list.make(m_listNode, {608, 100}, [this](int index) { choose(accountState().servers[index]); });
+        m_list.make(m_listNode, {608, 100});
         if (!accountState().servers.empty()) {
-            m_list.show(accountState().servers);
+            showTableView();
             return true;
         }
         m_busy.show(m_listNode);
@@ -93,32 +114,29 @@ public:
                           data().selectedServerId = reply["country"].asInt();
                           for (size_t i = 0; i < reply["serverList"].size(); ++i)
                               accountState().servers.push_back(serverOf(reply["serverList"][i]));
-                          m_list.show(accountState().servers);
+                          showTableView();
                       });
         return true;
     }
     void onShown() override { setTitleName(lang("105212")); }
 
 private:
-    // Counts from the next start. The other settings stay: the server knows this device.
-    void choose(const ServerInfo& server) {
-        if (isConnectedTo(server)) return;
-        const std::pair<const char*, std::string> kept[] = {{"account_ip", server.ip},
-                                                            {"account_zone", server.zone},
-                                                            {"account_port", std::to_string(server.port)},
-                                                            {"game_uid", server.gameUid}};
-        for (auto& [key, value] : kept) {
-            settings().setStringForKey(key, value);
-            settings().setScrambledForKey(key, value);
+    void showTableView() {
+        const auto& servers = accountState().servers;
+        const auto current = std::ranges::find_if(servers, isConnectedTo);
+        if (current != servers.end()) {
+            ServerListCell* cell = ServerListCell::create();
+            cell->setData(*current);
+            m_recentNode->addChild(cell);
         }
-        settings().flush();
-        net().setIp(server.ip);
-        net().setPort(server.port);
-        net().setZone(server.zone);
-        YesNoDialog::showVariableTitle(lang("dialog_message_exit_confirm"), CallFunc::create([] { game().quitGame(); }), "OK", true);
+        m_list.show(servers);
     }
-    BIND_ALL(m_listNode);
-    CCSafeObject<Node> m_listNode;
+    void onNewAccountBtnClick() {
+        closeSelf();
+        LogoutCommand::leaveNow();
+    }
+    BIND_ALL(m_listNode, m_recentNode, onNewAccountBtnClick);
+    CCSafeObject<Node> m_listNode, m_recentNode;
     ListOf<ServerListCell> m_list;
     Busy m_busy;
 };

@@ -202,10 +202,7 @@ static void clearData() {
 
 static const std::vector<GameSetting>& gameSettings() {
     static const std::vector<GameSetting> all = {
-        {0,
-         "101341",
-         "",
-         {{"isEffectOn", "setting_sound", true, "101349", "101346"}, {"isBGMusicOn", "setting_music", true, "101348", "101345"}}},
+        {0, "101341", "", {{"isEffectOn", "", true, "101349", "101346"}, {"isBGMusicOn", "", true, "101348", "101345"}}},
         {1, "101344", "101342", {{"TASK_TIPS_ON", "", true, "101399", "101347"}}},
         {8, "113870", "113871", {{"ISetting_CastleClickPriority", "", false, "113873", "113872"}}},
         {10, "108901", "108902", {{"ISetting_3DWorld", "", true, "113979", "113979"}}},
@@ -231,24 +228,39 @@ public:
     void setData(const GameSetting* setting) {
         m_setting = setting;
         setName(fmt::format("row:{}", setting->kind));
-        const size_t count = setting->switches.size();
+        const auto& switches = setting->switches;
         m_TitleText->setString(lang(setting->title));
-        m_desText->setString(*setting->text ? lang(setting->text) : "");
-        centreBlock({m_TitleText, m_desText});
-        m_dbCleanBtn->setVisible(setting->clear);
-        CCLabelVQ* const captions[] = {m_nodeUpText, m_nodeDownText};
-        Node* places[] = {count == 1 ? m_oneNode.get() : m_upNode.get(), m_downNode.get()};
-        for (Node* place : {m_oneNode.get(), m_upNode.get(), m_downNode.get()}) place->removeAllChildren();
-        for (size_t i = 0; i < std::size(captions); ++i) {
-            const bool isShown = i < count;
-            captions[i]->setString(isShown && *setting->switches[i].caption ? lang(setting->switches[i].caption) : "");
-            if (!isShown) continue;
-            const GameSwitch& row = setting->switches[i];
-            OnOff::in(places[i], settings().getBoolForKey(row.key(), row.usual), [&row](bool on) { flip(row, on); });
+        for (CCLabelVQ* text : {m_2desText.get(), m_3desText.get()}) text->setString(*setting->text ? lang(setting->text) : "");
+        centreBlock({m_TitleText, setting->clear ? m_3desText : m_2desText});
+        m_nodeType1->setVisible(switches.size() == 2);
+        m_nodeType2->setVisible(switches.size() == 1);
+        m_nodeType3->setVisible(setting->clear);
+        if (switches.size() == 1) {
+            showSwitch(m_2touchBtnBg, switches[0]);
+        } else if (switches.size() == 2) {
+            m_nodeUpText->setString(captionOf(switches[0]));
+            m_nodeDownText->setString(captionOf(switches[1]));
+            showSwitch(m_11touchBtnBg, switches[0]);
+            showSwitch(m_12touchBtnBg, switches[1]);
         }
+        showSoundMarks();
     }
 
 private:
+    static std::string captionOf(const GameSwitch& row) { return *row.caption ? lang(row.caption) : ""; }
+    static bool isOn(const GameSwitch& row) { return settings().getBoolForKey(row.key(), row.usual); }
+    void showSwitch(Node* place, const GameSwitch& row) {
+        OnOff::in(place, isOn(row), [this, &row](bool on) {
+            flip(row, on);
+            showSoundMarks();
+        });
+    }
+    void showSoundMarks() {
+        constexpr int kSound = 0;
+        Node* const marks[][2] = {{m_soundOffSpr, m_soundOnSpr}, {m_musicOffSpr, m_musicOnSpr}};
+        for (int i = 0; i < 2; ++i)
+            for (int on = 0; on < 2; ++on) marks[i][on]->setVisible(m_setting->kind == kSound && isOn(m_setting->switches[i]) == bool(on));
+    }
     static void flip(const GameSwitch& row, bool on) {
         settings().setBoolForKey(row.key(), on);
         settings().flush();
@@ -257,10 +269,11 @@ private:
     }
     void onCleanClick() { ask(m_setting->kind == 4 ? "132129" : "171206", m_setting->clear); }
 
-    BIND_ALL(m_TitleText, m_desText, m_nodeUpText, m_nodeDownText, m_oneNode, m_upNode, m_downNode, m_dbCleanBtn, onCleanClick);
-    CCSafeObject<CCLabelVQ> m_TitleText, m_desText, m_nodeUpText, m_nodeDownText;
-    CCSafeObject<Node> m_oneNode, m_upNode, m_downNode;
-    CCSafeObject<ControlButton> m_dbCleanBtn;
+    BIND_ALL(m_TitleText, m_nodeType1, m_nodeUpText, m_nodeDownText, m_soundOnSpr, m_soundOffSpr, m_musicOnSpr, m_musicOffSpr,
+             m_11touchBtnBg, m_12touchBtnBg, m_nodeType2, m_2desText, m_2touchBtnBg, m_nodeType3, m_3desText, onCleanClick);
+    CCSafeObject<CCLabelVQ> m_TitleText, m_nodeUpText, m_nodeDownText, m_2desText, m_3desText;
+    CCSafeObject<Node> m_nodeType1, m_soundOnSpr, m_soundOffSpr, m_musicOnSpr, m_musicOffSpr, m_11touchBtnBg, m_12touchBtnBg, m_nodeType2,
+        m_2touchBtnBg, m_nodeType3;
     const GameSetting* m_setting = nullptr;
 };
 
@@ -320,9 +333,11 @@ public:
 
 private:
     void refreshView() {
-        OnOff::in(m_switchNode, m_setting->status == 1, [this](bool on) { change(on, on); });
-        icon(m_soundNode, m_setting->audio == 1 ? "sound_on.png" : "sound_off.png", 44);
-        TapArea::over(m_soundNode, [this] { change(m_setting->status, !m_setting->audio); });
+        OnOff::in(m_touchBtnBg, m_setting->status == 1, [this](bool on) { change(on, on); });
+        m_soundOnSpr->setVisible(m_setting->audio == 1);
+        m_soundOffSpr->setVisible(m_setting->audio != 1);
+        TapArea::over(m_soundOnSpr, [this] { change(m_setting->status, 0); });
+        TapArea::over(m_soundOffSpr, [this] { change(m_setting->status, 1); });
     }
 
     // Sound alone can't be on: it brings the notice with it.
@@ -346,9 +361,9 @@ private:
         if (setting.type == kQueueNotices) queues().ResetNoticeParam(status, audio);
     }
 
-    BIND_ALL(m_TitleText, m_desText, m_switchNode, m_soundNode);
+    BIND_ALL(m_TitleText, m_desText, m_touchBtnBg, m_soundOnSpr, m_soundOffSpr);
     CCSafeObject<CCLabelVQ> m_TitleText, m_desText;
-    CCSafeObject<Node> m_switchNode, m_soundNode;
+    CCSafeObject<Node> m_touchBtnBg, m_soundOnSpr, m_soundOffSpr;
     CCSafeObject<PushSettingInfo> m_setting;
 };
 
