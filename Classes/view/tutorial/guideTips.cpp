@@ -93,7 +93,9 @@ private:
                                    m_record->getInt(byBuilding ? "buildlv" : "scienceLv")));
         m_desc->setString(lang(m_record->getString("functionDialog")));
         m_dialog->setString(lang(m_record->getString("tipDialog")));
-        icon(m_figureShadow, m_record->getString("figure") + ".png", 330);
+        // Whoever speaks steps out of the shadow when the building can be had.
+        Sprite* figure = icon(m_figureShadow, m_record->getString("figure") + ".png", 330);
+        if (!isMet(*m_record)) figure->setColor({32, 36, 44});
         m_unlockNode->setVisible(!isMet(*m_record));
     }
 
