@@ -203,6 +203,12 @@ TEST_CASE("a stage that scrolls away comes back to its arrow") {
     TDStageSelectScene::getInstance()->setScenePosByStage(10);
     game.wait(0.5);
     CHECK(isShown());
+    for (bool forWindow : {false, true}) {
+        guide().view()->setArrow(guide().view()->hole(), 1);
+        REQUIRE(findNodes("ArrowAni").size() == 1);
+        forWindow ? postNotification("popup_view_close") : postNotification("clearArrow");
+        CHECK(findNodes("ArrowAni").empty());
+    }
     game.play("guide follow; wait .5");
     CHECK(step() == "71000780");
 }

@@ -34,7 +34,11 @@ void CCFloatingText::startAnimation() {
         bool bordered;
         Vec2 move;
     };
-    constexpr Row rows[] = {{kFloatBordered, true, {0, 30}}, {kFloatSinking, false, {0, -30}}, {kFloatBorderedSinking, true, {0, -30}}};
+    constexpr Row rows[] = {
+        {kFloatBordered, true, {0, 30}},
+        {kFloatSinking, false, {0, -30}},
+        {kFloatBorderedSinking, true, {0, -30}},
+    };
     auto fade = [this](float delay, float seconds) {
         runAction(
             Sequence::create(DelayTime::create(delay), FadeOut::create(seconds), CallAction::create(this, &CCFloatingText::removeObject)));

@@ -18,7 +18,11 @@ struct FrameColour {
     std::string_view prefix;
     int frame;
 };  // 0 yellow, 1 red, 2 green
-constexpr FrameColour frameColours[] = {{"#FF0000", 1}, {"#FFFF00", 0}, {"#00FF00", 2}};
+constexpr FrameColour frameColours[] = {
+    {"#FF0000", 1},
+    {"#FFFF00", 0},
+    {"#00FF00", 2},
+};
 
 int takeColour(std::string& text) {  // -1: none
     for (const FrameColour& row : frameColours)

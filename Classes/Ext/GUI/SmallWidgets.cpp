@@ -111,7 +111,11 @@ bool QJTotalTmpInfoCell::init(bool loadLayout) {
 
 void QJTotalTmpInfoCell::bindLayout(const Layout& layout) {
     using W = QJTotalTmpInfoCell;
-    static constexpr LayoutBinding<W> table[] = {{"m_arrow", &W::m_arrow}, {"m_titleBG", &W::m_titleBG}, {"m_titleText", &W::m_titleText}};
+    static constexpr LayoutBinding<W> table[] = {
+        {"m_arrow", &W::m_arrow},
+        {"m_titleBG", &W::m_titleBG},
+        {"m_titleText", &W::m_titleText},
+    };
     layout.bind(*this, table);
 }
 

@@ -17,12 +17,15 @@
 
 namespace {
 struct BanBox {
-    const char* hours;
+    const char* hours;  // null: for good
     int seconds;
     Vec2 marker;
 };
 constexpr BanBox banBoxes[] = {
-    {"1", 3600, {-207, 164}}, {"4", 14400, {60, 161}}, {"24", 86400, {-207, 98}}, {nullptr, -1, {60, 100}},  // for good
+    {"1", 3600, {-207, 164}},
+    {"4", 14400, {60, 161}},
+    {"24", 86400, {-207, 98}},
+    {nullptr, -1, {60, 100}},
 };
 
 constexpr float kMostRoom = 316;  // of m_roomNode

@@ -12,7 +12,13 @@ void playStatus(Figure& figure, ActionStatus status, int loops, std::function<vo
     constexpr struct {
         const char* action;
         float frameSeconds;
-    } looks[] = {{"attack", 0.2f}, {"move", 0.07f}, {"attack", 0.07f}, {"hurt", 0.1f}, {"die", 0.13f}};
+    } looks[] = {
+        {"attack", 0.2f},
+        {"move", 0.07f},
+        {"attack", 0.07f},
+        {"hurt", 0.1f},
+        {"die", 0.13f},
+    };
     const Frames frames =
         status == ACTION_HURT ? figure.hurtFrames() : figure.frames(looks[status].action, status == ACTION_STANDBY ? 1 : mostFrames);
     figure.play(frames, looks[status].frameSeconds * (status == ACTION_MOVE ? 1 : data().randomScale), loops, std::move(then));
@@ -70,10 +76,12 @@ void BattleSoldier2::playAttack() {
         Vec2 least, sign;
         int spread;  // of x; that of y is 100
         const char* picture;
-    } throws[] = {{1, {450, 300}, {1, -1}, 150, "jian_0.png"},
-                  {3, {600, 400}, {-1, 1}, 100, "stone_che.png"},
-                  {4, {450, 300}, {-1, 1}, 150, "jian_0.png"},
-                  {7, {600, 400}, {1, -1}, 100, "stone_che.png"}};
+    } throws[] = {
+        {1, {450, 300}, {1, -1}, 150, "jian_0.png"},
+        {3, {600, 400}, {-1, 1}, 100, "stone_che.png"},
+        {4, {450, 300}, {-1, 1}, 150, "jian_0.png"},
+        {7, {600, 400}, {1, -1}, 100, "stone_che.png"},
+    };
     const Throw* row = std::ranges::find(throws, m_type, &Throw::type);
     if (row == std::end(throws) || m_status != ACTION_ATTACK || !m_projectiles || !m_figure->getParent()) return;
     const Vec2 start = m_projectiles->convertToNodeSpace(m_figure->getParent()->convertToWorldSpace(getSoldierPosition()));

@@ -29,7 +29,14 @@ BattleSoldier* BattleSoldier::create(Node* batchNode, int arm, int side, int lab
 
 std::string BattleSoldier::getDirection(Vec2 from, Vec2 to) {
     const int angle = (int(CCMathUtils::getAngle(from, to)) + 360) % 360;
-    constexpr std::pair<int, const char*> below[] = {{68, "NE"}, {113, "N"}, {180, "NW"}, {248, "SW"}, {293, "S"}, {360, "SE"}};
+    constexpr std::pair<int, const char*> below[] = {
+        {68, "NE"},
+        {113, "N"},
+        {180, "NW"},
+        {248, "SW"},
+        {293, "S"},
+        {360, "SE"},
+    };
     return std::ranges::find_if(below, [angle](auto& each) { return angle < each.first; })->second;
 }
 

@@ -204,16 +204,26 @@ void BattlefieldSceneNew::spawn(const ScriptEntry& person) {
 
 void BattlefieldSceneNew::runStep(int type, Step step) {
     using B = BattlefieldSceneNew;
-    // clang-format off
     static constexpr std::pair<int, void (B::*)(Step)> steps[] = {
-        {0, &B::moveCamera},         {1, &B::moveCamera},      {3, &B::end},            {4, &B::showSangShi},
-        {5, &B::flashRed},           {6, &B::showSangShiDui},  {7, &B::pauseForGuide},  {8, &B::showAirPlane},
-        {9, &B::showDeadSanshi},     {10, &B::showMissile},    {11, &B::showChenTuAnimation},
-        {12, &B::showUnitsScatterFromOnePoint},                {13, &B::showLineupUnitsMove},
-        {14, &B::showBulletsFromLine}, {15, &B::showFireman},  {16, &B::showAnimation}, {18, &B::showTank},
+        {0, &B::moveCamera},
+        {1, &B::moveCamera},
+        {3, &B::end},
+        {4, &B::showSangShi},
+        {5, &B::flashRed},
+        {6, &B::showSangShiDui},
+        {7, &B::pauseForGuide},
+        {8, &B::showAirPlane},
+        {9, &B::showDeadSanshi},
+        {10, &B::showMissile},
+        {11, &B::showChenTuAnimation},
+        {12, &B::showUnitsScatterFromOnePoint},
+        {13, &B::showLineupUnitsMove},
+        {14, &B::showBulletsFromLine},
+        {15, &B::showFireman},
+        {16, &B::showAnimation},
+        {18, &B::showTank},
         {19, &B::showHelicopter},
     };
-    // clang-format on
     for (auto [number, run] : steps)
         if (number == type) (this->*run)(step);
 }

@@ -16,12 +16,14 @@
 constexpr Vec2 kSunOnMap{3570, 2040};
 constexpr float kShowerSeconds = 60;
 
-constexpr struct Flight {
+struct Flight {
     Vec2 from, to;
     float seconds;
-} kDragon{{-220, 3200}, {4120, -200}, 35}, kFlocks[] = {
-                                               {{-60, 1100}, {2070, -141}, 25},
-                                               {{4439, 2041}, {1915, 3200}, 35},
+};
+constexpr Flight kDragon{{-220, 3200}, {4120, -200}, 35};
+constexpr Flight kFlocks[] = {
+    {{-60, 1100}, {2070, -141}, 25},
+    {{4439, 2041}, {1915, 3200}, 35},
 };
 
 static void addEffect(Node* parent, Node* effect) {

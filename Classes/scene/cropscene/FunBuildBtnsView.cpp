@@ -41,17 +41,26 @@ void FunBuildBtnsView::bindLayout(const Layout& layout) {
                  m_white_3, npcIconNode, npcNode, onBtn1Click, onBtn2Click, onBtn3Click, onBtn4Click, onBtn5Click, onBtn6Click,
                  onBtnHeroClick, onBtnMaterialClick);
 
-    // clang-format off
-    static constexpr struct { char key; const char *holder, *button, *icon, *caption; } orbs[] = {
-        {'1', "m_btn1Node", "m_btn1", "m_icon1Node", "m_name2"},     {'2', "m_btn2Node", "m_btn2", "m_icon2Node", "m_name1"},
-        {'3', "m_btn3Node", "m_btn3", "m_icon3Node", "m_name3"},     {'4', "m_btn4Node", "m_btn4", "m_icon4Node", "m_name4"},
-        {'5', "m_btn5Node", "m_btn5", "m_icon5Node", "m_msg5"},      {'6', "m_btn6Node", "m_btn6", "m_icon6Node", "m_msg6"},
-        {'h', "m_heroNode", "m_btnhero", "m_iconHero", "m_heroName"}, {'m', "m_materialNode", "m_btnMaterial", "m_iconMaterial", "m_materialName"},
+    static constexpr struct {
+        char key;
+        const char *holder, *button, *icon, *caption;
+    } orbs[] = {
+        {'1', "m_btn1Node", "m_btn1", "m_icon1Node", "m_name2"},
+        {'2', "m_btn2Node", "m_btn2", "m_icon2Node", "m_name1"},
+        {'3', "m_btn3Node", "m_btn3", "m_icon3Node", "m_name3"},
+        {'4', "m_btn4Node", "m_btn4", "m_icon4Node", "m_name4"},
+        {'5', "m_btn5Node", "m_btn5", "m_icon5Node", "m_msg5"},
+        {'6', "m_btn6Node", "m_btn6", "m_icon6Node", "m_msg6"},
+        {'h', "m_heroNode", "m_btnhero", "m_iconHero", "m_heroName"},
+        {'m', "m_materialNode", "m_btnMaterial", "m_iconMaterial", "m_materialName"},
     };
-    // clang-format on
     for (auto& orb : orbs) {
         const Binding<Orb> parts[] = {
-            {orb.holder, &Orb::holder}, {orb.button, &Orb::button}, {orb.icon, &Orb::icon}, {orb.caption, &Orb::caption}};
+            {orb.holder, &Orb::holder},
+            {orb.button, &Orb::button},
+            {orb.icon, &Orb::icon},
+            {orb.caption, &Orb::caption},
+        };
         layout.bind(m_orbs[orb.key], parts);
     }
 }
@@ -359,12 +368,19 @@ void FunBuildBtnsView::onEnterFrame() {
 // --- for the tutorial
 
 Node* FunBuildBtnsView::getGuideNode(const std::string& key, int hint, bool flag) {
-    // clang-format off
     static const std::map<std::string, char> buttons = {
-        {"ac", '5'},    {"cd", '1'},      {"detail", '2'},  {"equip", '3'},     {"fixradar", '3'}, {"forge", '3'},
-        {"heal", '3'},  {"science", '3'}, {"soldier", '3'}, {"stationed", 'h'}, {"up", '1'},
+        {"ac", '5'},
+        {"cd", '1'},
+        {"detail", '2'},
+        {"equip", '3'},
+        {"fixradar", '3'},
+        {"forge", '3'},
+        {"heal", '3'},
+        {"science", '3'},
+        {"soldier", '3'},
+        {"stationed", 'h'},
+        {"up", '1'},
     };
-    // clang-format on
     const auto found = buttons.find(key);
     if (!m_isShown || found == buttons.end() || m_buttons.find(found->second) == std::string::npos) return nullptr;
     m_trainingHints = {hint, flag};

@@ -89,7 +89,11 @@ void FunBuildState::bindLayout(const Layout& layout) {
         {"m_treatNode", "m_treatBtn", "m_treatIconNode"},
     };
     for (int i = 0; i < kNone; ++i) {
-        const Binding<Pop> parts[] = {{pops[i][0], &Pop::node}, {pops[i][1], &Pop::button}, {pops[i][2], &Pop::icon}};
+        const Binding<Pop> parts[] = {
+            {pops[i][0], &Pop::node},
+            {pops[i][1], &Pop::button},
+            {pops[i][2], &Pop::icon},
+        };
         layout.bind(m_pops[i], parts);
     }
 }

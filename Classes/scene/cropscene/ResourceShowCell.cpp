@@ -61,7 +61,12 @@ void ResourceShowCell::updateResShow() {
         int resource;
         Label* label;
         const char* rise;
-    } rows[] = {{3, m_foodLabel, "showfood"}, {0, m_woodLabel, "showwood"}, {2, m_stellLabel, "showiron"}, {1, m_stoneLabel, "showstone"}};
+    } rows[] = {
+        {3, m_foodLabel, "showfood"},
+        {0, m_woodLabel, "showwood"},
+        {2, m_stellLabel, "showiron"},
+        {1, m_stoneLabel, "showstone"},
+    };
     const char* rise = nullptr;
     for (auto& row : rows) {
         const int hourly = saturated(hourlyIncome(row.resource));

@@ -114,7 +114,10 @@ void cityFlights::flyOutPut(DozizedoBaseScene& city, int id, int kind, int direc
         const char *frames, *still;
         Vec2 share;
     } kinds[] = {
-        {"fly_money_", "ui_gold.png", {0.8f, 0.9f}}, {"fly_wood_", "ui_wood.png", {0.8f, 0.8f}}, {"fly_iron_", "ui_iron.png", {0, 0}}};
+        {"fly_money_", "ui_gold.png", {0.8f, 0.9f}},
+        {"fly_wood_", "ui_wood.png", {0.8f, 0.8f}},
+        {"fly_iron_", "ui_iron.png", {0, 0}},
+    };
     FunBuild* actor = city.getFunBuildByBuild(id);
     if (!actor || kind < 1 || kind > 3) return;
     const auto& row = kinds[kind - 1];

@@ -28,6 +28,7 @@ void GuideView::onEnter() {
     setTouchEnabled(true);
     setKeyboardEnabled(true);
     m_observers.on(notice::plotOver, [this] { plotOver(); });
+    for (const char* name : {"clearArrow", "popup_view_close"}) m_observers.on(name, [this] { removeArrow(); });  // scripts tell these
 }
 
 void GuideView::onExit() {
@@ -138,7 +139,7 @@ void GuideView::removeModelLayer() {
 
 void GuideView::removeCover() {
     removeModelLayer();
-    m_arrow = nullptr;
+    removeArrow();
     m_plots->removeAllChildren();
     m_marks->removeAllChildren();
 }
@@ -186,6 +187,11 @@ void GuideView::setArrow(const Rect& target, int direction) {
     if (!m_arrow) m_plots->addChild(m_arrow = ArrowAni::create());
     m_arrow->play(target.origin, int(target.size.width), int(target.size.height), direction);
     m_arrow->setVisible(direction != 0);
+}
+
+void GuideView::removeArrow() {
+    if (m_arrow) m_arrow->removeFromParent();
+    m_arrow = nullptr;
 }
 
 void GuideView::addFinger(const Rect& target, const std::string& place) {

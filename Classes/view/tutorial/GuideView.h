@@ -25,6 +25,7 @@ public:
     Rect boxOf(const Node* target) const;  // here
 
     void setArrow(const Rect& target, int direction);
+    void removeArrow();
     void addFinger(const Rect& target, const std::string& place);
     void addHandMove(const Rect& from, const Rect& to);
     void addTip(const Rect& target, const std::string& tipId);

@@ -79,7 +79,11 @@ private:
     BIND_ALL(m_touchNode, m_unlockNode, m_goBtn, m_openInfo, m_desc, m_titleText, m_dialog, m_figureShadow, onClickGo);
 
     static std::string nameOf(const std::string& id) {
-        constexpr std::pair<const char*, const char*> special[] = {{"9990009", "170067"}, {"9990008", "170183"}, {"9990013", "102605"}};
+        constexpr std::pair<const char*, const char*> special[] = {
+            {"9990009", "170067"},
+            {"9990008", "170183"},
+            {"9990013", "102605"},
+        };
         for (auto [building, key] : special)
             if (id == building) return lang(key);
         return CCCommonUtils::getNameById(id);
@@ -93,7 +97,9 @@ private:
                                    m_record->getInt(byBuilding ? "buildlv" : "scienceLv")));
         m_desc->setString(lang(m_record->getString("functionDialog")));
         m_dialog->setString(lang(m_record->getString("tipDialog")));
-        icon(m_figureShadow, m_record->getString("figure") + ".png", 330);
+        // Whoever speaks steps out of the shadow when the building can be had.
+        Sprite* figure = icon(m_figureShadow, m_record->getString("figure") + ".png", 330);
+        if (!isMet(*m_record)) figure->setColor({32, 36, 44});
         m_unlockNode->setVisible(!isMet(*m_record));
     }
 

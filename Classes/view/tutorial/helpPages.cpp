@@ -39,7 +39,7 @@ std::vector<int> idleBarracks() {
 }
 bool hasMarchLeft() { return world().getCurrentMarchCount() < world().getMaxMarchCount(); }
 int leaderTile() { return player().isInAlliance() ? ownAlliance().leaderWorldPoint : -1; }
-bool offersMove() { return settings().getBoolForKey(player().uid + "isFirstHelpMoveCity", true) && leaderTile() >= 0; }
+bool hasNeverMoved() { return settings().getBoolForKey(player().uid + "isFirstHelpMoveCity", true); }
 
 bool canDo(int item) {
     constexpr int kBuilders = 0, kStudies = 6;
@@ -53,14 +53,14 @@ bool canDo(int item) {
             return queues().canMakeItemByType(kStudies, 1) != QUEUE_NONE && buildings().isNormalStateBuildByType(buildingTypes::kInstitute);
         case kAlliance: return !player().isInAlliance();
         case kRename: return player().chNameCount == 0;
-        case kMoveCity: return offersMove();
+        case kMoveCity: return hasNeverMoved() && leaderTile() >= 0;
         default: return true;
     }
 }
 
 std::vector<HelpItem> itemsOf(int list) {
     constexpr int kSecond = 2;
-    const bool asks = list == kSecond && player().isInAlliance() && leaderTile() < 0;
+    const bool asks = list == kSecond && hasNeverMoved() && player().isInAlliance() && leaderTile() < 0;
     if (asks) (new GetLeaderPointCommand)->sendAndRelease();  // known by the next time
     struct Sorted {
         int place;

@@ -151,7 +151,10 @@ void pauseTowers(bool paused) {
     if (towerBattle()) towerBattle()->pause(paused);
 }
 void goOnInTowers(GuideController& guide) {
-    constexpr std::pair<const char*, std::pair<int, const char*>> noted[] = {{"8100000", {6, "0"}}, {"8190000", {7, "1"}}};
+    constexpr std::pair<const char*, std::pair<int, const char*>> noted[] = {
+        {"8100000", {6, "0"}},
+        {"8190000", {7, "1"}},
+    };
     for (auto [step, log] : noted)
         if (guide.step() == step) CCCommonUtils::recordQHLog(log.first, log.second);
     pauseTowers(false);

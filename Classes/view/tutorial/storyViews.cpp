@@ -88,7 +88,11 @@ private:
             m_richText->createWithHighlightWithInterval(lang(of("content")), 0.1f, place);
             m_contentText->setVisible(false);
         } else m_contentText->runAction(LabelType::create(1, lang(of("content"))));
-        constexpr std::pair<const char*, float> seats[] = {{"1", 200}, {"3", -100}, {"4", -300}};
+        constexpr std::pair<const char*, float> seats[] = {
+            {"1", 200},
+            {"3", -100},
+            {"4", -300},
+        };
         const std::string seat = of("seat");
         for (auto [id, height] : seats)
             if (seat == id)

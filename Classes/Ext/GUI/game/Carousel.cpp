@@ -221,7 +221,10 @@ public:
         Layout layout = readLayout(kind == kSkinCells ? "ArcScrollCellNew1" : "ArcScrollCellNew", nullptr);
         using W = ArcScrollCell;
         static constexpr LayoutBinding<W> table[] = {
-            {"m_button", &W::m_button}, {"m_iconNode", &W::m_iconNode}, {"m_select", &W::m_select}};
+            {"m_button", &W::m_button},
+            {"m_iconNode", &W::m_iconNode},
+            {"m_select", &W::m_select},
+        };
         layout.bind(*this, table);
         addChild(layout.root());
         setContentSize({126, 124});

@@ -70,7 +70,11 @@ void FlyHint_new::makeFigure(const Gain& gain) {
     m_picContainer->addChild(m_figure);
 
     const std::pair<Node*, Sprite*> arms[] = {
-        {m_rednode, m_light_red}, {m_bluenode, m_light_blue}, {m_greennode, m_light_green}, {m_orangenode, m_light_orange}};
+        {m_rednode, m_light_red},
+        {m_bluenode, m_light_blue},
+        {m_greennode, m_light_green},
+        {m_orangenode, m_light_orange},
+    };
     const int arm = toInt(CCCommonUtils::getPropById(gain.configId, "icon_type"));
     if (arm < 1 || arm > int(std::size(arms))) return;
     m_yelnode->setVisible(false);

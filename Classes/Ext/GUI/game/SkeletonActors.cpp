@@ -131,7 +131,16 @@ VQSkeletonAnimation* QJArmyLeaderNode::setSpineState(const std::string& name, co
         const char* name;
         float mirror;
     };
-    static constexpr Row rows[] = {{"W", 1}, {"SW", 1}, {"S", 1}, {"SW", -1}, {"W", -1}, {"NW", -1}, {"N", 1}, {"NW", 1}};
+    static constexpr Row rows[] = {
+        {"W", 1},
+        {"SW", 1},
+        {"S", 1},
+        {"SW", -1},
+        {"W", -1},
+        {"NW", -1},
+        {"N", 1},
+        {"NW", 1},
+    };
     Row row = newDirection >= 0 && newDirection < 8 ? rows[newDirection] : Row{"", 1};
     bool isNew = !animation;
     skeName = name;

@@ -136,7 +136,11 @@ void CityLand::moveDefences(const CityZoneBuild* front) {
     constexpr struct {
         int site;
         const char* marker;
-    } defences[] = {{1, "m_wallNode"}, {2, "m_wallNode1"}, {3, "m_wallNode2"}};
+    } defences[] = {
+        {1, "m_wallNode"},
+        {2, "m_wallNode1"},
+        {3, "m_wallNode2"},
+    };
     for (auto [site, name] : defences) {
         Node* node = m_city.getSiteNode(site);
         if (!node) continue;

@@ -36,7 +36,13 @@ constexpr Vec2 classicPlaces[][3] = {{{0, -33}}, {{-62, -27}, {62, -25}}, {{-112
 constexpr Vec2 enlargedPlaces[][3] = {{{0, -50}}, {{-73, -40}, {73, -40}}, {{-140, -15}, {0, -50}, {140, -10}}};
 constexpr struct {
     const char *title, *glow;
-} buttonParts[] = {{"m_name2", "m_white_3"}, {"m_name1", ""}, {"m_name3", "m_white_2"}, {"m_name4", ""}, {"m_msg5", "m_white"}};
+} buttonParts[] = {
+    {"m_name2", "m_white_3"},
+    {"m_name1", ""},
+    {"m_name3", "m_white_2"},
+    {"m_name4", ""},
+    {"m_msg5", "m_white"},
+};
 
 void SpeBuildBtnsView::bindLayout(const Layout& layout) {
     using W = SpeBuildBtnsView;

@@ -430,7 +430,11 @@ void SpeBuild::showParticalVisible(bool shown) {
     constexpr struct {
         int first, last;
         Vec2 place;
-    } glows[] = {{1, 4, {90, 90}}, {5, 6, {58, 36}}, {5, 6, {130, 68}}};
+    } glows[] = {
+        {1, 4, {90, 90}},
+        {5, 6, {58, 36}},
+        {5, 6, {130, 68}},
+    };
     for (auto& glow : glows)
         for (int i = glow.first; i <= glow.last; ++i)
             if (Node* particle = ParticleController::createParticle(fmt::format("DailyLogGlow_{}", i), glow.place))
