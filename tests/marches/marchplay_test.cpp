@@ -217,6 +217,16 @@ TEST_CASE("a missile is made, collected and launched; the cloud shows, and air d
     CHECK(!game.find("QJMissileAttackLayer"));
 }
 
+TEST_CASE("who can't fire missiles yet is told why, and may do something else to that city") {
+    OnMap game({.level = 12});
+    server::endShield(game.neighbour("Rex", 303, 300, 22));
+    game.refresh();
+    game.tap(303, 300);
+    game.press("missile");
+    CHECK(game.reads(lang("102118", 20)));
+    CHECK(game.offers("attack"));
+}
+
 TEST_CASE("a missile that is refused or lost costs nothing") {
     replayWithMishaps({.level = 22}, "open QJMissileListLayer; wait 0.5; tap m_actBtn; wait 1", [](Game&, const Mishap&) {
         CHECK(!QJMissileController::working());
