@@ -116,6 +116,7 @@ void HudBars::start() {
     m_helpX = m_popupHelp->getPositionX();
     m_observers.on(notice::viewChanged, [this] { onSceneChanged(); });
     m_observers.on(notice::backButtonDown, [this] { write([](HudRecord& record) { record.backY = -40; }); });
+    m_observers.on(notice::backButtonHidden, [this] { write([](HudRecord& record) { record.back = false; }); });
     m_observers.on(notice::showHudButtons, [this] { showGameUIButton(); });
     m_observers.on(notice::hideHudButtons, [this] { hideGameUIButton(); });
     showBars();

@@ -170,13 +170,14 @@ private:
         m_markers.clear();
         for (auto [index, kind] : kinds) {
             const char* picture = kind == kThroneMarker && isLaunchCentre() ? "u_BackLand02.png" : markerPictures[kind];
-            Sprite* marker = placeOn(
-                m_pan->picture(), CCLoadSprite::createSprite(picture), pointOf(WorldController::getPointByIndex(index)), 1 + kind);
+            Sprite* marker =
+                placeOn(m_pan->picture(), CCLoadSprite::createSprite(picture), pointOf(WorldController::getPointByIndex(index)), 1 + kind);
             marker->setName(markerPictures[kind]);
             marker->setScale(markerScales[kind]);
             m_markers[index] = marker;
         }
-        for (int round = 0; round < 60 && moveMarkersApart(); ++round) {}
+        for (int round = 0; round < 60 && moveMarkersApart(); ++round) {
+        }
     }
 
     // Allies live wall to wall, and would cover each other and the player's own city.

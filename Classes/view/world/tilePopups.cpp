@@ -290,7 +290,8 @@ private:
         auto aim = [this] {
             if (m_tile.cross == 1) return refuse(lang("79000011"));
             if (isInProtect()) return toast("108623");
-            if (const std::string why = whyNoMissile(owner().cityLevel, owner().airDefenceEnd > worldNow()); !why.empty()) return refuse(why);
+            if (const std::string why = whyNoMissile(owner().cityLevel, owner().airDefenceEnd > worldNow()); !why.empty())
+                return refuse(why);
             aimMissileAt(m_tile.objectIndex(), m_tile.serverId);
         };
         buttons.push_back({position, {32, "109508", "missile"}, aim});
