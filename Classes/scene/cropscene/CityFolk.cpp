@@ -232,8 +232,14 @@ void CityFolk::callForZombie() { (new QuietCommand("get.zombie"))->sendAndReleas
 void CityFolk::showBadMan(bool shown) {
     // clang-format off
     constexpr struct { const char* soldier; Vec2 place; bool mirrored; } gang[] = {
-        {"107306", {1340, 2190}, true},  {"107306", {1100, 2150}, true},  {"107306", {1280, 2190}, true}, {"107307", {1030, 2100}, false},
-        {"107307", {1110, 2080}, false}, {"107307", {1070, 2040}, false}, {"107306", {1615, 1925}, true}, {nullptr, {1200, 2140}, false},
+        {"107306", {1340, 2190}, true},
+        {"107306", {1100, 2150}, true},
+        {"107306", {1280, 2190}, true},
+        {"107307", {1030, 2100}, false},
+        {"107307", {1110, 2080}, false},
+        {"107307", {1070, 2040}, false},
+        {"107306", {1615, 1925}, true},
+        {nullptr,  {1200, 2140}, false},
     };
     // clang-format on
     if (!m_badMen) m_badMen = m_city.addLayer(2018);

@@ -43,10 +43,14 @@ void FunBuildBtnsView::bindLayout(const Layout& layout) {
 
     // clang-format off
     static constexpr struct { char key; const char *holder, *button, *icon, *caption; } orbs[] = {
-        {'1', "m_btn1Node", "m_btn1", "m_icon1Node", "m_name2"},     {'2', "m_btn2Node", "m_btn2", "m_icon2Node", "m_name1"},
-        {'3', "m_btn3Node", "m_btn3", "m_icon3Node", "m_name3"},     {'4', "m_btn4Node", "m_btn4", "m_icon4Node", "m_name4"},
-        {'5', "m_btn5Node", "m_btn5", "m_icon5Node", "m_msg5"},      {'6', "m_btn6Node", "m_btn6", "m_icon6Node", "m_msg6"},
-        {'h', "m_heroNode", "m_btnhero", "m_iconHero", "m_heroName"}, {'m', "m_materialNode", "m_btnMaterial", "m_iconMaterial", "m_materialName"},
+        {'1', "m_btn1Node",     "m_btn1",        "m_icon1Node",    "m_name2"},
+        {'2', "m_btn2Node",     "m_btn2",        "m_icon2Node",    "m_name1"},
+        {'3', "m_btn3Node",     "m_btn3",        "m_icon3Node",    "m_name3"},
+        {'4', "m_btn4Node",     "m_btn4",        "m_icon4Node",    "m_name4"},
+        {'5', "m_btn5Node",     "m_btn5",        "m_icon5Node",    "m_msg5"},
+        {'6', "m_btn6Node",     "m_btn6",        "m_icon6Node",    "m_msg6"},
+        {'h', "m_heroNode",     "m_btnhero",     "m_iconHero",     "m_heroName"},
+        {'m', "m_materialNode", "m_btnMaterial", "m_iconMaterial", "m_materialName"},
     };
     // clang-format on
     for (auto& orb : orbs) {
@@ -361,8 +365,17 @@ void FunBuildBtnsView::onEnterFrame() {
 Node* FunBuildBtnsView::getGuideNode(const std::string& key, int hint, bool flag) {
     // clang-format off
     static const std::map<std::string, char> buttons = {
-        {"ac", '5'},    {"cd", '1'},      {"detail", '2'},  {"equip", '3'},     {"fixradar", '3'}, {"forge", '3'},
-        {"heal", '3'},  {"science", '3'}, {"soldier", '3'}, {"stationed", 'h'}, {"up", '1'},
+        {"ac",        '5'},
+        {"cd",        '1'},
+        {"detail",    '2'},
+        {"equip",     '3'},
+        {"fixradar",  '3'},
+        {"forge",     '3'},
+        {"heal",      '3'},
+        {"science",   '3'},
+        {"soldier",   '3'},
+        {"stationed", 'h'},
+        {"up",        '1'},
     };
     // clang-format on
     const auto found = buttons.find(key);

@@ -159,10 +159,13 @@ void FunBuild::playFortSkillEffect() {
 
 // clang-format off
 constexpr struct { const char* frame; Vec2 share, place; float turn; Vec2 flight; float scale; } radarZombies[] = {  // `share`: of the radar's picture
-    {"radar_zombie1.png", {0.5f, 1}, {0, -100}, 0, {0, 350}, 1.3f},      {"radar_zombie2.png", {0.5f, 0.5f}, {30, -30}, 180, {-300, 130}, 1.6f},
-    {"radar_zombie1.png", {0.5f, 0.5f}, {-80, 0}, 225, {-350, 50}, 1.4f}, {"radar_zombie1.png", {0.5f, 0.5f}, {-70, 10}, 0, {-300, -30}, 1.3f},
-    {"radar_zombie4.png", {0.5f, 0.5f}, {0, -20}, 90, {0, -350}, 2},      {"radar_zombie5.png", {0.5f, 1}, {50, -80}, 0, {350, 0}, 1.5f},
-    {"radar_zombie3.png", {0.5f, 1}, {100, -130}, 0, {300, 80}, 1.3f},
+    {"radar_zombie1.png", {0.5f, 1},    {0, -100},   0,   {0, 350},    1.3f},
+    {"radar_zombie2.png", {0.5f, 0.5f}, {30, -30},   180, {-300, 130}, 1.6f},
+    {"radar_zombie1.png", {0.5f, 0.5f}, {-80, 0},    225, {-350, 50},  1.4f},
+    {"radar_zombie1.png", {0.5f, 0.5f}, {-70, 10},   0,   {-300, -30}, 1.3f},
+    {"radar_zombie4.png", {0.5f, 0.5f}, {0, -20},    90,  {0, -350},   2},
+    {"radar_zombie5.png", {0.5f, 1},    {50, -80},   0,   {350, 0},    1.5f},
+    {"radar_zombie3.png", {0.5f, 1},    {100, -130}, 0,   {300, 80},   1.3f},
 };
 // clang-format on
 

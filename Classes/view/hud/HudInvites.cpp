@@ -40,14 +40,7 @@ static std::string customUrl(const std::string& uid, int version) {
 }
 
 void HudInvites::bind(const Layout& layout) {
-    using P = HudInvites;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_moveNode", &P::m_moveNode}, {"m_kuangnode", &P::m_kuangnode}, {"m_invite", &P::m_invite},
-        {"m_title", &P::m_title},       {"m_tomic", &P::m_tomic},         {"onJoinAllianceBtnClick", &P::onJoinAllianceBtnClick},
-    };
-    // clang-format on
-    layout.bind(m_hud, table);
+    BIND_PART(m_moveNode, m_kuangnode, m_invite, m_title, m_tomic, onJoinAllianceBtnClick);
     m_flags[0] = member(layout, "m_alliance");
     m_flags[1] = member(layout, "m_alliance1");
 }

@@ -176,8 +176,8 @@ private:
             marker->setScale(markerScales[kind]);
             m_markers[index] = marker;
         }
-        for (int round = 0; round < 60 && moveMarkersApart(); ++round) {
-        }
+        int rounds = 60;
+        while (moveMarkersApart() && --rounds) continue;
     }
 
     // Allies live wall to wall, and would cover each other and the player's own city.
@@ -187,7 +187,7 @@ private:
             const Size size = marker->boundingBox().size;
             return std::min(size.width, size.height) / 2;
         };
-        auto stays = [](const Node* marker) { return marker->getLocalZOrder() > kCityMarker; };
+        auto stays = [](const Node* marker) { return marker->getLocalZOrder() >= 1 + kCityMarker; };
         bool moved = false;
         for (auto one = m_markers.begin(); one != m_markers.end(); ++one)
             for (auto other = std::next(one); other != m_markers.end(); ++other) {
