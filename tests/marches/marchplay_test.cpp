@@ -93,6 +93,9 @@ TEST_CASE("an army walks, spreads and shoots; the first kill opens its window, a
     game.wait(game.ownMarch().end / 1000 - game.now() - 1);
     CHECK(soldiersWho(Soldier::kWalking) == 0);
     CHECK(soldiersWho(Soldier::kAttacking) >= 12);
+    postNotification("msg.dynamic.download.finish");  // a skin has come
+    game.wait(0.2);
+    CHECK(soldiersWho(Soldier::kAttacking) >= 12);
     game.play("until arrow 2; until FirstKillView 6");
     CHECK(game.text("m_nextLabel") == lang("first_kill_next", 2));
     game.press("m_claimBtn");
