@@ -176,32 +176,37 @@ private:
             marker->setScale(markerScales[kind]);
             m_markers[index] = marker;
         }
-        int rounds = 60;
-        while (moveMarkersApart() && --rounds) continue;
+        spreadMarkers();
     }
 
     // Allies live wall to wall, and would cover each other and the player's own city.
-    bool moveMarkersApart() const {
-        constexpr float kGap = 1;
-        auto radiusOf = [](const Node* marker) {
-            const Size size = marker->boundingBox().size;
-            return std::min(size.width, size.height) / 2;
+    void spreadMarkers() const {
+        struct Spot {
+            Node* marker;
+            Vec2 place;
+            float radius;
+            bool stays;
         };
-        auto stays = [](const Node* marker) { return marker->getLocalZOrder() >= 1 + kCityMarker; };
-        bool moved = false;
-        for (auto one = m_markers.begin(); one != m_markers.end(); ++one)
-            for (auto other = std::next(one); other != m_markers.end(); ++other) {
-                Node *first = one->second, *second = other->second;
-                const Vec2 way = second->getPosition() - first->getPosition();
-                const float missing = radiusOf(first) + radiusOf(second) + kGap - way.length();
-                if (missing < 0.1f || (stays(first) && stays(second))) continue;
-                const float share = stays(first) ? 0 : stays(second) ? 1 : 0.5f;
-                const Vec2 push = way / way.length() * missing;
-                first->setPosition(first->getPosition() - push * share);
-                second->setPosition(second->getPosition() + push * (1 - share));
-                moved = true;
-            }
-        return moved;
+        std::vector<Spot> spots;
+        for (auto [index, marker] : m_markers) {
+            const Size size = marker->boundingBox().size;
+            const bool stays = marker->getLocalZOrder() >= 1 + kCityMarker;
+            spots.push_back({marker, marker->getPosition(), std::min(size.width, size.height) / 2 + 0.5f, stays});
+        }
+        bool moves = true;
+        for (int round = 0; round < 60 && std::exchange(moves, false); ++round)
+            for (size_t i = 0; i < spots.size(); ++i)
+                for (size_t j = i + 1; j < spots.size(); ++j) {
+                    Spot &one = spots[i], &other = spots[j];
+                    const Vec2 way = other.place - one.place;
+                    const float distance = way.length(), missing = one.radius + other.radius - distance;
+                    if (missing < 0.1f || (one.stays && other.stays)) continue;
+                    const Vec2 push = way / std::max(distance, 0.1f) * missing;
+                    if (!one.stays) one.place -= push * (other.stays ? 1 : 0.5f);
+                    if (!other.stays) other.place += push * (one.stays ? 1 : 0.5f);
+                    moves = true;
+                }
+        for (const Spot& spot : spots) spot.marker->setPosition(spot.place);
     }
 
     void addBanner(Node* parent, const ServerListInfo& server, Vec2 place) {
