@@ -208,6 +208,12 @@ TEST_CASE("special buildings: taps and rings open what they are the doors to") {
 
     game.play("tap 9990013; wait .6; shot /tmp/ring.png");
     CHECK(specials().ring()->isShown());
+    auto* hero = dynamic_cast<Sprite*>(game.find("m_heroIcon"));
+    REQUIRE(hero);
+    hero->setSpriteFrame(CCLoadSprite::getWhiteSpriteFrame());
+    const SpriteFrame* blank = hero->getSpriteFrame();
+    postNotification("RELOADHEROICON");
+    CHECK(hero->getSpriteFrame() != blank);
     game.play("tap 9990013; wait .6");
     CHECK(!specials().ring()->isVisible());
     for (auto [id, text, door] : {std::tuple{kHeroHall, "200000", "HeroListPopupView"}, {kHeroHall, "118000", "UseSkillPopUpView"}}) {

@@ -195,7 +195,7 @@ struct Hud : Game {
         me().allianceId = "7";
         me().allianceInfo->leaderName = "Mara";
     }
-    void invite(const std::string& uid, int deal) {
+    void invite(const std::string& uid, int deal, bool tells = true) {
         MailInfo* mail = autoreleased(new MailInfo);
         mail->uid = uid;
         mail->type = 17;
@@ -204,7 +204,7 @@ struct Hud : Game {
         mail->curMember = 42;
         mail->pic = "g026";
         mailState().mailMap[uid] = mail;
-        postNotification("mailListChange");
+        if (tells) postNotification("mailListChange");
     }
 
     std::map<int, HudIcon> icons = std::exchange(hudIcons(), {});

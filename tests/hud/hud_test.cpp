@@ -258,6 +258,12 @@ TEST_CASE("hud: the bars belong to the view on top") {
         CHECK(bars() == store);
         closeAllWindows();
     }
+    SUBCASE("one has a way back of its own") {
+        openPanel(panel("Item"));
+        postNotification("msg_show_backbutton_unvisible");
+        CHECK(bars() == "Item");
+        closeAllWindows();
+    }
     SUBCASE("the scene changes while one slides") {
         popups().addPopupInViewWithAnim(panel("Item"));
         game.goTo(kWorldScene);

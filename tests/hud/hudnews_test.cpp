@@ -90,8 +90,9 @@ TEST_CASE("hud: the banner offers an open invitation, and keeps to it") {
     game.fill();
     hud().saveSanBuQuStage(0);
     me().sanBuQuStage = 1;
-    game.invite("1", 0);
     game.invite("2", 1);
+    game.invite("1", 0, false);
+    postNotification("msg_alliance_invites_data");
     game.play("until m_joinBtn 27; wait 1");
     CHECK(textIn("m_tomic").starts_with("Ravens1"));
     CHECK(hud().getSanBuQuShowed());

@@ -93,6 +93,9 @@ TEST_CASE("an army walks, spreads and shoots; the first kill opens its window, a
     game.wait(game.ownMarch().end / 1000 - game.now() - 1);
     CHECK(soldiersWho(Soldier::kWalking) == 0);
     CHECK(soldiersWho(Soldier::kAttacking) >= 12);
+    postNotification("msg.dynamic.download.finish");  // a skin has come
+    game.wait(0.2);
+    CHECK(soldiersWho(Soldier::kAttacking) >= 12);
     game.play("until arrow 2; until FirstKillView 6");
     CHECK(game.text("m_nextLabel") == lang("first_kill_next", 2));
     game.press("m_claimBtn");
@@ -215,6 +218,16 @@ TEST_CASE("a missile is made, collected and launched; the cloud shows, and air d
     game.press("missile");
     CHECK(game.reads(lang("109511")));
     CHECK(!game.find("QJMissileAttackLayer"));
+}
+
+TEST_CASE("who can't fire missiles yet is told why, and may do something else to that city") {
+    OnMap game({.level = 12});
+    server::endShield(game.neighbour("Rex", 303, 300, 22));
+    game.refresh();
+    game.tap(303, 300);
+    game.press("missile");
+    CHECK(game.reads(lang("102118", 20)));
+    CHECK(game.offers("attack"));
 }
 
 TEST_CASE("a missile that is refused or lost costs nothing") {

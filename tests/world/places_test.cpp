@@ -84,6 +84,12 @@ TEST_CASE("a move to the leader takes its own item, which then cools down; the m
     CHECK(game.text("m_timerLabel").starts_with(lang("104409")));
     confirmMove(game);
     CHECK((held(itemIds::kAllianceRelocation) == 1 && held(itemIds::kRelocation) == 1));
+
+    game.play("close; wait 0.5; tap m_miniBG; until MinimapView 2; wait 1");  // next door, and still a marker of her own
+    const Node *own = game.find("position_city.png"), *hers = game.find("position_lord.png");
+    CHECK(own->getPosition().distance(hers->getPosition()) > own->boundingBox().size.width);
+    game.play("tap position_lord.png; wait 1.5");
+    CHECK(game.map().ground().centreTile().distance(Vec2(seat.x, seat.y)) < 2);
 }
 
 static void dragFavorite(OnMap& game, Vec2 way) {

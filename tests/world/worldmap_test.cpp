@@ -474,7 +474,7 @@ TEST_CASE("map: a young city is asked twice before it moves to another kingdom")
     while (game.typeAt(x, 50) != kEmptyTile) ++x;
     game.tap(x, 50);
     game.press("settle");
-    for (const char* question : {"170330", "170332"}) {
+    for (const char* question : {"170330", "settle_for_good"}) {
         CHECK(game.sent("cross.world.mv").empty());
         CHECK(game.text("m_hintText") == lang(question));
         game.refuse("cross.world.mv");

@@ -84,7 +84,7 @@ struct PayChannels {
     static void byMycard(PayController& payments, GoldExchangeItem& package) {
         if (!CCDevice::isMycardPermissionAvailable() || package.product_id.empty()) return payments.endPurchase();
         auto authorized = [](const Dictionary& reply) {
-            if (payments().leaveForBilling(java::payment::mycardPay))
+            if (PayController::getInstance()->leaveForBilling(java::payment::mycardPay))
                 JavaBridge::getInstance().run(java::payment::mycardPay, reply.getString("authcode"));
         };
         (new MycardStartCommand(package.product_id, package.id))->then(authorized)->orElse(ended)->sendAndRelease();

@@ -4,9 +4,10 @@
 namespace notice {
 constexpr char allianceJoined[] = "alliance.joined";
 constexpr char allianceLeft[] = "alliance.left";
-constexpr char allianceChanged[] = "alliance.changed";           // anything of the player's alliance
-constexpr char allianceGuideBegins[] = "alliance.guide.begins";  // the HUD's three steps
-constexpr char allianceFound[] = "create.check.allianceinfo";    // AllianceInfo
+constexpr char allianceChanged[] = "alliance.changed";              // anything of the player's alliance
+constexpr char allianceGuideBegins[] = "alliance.guide.begins";     // the HUD's three steps
+constexpr char invitationsChanged[] = "msg_alliance_invites_data";  // to the player
+constexpr char allianceFound[] = "create.check.allianceinfo";       // AllianceInfo
 constexpr char allianceEvent[] = "msg_add_alliance_event";
 constexpr char allianceBadges[] = "msg_alliance_help_num_change";  // any count on the alliance's buttons
 constexpr char applicationsChanged[] = "msg_alliance_apply_change";

@@ -69,12 +69,29 @@ struct Bubble {
 };
 // clang-format off
 constexpr Bubble bubbles[] = {
-    {kHeadquarters, true, false}, {kEmbassy, true, false},          {kInstitute, true, false},      {kHospital, true, false},
-    {kAlloyMine, false, true},    {kOilWell, false, true},          {kSteelMill, false, true},      {kFarm, false, true},
-    {kTrapWorks, true, false},    {kInfantryBarracks, true, false}, {kVehicleFactory, true, false}, {kGunneryRange, true, false},
-    {kZombiePens, true, false},   {kAssistanceCentre, true, false}, {kArmory, true, false},         {kWorkshop, true, false},
-    {kDiner, true, false},        {kPrison, true, false},           {kCloneLab, true, false},       {kChipWorks, false, true},
-    {kMissileSilo, true, false},  {kRescueStation, false, false},   {kHireCamp, true, false},
+    {kHeadquarters,     true,  false},
+    {kEmbassy,          true,  false},
+    {kInstitute,        true,  false},
+    {kHospital,         true,  false},
+    {kAlloyMine,        false, true},
+    {kOilWell,          false, true},
+    {kSteelMill,        false, true},
+    {kFarm,             false, true},
+    {kTrapWorks,        true,  false},
+    {kInfantryBarracks, true,  false},
+    {kVehicleFactory,   true,  false},
+    {kGunneryRange,     true,  false},
+    {kZombiePens,       true,  false},
+    {kAssistanceCentre, true,  false},
+    {kArmory,           true,  false},
+    {kWorkshop,         true,  false},
+    {kDiner,            true,  false},
+    {kPrison,           true,  false},
+    {kCloneLab,         true,  false},
+    {kChipWorks,        false, true},
+    {kMissileSilo,      true,  false},
+    {kRescueStation,    false, false},
+    {kHireCamp,         true,  false},
 };
 // clang-format on
 constexpr const Bubble* bubble(int type) {

@@ -27,9 +27,16 @@ void TileInfo::fill(const Dictionary& record) {
 
 // clang-format off
 constexpr Field<BigTileInfo> bigTileFields[] = {
-    {"id", &BigTileInfo::id},       {"unlock", &BigTileInfo::unlock}, {"silver", &BigTileInfo::silver}, {"wood", &BigTileInfo::wood},
-    {"stone", &BigTileInfo::stone}, {"food", &BigTileInfo::food},     {"iron", &BigTileInfo::iron},     {"lv", &BigTileInfo::lv},
-    {"position", &BigTileInfo::positions}, {"pos", &BigTileInfo::pos},
+    {"id",       &BigTileInfo::id},
+    {"unlock",   &BigTileInfo::unlock},
+    {"silver",   &BigTileInfo::silver},
+    {"wood",     &BigTileInfo::wood},
+    {"stone",    &BigTileInfo::stone},
+    {"food",     &BigTileInfo::food},
+    {"iron",     &BigTileInfo::iron},
+    {"lv",       &BigTileInfo::lv},
+    {"position", &BigTileInfo::positions},
+    {"pos",      &BigTileInfo::pos},
 };
 // clang-format on
 void BigTileInfo::fill(const Dictionary& record) {
@@ -49,10 +56,19 @@ void CityZoneBlock::fill(const Dictionary& record) {
 
 // clang-format off
 constexpr Field<CityZone> zoneFields[] = {
-    {"id", &CityZone::id},           {"order", &CityZone::order},       {"stageid", &CityZone::stageId},           {"chapter", &CityZone::chapter},
-    {"name", &CityZone::name},       {"dialog", &CityZone::dialog},     {"victory_rate", &CityZone::victoryRate},  {"map_id", &CityZone::mapId},
-    {"describe", &CityZone::describe}, {"edge", &CityZone::edge},       {"area_describe", &CityZone::areaDescribe},
-    {"before_dialog", &CityZone::beforeDialog}, {"after_dialog", &CityZone::afterDialog},
+    {"id",            &CityZone::id},
+    {"order",         &CityZone::order},
+    {"stageid",       &CityZone::stageId},
+    {"chapter",       &CityZone::chapter},
+    {"name",          &CityZone::name},
+    {"dialog",        &CityZone::dialog},
+    {"victory_rate",  &CityZone::victoryRate},
+    {"map_id",        &CityZone::mapId},
+    {"describe",      &CityZone::describe},
+    {"edge",          &CityZone::edge},
+    {"area_describe", &CityZone::areaDescribe},
+    {"before_dialog", &CityZone::beforeDialog},
+    {"after_dialog",  &CityZone::afterDialog},
 };
 // clang-format on
 void CityZone::fill(const Dictionary& record) {

@@ -9,6 +9,7 @@ constexpr char heroGained[] = "get_new_hero";
 constexpr char heroToAnnounce[] = "hero.announce";  // with his id
 constexpr char heroPromoted[] = "hero.promoted";    // likewise
 constexpr char buildingHeroChanged[] = "change_hero";
+constexpr char hallPictureOld[] = "RELOADHEROICON";  // the hero hall shows another one
 constexpr char openHeroAdvance[] = "enterHeroAdvanceView";
 constexpr char heroSkillsRefused[] = "fail_skill_save_for_multihero";  // String: ability|changed|before
 }

@@ -69,6 +69,14 @@ static void addGatherers(Node* figure, const MarchInfo& march, MarchFacing facin
     if (march.hasLeader && march.owner != kForeignMarch) addHeroBadge(figure, march.heroId, {0, 84});
 }
 
+static void addHelicopter(Node* figure, MarchFacing facing) {
+    Sprite* body = addMarchPicture(figure, "zhencha_{}.png", facing, {}, 0.8f);
+    Node* rotor = placeOn(body, Node::create(), Vec2(body->getContentSize()) / 2);
+    rotor->setScaleX(0.8f);
+    rotor->setScaleY(0.4f);
+    placeOn(rotor, CCLoadSprite::createSprite("zhencha_propeller.png"), {})->runAction(forever(RotateBy::create(0.1f, 720)));
+}
+
 static void addMissile(Node* figure, float heading) {
     placeOn(figure, CCLoadSprite::createSprite("missileshadow.png"), {0, -80})->setScale(0.6f);
     Node* missile = placeOn(figure, Node::create(), {});
@@ -90,7 +98,7 @@ Node* createMarchSprite(const MarchInfo& march) {
         case kScoutMarch:
         case kTradeMarch:
         case kFestiveMarch:
-        case kDiscoveryMarch: addMarchPicture(figure, "zhencha_{}.png", facing, {}, 0.8f); break;
+        case kDiscoveryMarch: addHelicopter(figure, facing); break;
         case kEventMarch: addMarchPicture(figure, "Arobot_{}.png", facing, {}, 1.2f); break;
         case kMissileMarch: addMissile(figure, march.heading); break;
         case kAllianceEventMarch: walker({}, 1); break;

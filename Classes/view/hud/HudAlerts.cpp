@@ -36,22 +36,9 @@ static void showCount(Node* badge, Label* label, int count) {
 }
 
 void HudAlerts::bind(const Layout& layout) {
-    using P = HudAlerts;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_watchNode", &P::m_watchNode},             {"m_watchGlow", &P::m_watchGlow},
-        {"m_greenWatchNode", &P::m_greenWatchNode},   {"m_showAttack", &P::m_showAttack},
-        {"m_fireNode", &P::m_fireNode},               {"m_fireGlow", &P::m_fireGlow},
-        {"m_reportNode", &P::m_reportNode},           {"m_frameEffNode", &P::m_frameEffNode},
-        {"m_allianceHelpAll", &P::m_allianceHelpAll}, {"m_helpNumText", &P::m_helpNumText},
-        {"m_mailBGNode3", &P::m_mailBGNode3},         {"m_mailBtnTimes", &P::m_mailBtnTimes},
-        {"m_bagBGNode3", &P::m_bagBGNode3},           {"m_storeNum", &P::m_storeNum},
-        {"m_helpNumNode", &P::m_helpNumNode},         {"m_helpNumTxt", &P::m_helpNumTxt},
-        {"m_alliance", &P::m_alliance},               {"m_alliance1", &P::m_alliance1},
-        {"m_qtipNode", &P::m_qtipNode},
-    };
-    // clang-format on
-    layout.bind(m_hud, table);
+    BIND_PART(m_watchNode, m_watchGlow, m_greenWatchNode, m_showAttack, m_fireNode, m_fireGlow, m_reportNode, m_frameEffNode,
+              m_allianceHelpAll, m_helpNumText, m_mailBGNode3, m_mailBtnTimes, m_bagBGNode3, m_storeNum, m_helpNumNode, m_helpNumTxt,
+              m_alliance, m_alliance1, m_qtipNode);
 }
 
 void HudAlerts::start() {

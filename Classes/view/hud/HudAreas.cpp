@@ -128,18 +128,12 @@ constexpr float kSlop = 30;
 }
 
 void HudAreas::bind(const Layout& layout) {
-    using P = HudAreas;
-    // clang-format off
+    BIND_PART(onStatusClick, onActivityClick, onWorldFindClick, onGoHomeClick);
+    // Our own layout has areas in their place; that of an art pack may have buttons.
+    BIND_PART(onMailClick, onVipBtnClick, onFaceClick, onAchievementClick, onShowCountryView, onGeneralGambleClick, onDaibiBtnClick);
     static constexpr Binding<W> table[] = {
-        {"onStatusClick", &P::onStatusClick},       {"onActivityClick", &P::onActivityClick},
-        {"onWorldFindClick", &P::onWorldFindClick}, {"onGoHomeClick", &P::onGoHomeClick},
-        // Our own layout has areas in their place; that of an art pack may have buttons.
-        {"onGoldBtnClick", &P::onGoldBuyBtnClick},  {"onMailClick", &P::onMailClick},
-        {"onVipBtnClick", &P::onVipBtnClick},       {"onFaceClick", &P::onFaceClick},
-        {"onAchievementClick", &P::onAchievementClick}, {"onShowCountryView", &P::onShowCountryView},
-        {"onGeneralGambleClick", &P::onGeneralGambleClick}, {"onDaibiBtnClick", &P::onDaibiBtnClick},
+        {"onGoldBtnClick", &HudAreas::onGoldBuyBtnClick},
     };
-    // clang-format on
     layout.bind(m_hud, table);
     for (const Area& area : areas) m_areas.push_back({member(layout, area.node), area.mark ? member(layout, area.mark) : nullptr});
 }

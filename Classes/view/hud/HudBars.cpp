@@ -85,25 +85,10 @@ HudRecord recordOf(PopupBaseView* view) {
 }
 
 void HudBars::bind(const Layout& layout) {
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_upNode", &HudBars::m_upNode},                   {"m_mainControlNode", &HudBars::m_mainControlNode},
-        {"m_UserNode", &HudBars::m_UserNode},               {"m_otherPartNode", &HudBars::m_otherPartNode},
-        {"m_goldNewNode", &HudBars::m_goldNewNode},         {"m_promptNode", &HudBars::m_promptNode},
-        {"m_uiTitle", &HudBars::m_uiTitle},                 {"m_inUiTitle", &HudBars::m_inUiTitle},
-        {"m_popupTitleBg2", &HudBars::m_popupTitleBg2},     {"m_popupTitleName", &HudBars::m_popupTitleName},
-        {"m_popupReturnBtn", &HudBars::m_popupReturnBtn},   {"onPopupReturnClick", &HudBars::onPopupReturnClick},
-        {"m_closeBtn", &HudBars::m_closeBtn},               {"onCloseBtnClick", &HudBars::onCloseBtnClick},
-        {"m_popupHelp", &HudBars::m_popupHelp},             {"onPopupBtnHelp", &HudBars::onPopupBtnHelp},
-        {"m_EquipBagNode", &HudBars::m_EquipBagNode},       {"onEquipBagBtnClick", &HudBars::onEquipBagBtnClick},
-        {"m_EquipCrtNode", &HudBars::m_EquipCrtNode},       {"onEquipCrtBtnClick", &HudBars::onEquipCrtBtnClick},
-        {"m_delMailOpBtn", &HudBars::m_delMailOpBtn},       {"onDelMailOPClick", &HudBars::onDelMailOPClick},
-        {"m_cancelDelMailBtn", &HudBars::m_cancelDelMailBtn}, {"onCancelDelMailClick", &HudBars::onCancelDelMailClick},
-        {"m_mailBtnsNode", &HudBars::m_mailBtnsNode},       {"onDelAllMailClick", &HudBars::onDelAllMailClick},
-        {"onWriteMailBtnClick", &HudBars::onWriteMailBtnClick},
-    };
-    // clang-format on
-    layout.bind(m_hud, table);
+    BIND_PART(m_upNode, m_mainControlNode, m_UserNode, m_otherPartNode, m_goldNewNode, m_promptNode, m_uiTitle, m_inUiTitle,
+              m_popupTitleBg2, m_popupTitleName, m_popupReturnBtn, onPopupReturnClick, m_closeBtn, onCloseBtnClick, m_popupHelp,
+              onPopupBtnHelp, m_EquipBagNode, onEquipBagBtnClick, m_EquipCrtNode, onEquipCrtBtnClick, m_delMailOpBtn, onDelMailOPClick,
+              m_cancelDelMailBtn, onCancelDelMailClick, m_mailBtnsNode, onDelAllMailClick, onWriteMailBtnClick);
     for (const Bar& bar : bars) m_bars.emplace_back(member(layout, bar.node));
     constexpr std::pair<const char*, float> sliding[] = {{"m_upNode", 130}, {"m_mainControlNode", -172}, {"m_UIQuestNode", -240}};
     for (auto [name, away] : sliding) {
@@ -116,6 +101,7 @@ void HudBars::start() {
     m_helpX = m_popupHelp->getPositionX();
     m_observers.on(notice::viewChanged, [this] { onSceneChanged(); });
     m_observers.on(notice::backButtonDown, [this] { write([](HudRecord& record) { record.backY = -40; }); });
+    m_observers.on(notice::backButtonHidden, [this] { write([](HudRecord& record) { record.back = false; }); });
     m_observers.on(notice::showHudButtons, [this] { showGameUIButton(); });
     m_observers.on(notice::hideHudButtons, [this] { hideGameUIButton(); });
     showBars();

@@ -14,16 +14,8 @@ using namespace hud;
 constexpr int kCountry = chatChannel::country, kAlliance = chatChannel::alliance;
 
 void HudChatLine::bind(const Layout& layout) {
-    using P = HudChatLine;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_chatBG", &P::m_chatBG},           {"m_PicNode", &P::m_PicNode},           {"m_chaticon", &P::m_chaticon},
-        {"m_messageText", &P::m_messageText}, {"m_playername", &P::m_playername},     {"m_chatName", &P::m_chatName},
-        {"m_countryIcon", &P::m_countryIcon}, {"m_allianceIcon", &P::m_allianceIcon}, {"m_connectingNode", &P::m_connectingNode},
-        {"m_chatworld", &P::m_chatworld},     {"m_chatunion", &P::m_chatunion},       {"m_chatGuide", &P::m_chatGuide},
-    };
-    // clang-format on
-    layout.bind(m_hud, table);
+    BIND_PART(m_chatBG, m_PicNode, m_chaticon, m_messageText, m_playername, m_chatName, m_countryIcon, m_allianceIcon, m_connectingNode,
+              m_chatworld, m_chatunion, m_chatGuide);
 }
 
 void HudChatLine::start() {

@@ -29,8 +29,12 @@ struct RewardKind {
 };
 // clang-format off
 constexpr RewardKind rewardKinds[] = {  // in the order in which they are shown, after the items
-    {5, "ui_gold_big.png", "gold"}, {3, "ui_food_max.png", "food"}, {0, "ui_wood_max.png", "wood"},
-    {kExp, "item785.png", "exp"},   {2, "ui_iron_max.png", ""},     {1, "ui_stone_max.png", ""},
+    {5,    "ui_gold_big.png",  "gold"},
+    {3,    "ui_food_max.png",  "food"},
+    {0,    "ui_wood_max.png",  "wood"},
+    {kExp, "item785.png",      "exp"},
+    {2,    "ui_iron_max.png",  ""},
+    {1,    "ui_stone_max.png", ""},
 };
 // clang-format on
 
@@ -120,15 +124,7 @@ void burstAt(Node* holder, const char* effect, int count) {
 HudEffects::HudEffects(UIComponent& hud) : HudPart(hud) {}
 HudEffects::~HudEffects() = default;
 
-void HudEffects::bind(const Layout& layout) {
-    using P = HudEffects;
-    static constexpr Binding<W> table[] = {
-        {"m_collectNode", &P::m_collectNode},
-        {"m_bagCollectNode", &P::m_bagCollectNode},
-        {"m_tdDestroyEffNode", &P::m_tdDestroyEffNode},
-    };
-    layout.bind(m_hud, table);
-}
+void HudEffects::bind(const Layout& layout) { BIND_PART(m_collectNode, m_bagCollectNode, m_tdDestroyEffNode); }
 
 void HudEffects::start() {
     ParticleController::initParticle();

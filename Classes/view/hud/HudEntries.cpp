@@ -45,15 +45,11 @@ HudEntries::HudEntries(UIComponent& hud) : HudPart(hud) {}
 HudEntries::~HudEntries() = default;
 
 void HudEntries::bind(const Layout& layout) {
-    using P = HudEntries;
-    // clang-format off
+    BIND_PART(m_rechargeInfoNode, m_ArrowNode, m_rechargeNode, m_clockNode, m_overNode, m_musicZombie, m_google_signIn, m_google_label1,
+              m_googleSubNode, m_googleJiantou, m_testFeedBackIcon);
     static constexpr Binding<W> table[] = {
-        {"m_rechargeInfoNode", &P::m_rechargeInfoNode}, {"m_ArrowNode", &P::m_ArrowNode},         {"onArrowClick", &P::onArrowClickNode},
-        {"m_rechargeNode", &P::m_rechargeNode},         {"m_clockNode", &P::m_clockNode},         {"m_overNode", &P::m_overNode},
-        {"m_musicZombie", &P::m_musicZombie},           {"m_google_signIn", &P::m_google_signIn}, {"m_google_label1", &P::m_google_label1},
-        {"m_googleSubNode", &P::m_googleSubNode},       {"m_googleJiantou", &P::m_googleJiantou}, {"m_testFeedBackIcon", &P::m_testFeedBackIcon},
+        {"onArrowClick", &HudEntries::onArrowClickNode},
     };
-    // clang-format on
     layout.bind(m_hud, table);
 }
 

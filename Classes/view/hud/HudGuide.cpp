@@ -53,14 +53,7 @@ bool helpsWithHints() { return data().newPlayerGuideSwitch; }
 }
 
 void HudGuide::bind(const Layout& layout) {
-    using P = HudGuide;
-    static constexpr Binding<W> table[] = {
-        {"m_newuserHelpNode", &P::m_newuserHelpNode},
-        {"m_storeBG", &P::m_storeBG},
-        {"m_jinengShan", &P::m_jinengShan},
-        {"m_gudieHand", &P::m_gudieHand},
-    };
-    layout.bind(m_hud, table);
+    BIND_PART(m_newuserHelpNode, m_storeBG, m_jinengShan, m_gudieHand);
     for (const Target& target : targets) m_targets[target.node] = member(layout, target.node);
 }
 

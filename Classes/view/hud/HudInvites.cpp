@@ -40,14 +40,7 @@ static std::string customUrl(const std::string& uid, int version) {
 }
 
 void HudInvites::bind(const Layout& layout) {
-    using P = HudInvites;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_moveNode", &P::m_moveNode}, {"m_kuangnode", &P::m_kuangnode}, {"m_invite", &P::m_invite},
-        {"m_title", &P::m_title},       {"m_tomic", &P::m_tomic},         {"onJoinAllianceBtnClick", &P::onJoinAllianceBtnClick},
-    };
-    // clang-format on
-    layout.bind(m_hud, table);
+    BIND_PART(m_moveNode, m_kuangnode, m_invite, m_title, m_tomic, onJoinAllianceBtnClick);
     m_flags[0] = member(layout, "m_alliance");
     m_flags[1] = member(layout, "m_alliance1");
 }
@@ -56,7 +49,7 @@ void HudInvites::start() {
     m_kuangnode->setVisible(false);
     if (player().isInAlliance() && player().allianceInfo->rank == 5) stage() = -1;
     else if (player().isInAlliance() && stage() == 1) saveSanBuQuStage(1);
-    for (const char* name : {notice::mailsChanged, notice::savedMailsChanged, notice::mailsDeleted})
+    for (const char* name : {notice::mailsChanged, notice::savedMailsChanged, notice::mailsDeleted, notice::invitationsChanged})
         m_observers.on(name, [this] { updateAllianceInvites(); });
     updateAllianceInvites();
     m_observers.on(notice::allianceGuideBegins, [this] { saveSanBuQuStage(1); });

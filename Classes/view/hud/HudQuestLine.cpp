@@ -12,16 +12,8 @@
 using namespace hud;
 
 void HudQuestLine::bind(const Layout& layout) {
-    using P = HudQuestLine;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_questIcon", &P::m_questIcon},         {"m_telepIcon", &P::m_telepIcon},           {"m_bigKuang", &P::m_bigKuang},
-        {"m_questTipBG", &P::m_questTipBG},       {"m_questTipNum", &P::m_questTipNum},       {"m_canGet", &P::m_canGet},
-        {"m_questNameNode", &P::m_questNameNode}, {"m_questAnimNode", &P::m_questAnimNode},   {"m_claimGlow", &P::m_claimGlow},
-        {"m_questGotoBg", &P::m_questGotoBg},     {"m_questReceiveBg", &P::m_questReceiveBg},
-    };
-    // clang-format on
-    layout.bind(m_hud, table);
+    BIND_PART(m_questIcon, m_telepIcon, m_bigKuang, m_questTipBG, m_questTipNum, m_canGet, m_questNameNode, m_questAnimNode, m_claimGlow,
+              m_questGotoBg, m_questReceiveBg);
 }
 
 void HudQuestLine::start() {

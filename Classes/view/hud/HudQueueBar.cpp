@@ -19,20 +19,13 @@ constexpr int kBuilders = 2, kGathering = 14, kCoverTag = 100;
 constexpr float kTop = -190, kRowHeight = 59;
 
 void HudQueueBar::bind(const Layout& layout) {
-    using P = HudQueueBar;
-    // clang-format off
+    BIND_PART(m_buildNode, m_openQueueNode, m_queueSleepNode, m_queueUpArrow, m_queueDownArrow, m_queueWorkingBg, m_queueWorkingLabel,
+              m_queueCell, m_cdBG, m_expansionNode, m_lbExpansion, m_sprExpansion, m_sprPack, m_MoveBuildMsgNode, m_moveBuildLabel,
+              onCDExpansion);
     static constexpr Binding<W> table[] = {
-        {"queues", &P::m_queues},                       {"m_buildNode", &P::m_buildNode},
-        {"m_openQueueNode", &P::m_openQueueNode},       {"m_queueSleepNode", &P::m_queueSleepNode},
-        {"m_queueUpArrow", &P::m_queueUpArrow},         {"m_queueDownArrow", &P::m_queueDownArrow},
-        {"m_queueWorkingBg", &P::m_queueWorkingBg},     {"m_queueWorkingLabel", &P::m_queueWorkingLabel},
-        {"m_queueCell", &P::m_queueCell},               {"m_cdBG", &P::m_cdBG},
-        {"m_expansionNode", &P::m_expansionNode},       {"m_lbExpansion", &P::m_lbExpansion},
-        {"m_sprExpansion", &P::m_sprExpansion},         {"m_sprPack", &P::m_sprPack},
-        {"m_MoveBuildMsgNode", &P::m_MoveBuildMsgNode}, {"m_moveBuildLabel", &P::m_moveBuildLabel},
-        {"onCDExpansion", &P::onCDExpansion},           {"onCloseNodeClick", &P::onCancelMoveBuild},
+        {"queues", &HudQueueBar::m_queues},
+        {"onCloseNodeClick", &HudQueueBar::onCancelMoveBuild},
     };
-    // clang-format on
     layout.bind(m_hud, table);
 }
 

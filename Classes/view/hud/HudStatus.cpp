@@ -76,27 +76,10 @@ HudStatus::HudStatus(UIComponent& hud) : HudPart(hud) {}
 HudStatus::~HudStatus() = default;
 
 void HudStatus::bind(const Layout& layout) {
-    using P = HudStatus;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_pic", &P::m_pic},                       {"m_level", &P::m_level},
-        {"m_expNode", &P::m_expNode},               {"m_stamineNode", &P::m_stamineNode},
-        {"m_power", &P::m_power},                   {"m_pFlagL", &P::m_pFlagL},
-        {"m_powerParticleNode", &P::m_powerParticleNode}, {"m_expParticleNode", &P::m_expParticleNode},
-        {"m_sprVip", &P::m_sprVip},                 {"m_vipText", &P::m_vipText},
-        {"m_healthTxt", &P::m_healthTxt},           {"m_healthSpr", &P::m_healthSpr},
-        {"m_heathProgressNode", &P::m_heathProgressNode},
-        {"m_stageStrength", &P::m_stageStrength},   {"m_stageStrengthVal", &P::m_stageStrengthVal},
-        {"m_nodeGoldIcon", &P::m_nodeGoldIcon},     {"m_bagPos", &P::m_bagPos},
-        {"m_serverNode", &P::m_serverNode},         {"m_serverIdText", &P::m_serverIdText},
-        {"m_goHomeBtn", &P::m_goHomeBtn},
-        {"m_findIcon", &P::m_findIcon},             {"m_newFavoriteIcon", &P::m_newFavoriteIcon},
-        {"m_xCoordLabel", &P::m_xCoordLabel},       {"m_xCoordText", &P::m_xCoordText},
-        {"m_yCoordLabel", &P::m_yCoordLabel},       {"m_yCoordText", &P::m_yCoordText},
-        {"m_zCoordLabel", &P::m_zCoordLabel},       {"m_zCoordText", &P::m_zCoordText},
-    };
-    // clang-format on
-    layout.bind(m_hud, table);
+    BIND_PART(m_pic, m_level, m_expNode, m_stamineNode, m_power, m_pFlagL, m_powerParticleNode, m_expParticleNode, m_sprVip, m_vipText,
+              m_healthTxt, m_healthSpr, m_heathProgressNode, m_stageStrength, m_stageStrengthVal, m_nodeGoldIcon, m_bagPos, m_serverNode,
+              m_serverIdText, m_goHomeBtn, m_findIcon, m_newFavoriteIcon, m_xCoordLabel, m_xCoordText, m_yCoordLabel, m_yCoordText,
+              m_zCoordLabel, m_zCoordText);
     for (size_t i = 0; i < m_stores.size(); ++i) {
         const StoreRow& row = storeRows[i];
         Node* bar = member(layout, row.bar);

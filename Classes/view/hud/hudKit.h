@@ -15,6 +15,13 @@
 #include "engine/scene/actions.h"
 #include "records/data.h"
 
+// Binds members and handlers of a part that the layout calls by the same names: `BIND_PART(m_chatBG, onMailClick);`
+#define BIND_PART(...)                                                             \
+    do {                                                                           \
+        static constexpr Binding<W> table[] = {BIND_SCAN(BIND_EACH(__VA_ARGS__))}; \
+        layout.bind(m_hud, table);                                                 \
+    } while (false)
+
 namespace hud {
 using W = UIComponent;
 

@@ -31,4 +31,5 @@ const MarchInfo* ownMarchTo(WorldCityType target);                           // 
 
 PopupBaseView* openMissileList();
 PopupBaseView* openMissileAttack(int index, int serverId);
-void aimMissileAt(int index, int serverId, int level, bool hasAirDefence);  // asks, or says why not; then opens that
+std::string whyNoMissile(int level, bool hasAirDefence);  // at such a city; empty: it may fly
+void aimMissileAt(int index, int serverId);               // asks, then lets the player choose one

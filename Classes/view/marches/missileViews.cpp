@@ -166,10 +166,16 @@ private:
 PopupBaseView* openMissileList() { return asPanel(QJMissileListLayer::create()); }
 PopupBaseView* openMissileAttack(int index, int serverId) { return asPanel(QJMissileAttackLayer::create(index, serverId)); }
 
-void aimMissileAt(int index, int serverId, int level, bool hasAirDefence) {
+std::string whyNoMissile(int level, bool hasAirDefence) {
+    const int opensAt = buildings().getFuDaoOpenLv();
+    if (level <= Silo::getattackLv()) return lang("109510", Silo::getattackLv());
+    if (hasAirDefence) return lang("109511");
+    if (buildings().getMainCityLv() < opensAt) return lang("102118", opensAt);
+    return Silo::siloLevel() > 0 ? "" : lang("missile_needs_silo", 1);
+}
+
+void aimMissileAt(int index, int serverId) {
     constexpr int kAirDefenceKind = 90;
-    if (level <= Silo::getattackLv()) return toast("109510", Silo::getattackLv());
-    if (hasAirDefence) return toast("109511");
     auto choose = [=] { openMissileAttack(index, serverId); };
     if (tools().runningState(kAirDefenceKind)) confirm(lang("109551"), choose);
     else askPastOwnShield(choose);

@@ -19,7 +19,7 @@ constexpr Vec2 kMinimapCentre{960, 580}, kHalfKingdom{960, 480};
 enum MarkerKind { kMemberMarker, kLeaderMarker, kTerritoryMarker, kCityMarker, kThroneMarker };
 constexpr const char* markerPictures[] = {
     "position_alli.png", "position_lord.png", "position_territory.png", "position_city.png", "relic_city.png"};
-constexpr float markerScales[] = {0.5f, 1.3f, 0.6f, 1.3f, 1};  // allies live close together
+constexpr float markerScales[] = {0.5f, 1, 0.6f, 1, 1};
 // The neighbours, by the corner of the diamond that they touch.
 constexpr Vec2 corners[] = {{1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 Vec2 blockAt(Vec2 corner) { return {(corner.x + corner.y) / 2, (corner.y - corner.x) / 2}; }
@@ -154,24 +154,59 @@ private:
         if (m_showsZones) addZones();
         if (!isLaunchCentre() && !QJCommonUtils::isInMergeServer())
             for (Vec2 corner : corners) addNeighbour(corner);
-        m_markers = {{worldGrid::kThroneIndex, kThroneMarker}};
-        if (isHome())
-            for (auto [index, kind] : m_allies)
-                if (m_showsMembers || kind == kLeaderMarker) m_markers[index] = kind;
-        if (isHome() && world().getSelfCityIndex()) m_markers[world().getSelfCityIndex()] = kCityMarker;
-        for (auto [index, kind] : m_markers) {
-            Sprite* marker =
-                placeOn(m_pan->picture(),
-                        CCLoadSprite::createSprite(kind == kThroneMarker && isLaunchCentre() ? "u_BackLand02.png" : markerPictures[kind]),
-                        pointOf(WorldController::getPointByIndex(index)),
-                        1 + kind);
-            marker->setName(markerPictures[kind]);
-            marker->setScale(markerScales[kind]);
-        }
+        addMarkers();
         m_locator = placeOn(m_pan->picture(), CCBLoadFile("UIMAPArrow"), pointOf(shownTile()), 100);
         m_locator->setVisible(m_serverId == world().getCurrentServerId());
         m_noMembers->setVisible(!m_showsMembers);
         m_noZones->setVisible(!m_showsZones);
+    }
+
+    void addMarkers() {
+        std::map<int, MarkerKind> kinds{{worldGrid::kThroneIndex, kThroneMarker}};
+        if (isHome())
+            for (auto [index, kind] : m_allies)
+                if (m_showsMembers || kind == kLeaderMarker) kinds[index] = kind;
+        if (isHome() && world().getSelfCityIndex()) kinds[world().getSelfCityIndex()] = kCityMarker;
+        m_markers.clear();
+        for (auto [index, kind] : kinds) {
+            const char* picture = kind == kThroneMarker && isLaunchCentre() ? "u_BackLand02.png" : markerPictures[kind];
+            Sprite* marker =
+                placeOn(m_pan->picture(), CCLoadSprite::createSprite(picture), pointOf(WorldController::getPointByIndex(index)), 1 + kind);
+            marker->setName(markerPictures[kind]);
+            marker->setScale(markerScales[kind]);
+            m_markers[index] = marker;
+        }
+        spreadMarkers();
+    }
+
+    // Allies live wall to wall, and would cover each other and the player's own city.
+    void spreadMarkers() const {
+        struct Spot {
+            Node* marker;
+            Vec2 place;
+            float radius;
+            bool stays;
+        };
+        std::vector<Spot> spots;
+        for (auto [index, marker] : m_markers) {
+            const Size size = marker->boundingBox().size;
+            const bool stays = marker->getLocalZOrder() >= 1 + kCityMarker;
+            spots.push_back({marker, marker->getPosition(), std::min(size.width, size.height) / 2 + 0.5f, stays});
+        }
+        bool moves = true;
+        for (int round = 0; round < 60 && std::exchange(moves, false); ++round)
+            for (size_t i = 0; i < spots.size(); ++i)
+                for (size_t j = i + 1; j < spots.size(); ++j) {
+                    Spot &one = spots[i], &other = spots[j];
+                    const Vec2 way = other.place - one.place;
+                    const float distance = way.length(), missing = one.radius + other.radius - distance;
+                    if (missing < 0.1f || (one.stays && other.stays)) continue;
+                    const Vec2 push = way / std::max(distance, 0.1f) * missing;
+                    if (!one.stays) one.place -= push * (other.stays ? 1 : 0.5f);
+                    if (!other.stays) other.place += push * (one.stays ? 1 : 0.5f);
+                    moves = true;
+                }
+        for (const Spot& spot : spots) spot.marker->setPosition(spot.place);
     }
 
     void addBanner(Node* parent, const ServerListInfo& server, Vec2 place) {
@@ -261,8 +296,8 @@ private:
     void onSingleTouchEnd(Vec2 point) {
         int index = indexAt(point);
         float least = 22;  // a marker this near is meant
-        for (auto [marked, kind] : m_markers)
-            if (const float distance = point.distance(pointOf(WorldController::getPointByIndex(marked))); distance < least) {
+        for (auto [marked, marker] : m_markers)
+            if (const float distance = point.distance(marker->getPosition()); distance < least) {
                 least = distance;
                 index = marked;
             }
@@ -307,7 +342,8 @@ private:
     Node* m_locator = nullptr;
     int m_serverId = 0;
     bool m_showsMembers = true, m_showsZones = false, m_revealsZones = false, m_seesSwitches = false;
-    std::map<int, MarkerKind> m_allies, m_markers;  // by tile
+    std::map<int, MarkerKind> m_allies;  // by tile, as are the nodes
+    std::map<int, Node*> m_markers;
     Timer m_second{this};
     Observers m_observers{this};
 };

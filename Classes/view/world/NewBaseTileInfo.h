@@ -12,13 +12,19 @@ struct TileButtonLook {
     const char* name;  // for stories: `tap attack`
 };
 // clang-format off
-constexpr TileButtonLook kTeleportButton{0, "108719", "relocate"},    kOccupyButton{1, "108720", "occupy"},
-                         kProfileButton{2, "108721", "profile"},      kScoutButton{3, "108722", "scout"},
-                         kAttackButton{4, "108723", "attack"},        kTroopsButton{5, "108724", "troops"},
-                         kRecallButton{6, "108725", "recall"},        kEnterButton{8, "108727", "enter"},
-                         kReinforceButton{9, "108728", "reinforce"},  kAidButton{10, "108729", "aid"},
-                         kRallyButton{7, "108726", "rally"},          kInfoButton{11, "108730", "info"},
-                         kOwnProfileButton{2, "108742", "profile"};
+constexpr TileButtonLook kTeleportButton  {0,  "108719", "relocate"};
+constexpr TileButtonLook kOccupyButton    {1,  "108720", "occupy"};
+constexpr TileButtonLook kProfileButton   {2,  "108721", "profile"};
+constexpr TileButtonLook kScoutButton     {3,  "108722", "scout"};
+constexpr TileButtonLook kAttackButton    {4,  "108723", "attack"};
+constexpr TileButtonLook kTroopsButton    {5,  "108724", "troops"};
+constexpr TileButtonLook kRecallButton    {6,  "108725", "recall"};
+constexpr TileButtonLook kEnterButton     {8,  "108727", "enter"};
+constexpr TileButtonLook kReinforceButton {9,  "108728", "reinforce"};
+constexpr TileButtonLook kAidButton       {10, "108729", "aid"};
+constexpr TileButtonLook kRallyButton     {7,  "108726", "rally"};
+constexpr TileButtonLook kInfoButton      {11, "108730", "info"};
+constexpr TileButtonLook kOwnProfileButton{2,  "108742", "profile"};
 // clang-format on
 
 struct TileButton {

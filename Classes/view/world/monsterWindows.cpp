@@ -150,7 +150,7 @@ public:
         showHorde(tile.monster.id);
         describeOn(m_text);
         m_dropText->setString(lang("137467"));
-        CCCommonUtils::setButtonTitle(m_btn, lang(player().isInAlliance() ? "108582" : "137448"));
+        CCCommonUtils::setButtonTitle(m_btn, lang(player().isInAlliance() ? "137447" : "137448"));
         m_btn->setEnabled(isAtHome(tile));
         showHealth(tile.monster.hp, tile.monster.maxHp);
         auto told = [this](const Dictionary& detail) {

@@ -9,7 +9,6 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/events/ActivityController.h"
 #include "controller/items/ToolController.h"
-#include "controller/marches/QJMissileController.h"
 #include "controller/marches/marchActions.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/troops/ArmyController.h"
@@ -74,7 +73,7 @@ public:
     bool init(int mode) {
         if (!load("crossserveralert")) return false;
         m_mode = mode;
-        m_hintText->setString(lang(mode == 1 ? "170330" : "170332"));
+        m_hintText->setString(lang(mode == 1 ? "170330" : player().isInAlliance() ? "170332" : "settle_for_good"));
         if (mode == 1 && player().gmFlag != 1)
             m_left.start([this](int seconds) { m_leftTime->setString(seconds > 0 ? lang("170331", written::countdown(seconds)) : ""); },
                          data().changeTime(kingdomMoveEnd()));
@@ -291,9 +290,11 @@ private:
         auto aim = [this] {
             if (m_tile.cross == 1) return refuse(lang("79000011"));
             if (isInProtect()) return toast("108623");
-            aimMissileAt(m_tile.objectIndex(), m_tile.serverId, owner().cityLevel, owner().airDefenceEnd > worldNow());
+            if (const std::string why = whyNoMissile(owner().cityLevel, owner().airDefenceEnd > worldNow()); !why.empty())
+                return refuse(why);
+            aimMissileAt(m_tile.objectIndex(), m_tile.serverId);
         };
-        if (QJMissileController::siloLevel() > 0) buttons.push_back({position, {32, "109508", "missile"}, aim});
+        buttons.push_back({position, {32, "109508", "missile"}, aim});
         return buttons;
     }
 

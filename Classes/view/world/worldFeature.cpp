@@ -46,13 +46,20 @@ constexpr SceneRow worldScenes[] = {
 
 // clang-format off
 constexpr PushRow kingdomPushes[] = {
-    {"push.kingdom.banner", onKingdomNews},                     {"push.unkingdom.banner", onKingdomNews},
-    {"push.kingdom.facilities.owner", onKingdomNews},           {"push.kingdom.facilities.winner", onKingdomNews},
-    {"push.kingdom.name", onKingdomNews},                       {"push.unkingdom.name", onKingdomNews},
-    {"push.kingdom.owner.facilities.countdown", onKingdomNews}, {"push.kingdom.res", onKingdomNews},
-    {"push.kingdom.throne.owner", onKingdomNews},               {"push.kingdom.throne.owner.countdown", onKingdomNews},
-    {"push.kingdom.throne.pic", onKingdomNews},                 {"push.unkingdom.throne.pic", onKingdomNews},
-    {"push.kingdom.winner", onKingdomNews},                     {"push.unkingdom.winner", onKingdomNews},
+    {"push.kingdom.banner",                     onKingdomNews},
+    {"push.unkingdom.banner",                   onKingdomNews},
+    {"push.kingdom.facilities.owner",           onKingdomNews},
+    {"push.kingdom.facilities.winner",          onKingdomNews},
+    {"push.kingdom.name",                       onKingdomNews},
+    {"push.unkingdom.name",                     onKingdomNews},
+    {"push.kingdom.owner.facilities.countdown", onKingdomNews},
+    {"push.kingdom.res",                        onKingdomNews},
+    {"push.kingdom.throne.owner",               onKingdomNews},
+    {"push.kingdom.throne.owner.countdown",     onKingdomNews},
+    {"push.kingdom.throne.pic",                 onKingdomNews},
+    {"push.unkingdom.throne.pic",               onKingdomNews},
+    {"push.kingdom.winner",                     onKingdomNews},
+    {"push.unkingdom.winner",                   onKingdomNews},
 
     {"push.kingdom.king",          onOfficeGiven<&PlayerInfo::officer>},
     {"push.kingdom.officer.add",   onOfficeGiven<&PlayerInfo::officer>},

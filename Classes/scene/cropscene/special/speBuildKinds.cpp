@@ -459,7 +459,7 @@ void SpeBuild::setUpHeroHall() {
     CCLoadSprite::autoDoResourceOfficerResource(this);
     CCLoadSprite::autoDoResourceByCommonIndex(100, this);
     reloadHreoIcon();
-    m_observers.on(notice::buildingHeroChanged, [this] { reloadHreoIcon(); });
+    for (const char* name : {notice::buildingHeroChanged, notice::hallPictureOld}) m_observers.on(name, [this] { reloadHreoIcon(); });
     m_check.once(2.1333334f, [this] {
         reloadHreoIcon();
         m_check.every(7.6666665f, [this] { reloadHreoIcon(); });
