@@ -189,7 +189,8 @@ void EquipMaterialsPlugInRandomListView::showLabel() {
     std::string text = m_item > 0 ? written::titled(goods(m_item).getNameWithoutLv(), written::count(goods(m_item).getCNT())) : "";
     if (!isOfItem() && m_item > 0)
         text = written::titled(goods(m_item).getNameWithoutLv(), written::count(equipment().getSeriesMateCount(goods(m_item).seriesId)));
-    if (m_kind == Supply::heroCard && !needed.empty())
+    if (m_kind == Supply::heroCard && CCCommonUtils::isRecruitAdjutant(m_heroId)) text = lang("200537");
+    else if (m_kind == Supply::heroCard && !needed.empty())
         text = lang("104911", goods(m_item).getName(), written::count(goods(m_item).getCNT()), needed);
     m_recruitmentLabel->setString(text);
 }
