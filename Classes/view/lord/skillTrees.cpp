@@ -157,6 +157,10 @@ public:
         return true;
     }
     void onShown() override { setTitleName(lang(m_tree.use == TreeUse::defence ? "defence_trees" : "192077")); }
+    void onExit() override {
+        if (m_tree.use == TreeUse::defence) tellGuide("TowerTalent_close");
+        PopupBaseView::onExit();
+    }
     Node* getGuideNode(const std::string& name) {
         const AbilityConfig& group = abilityConfig(m_ability);
         SkillNode* node = name == "slot" && !group.empty() ? nodeOf(group.front()->skillId) : nullptr;
