@@ -66,7 +66,7 @@ void registerHeroes() {
     paymentHooks().openHeroGift = [](const std::string& package, const std::string& hero) { openHeroGift(package, hero); };
 
     constexpr int kSaleIcon = 2, kExpItems = 14;
-    hudIcons()[kSaleIcon] = {.make = [] { return makeDailyIcon("hero sale", "HeroSalesIcon", "hero_sale"); },
+    hudIcons()[kSaleIcon] = {.make = [] { return makeDailyIcon("hero sale", "M_RecruitCommanderIcon", "hero_sale"); },
                              .tap = [] { openHeroList(); }};
     addItemWay({.type = ToolInfo::kResource, .type2 = kExpItems, .use = [](int) { openHeroList(); }});
 }
