@@ -135,6 +135,7 @@ private:
         CCLoadSprite::setTexture(m_qualityIcon, fmt::format("Icon_jx_{}.png", tier + 1));
         m_qualityNum->setString(step ? fmt::format("+{}", step) : "");
         showStars(m_starNode, hero->star, 32);
+        m_starNode->setVisible(hero->getHeroState() != HERO_CAPTURED);  // the captor's panel covers them
         CCCommonUtils::setButtonSprite(m_plantJobBtn, jobPicture(config).c_str());
         m_prisonNode->removeAllChildren();
         if (hero->getHeroState() == HERO_CAPTURED) CaptorPanel::in(m_prisonNode, *hero);
