@@ -182,7 +182,7 @@ private:
         PlayerInfo& player = *m_player;
         const LordFace face = m_isOwn ? LordFace::own() : LordFace::of(player);
         PlayerHead::in(m_head, face, 140);
-        m_allicaneTxt->setString(face.tag.empty() ? "" : "(" + face.tag + ")");
+        m_allicaneTxt->setString(face.tag.empty() ? "" : "[" + face.tag + "]");
         m_nameTxt->setString(player.name);
         m_nameTxt->setPositionX(m_allicaneTxt->getPositionX() +
                                 (face.tag.empty() ? 0 : m_allicaneTxt->getContentSize().width * m_allicaneTxt->getScaleX() + 6));
