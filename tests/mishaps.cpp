@@ -12,8 +12,10 @@ constexpr double kPatience = 38;  // seconds: by then a request without an answe
 
 struct StoryEnds {};
 
-// The client sends these whatever the player does.
-bool isBackground(const std::string& request) { return request == "time.heartbeat.check" || request.starts_with("stat."); }
+// The client sends these whatever the player does, or notes there what he does: nothing depends on an answer.
+bool isBackground(const std::string& request) {
+    return request == "time.heartbeat.check" || request == "record.fileLog" || request.starts_with("stat.");
+}
 
 std::vector<std::string> requestsOf(const Game::Start& start, const char* ready, const std::function<void(Game&)>& story) {
     std::vector<std::string> requests;

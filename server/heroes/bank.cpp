@@ -17,7 +17,12 @@ constexpr int kStakeTime = 24 * 3600, kGoldOffer = 50, kGoldType = 5;
 constexpr struct {
     int resource, perLevel;
     const char* opens;
-} offers[] = {{0, 2000, nullptr}, {3, 2000, nullptr}, {2, 1000, "k3"}, {1, 500, "k4"}};
+} offers[] = {
+    {0, 2000, nullptr},
+    {3, 2000, nullptr},
+    {2, 1000, "k3"},
+    {1, 500, "k4"},
+};
 
 static int offerOf(Player& lord, int resource) {
     if (resource == kGoldType) return kGoldOffer;

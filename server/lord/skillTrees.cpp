@@ -65,7 +65,8 @@ static Dictionary* afterReset(Player& player) { return wireOf("gold", goldOf(pla
 
 // --- the lord's trees
 
-int skillPoints(Player& player) { return configRecord(std::to_string(100100 + claimedLevel(player)))->getInt("endowment"); }
+static int pointsOfLevel(int level) { return configRecord(std::to_string(100100 + level))->getInt("endowment"); }
+int skillPoints(Player& player) { return pointsOfLevel(claimedLevel(player)); }
 
 static bool isOwnGeneral(Call& call) { return call.params.getString("gUid") == generalUid(call.player); }
 
@@ -183,7 +184,7 @@ static Dictionary* saveTalents(Call& call) {
     }
     for (const std::string& id : player.section("_talents").allKeys())
         if (const auto still = wanted.find(id); still == wanted.end() || still->second < talentLevel(player, id)) return refusal(kOdd);
-    if (sum > skillPoints(player)) return refusal("192390");
+    if (sum > pointsOfLevel(player.section("user").getInt("level"))) return refusal("192390");
     for (auto& [id, level] : wanted) player.section("_talents").set(id, level);
     return Dictionary::create();
 }

@@ -279,6 +279,8 @@ TEST_CASE("hero points are to be had on the last line's map") {
 
 TEST_CASE("talents are saved when their tree closes, and help in fights") {
     Game game({.level = 12});
+    data().levelUpReward = 1;  // the levels count, though their rewards still wait
+    game.player().section("lord").set("levelUp", 1);
     openTalents();
     game.play(
         "wait .5; tap talent 5701; until TalentUpdatePopUpView 1; wait .3; tap m_updateBtn; wait .2; tap m_updateBtn; wait .2; tap m_updateBtn; wait .2");

@@ -59,7 +59,7 @@ void TalentController::initController(const Dictionary& init) {
 }
 
 void TalentController::makeEndowment() {
-    totalPoints = freePoints = generals().getTotalSkillPoint();
+    totalPoints = freePoints = GeneralManager::endowmentOf(player().level);
     for (auto& [id, talent] : talents) freePoints -= talent.level;
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-// The lord's talents, which help him in fights. They have as many points as his skills.
+// The lord's talents, which help him in fights. His level gives their points.
 #include "engine/base/ref.h"
 #include <map>
 #include <string>
@@ -27,7 +27,7 @@ public:
     static void purgeData();
 
     void initController(const Dictionary& init);
-    void makeEndowment();  // the points follow the level
+    void makeEndowment();  // after each new level
     bool isOpen(const TalentInfo& talent) const;
     bool updateTalentLevel(int id);  // one more, until saved only here
     CommandBase* saveTalentData();   // null: nothing has changed

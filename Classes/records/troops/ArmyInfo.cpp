@@ -8,11 +8,31 @@
 using A = ArmyInfo;
 // clang-format off
 constexpr Field<A> armyFields[] = {
-    {"id", &A::armyId},       {"range", &A::range},     {"heal_silver", &A::healSilver}, {"heal_res", &A::healRes}, {"heal_time", &A::healTime},
-    {"time", &A::time},       {"free", &A::free},       {"upkeep", &A::upkeep},          {"defen", &A::defen},      {"defen", &A::defence},
-    {"move", &A::move},       {"attack", &A::attack},   {"pve", &A::pve},                {"wood", &A::wood},        {"food", &A::food},
-    {"silver", &A::silver},   {"iron", &A::iron},       {"stone", &A::stone},            {"load", &A::load},        {"power", &A::power},
-    {"speed", &A::speed},     {"train", &A::train},     {"march", &A::march},            {"health", &A::health},    {"level", &A::armyLevel},
+    {"id", &A::armyId},
+    {"range", &A::range},
+    {"heal_silver", &A::healSilver},
+    {"heal_res", &A::healRes},
+    {"heal_time", &A::healTime},
+    {"time", &A::time},
+    {"free", &A::free},
+    {"upkeep", &A::upkeep},
+    {"defen", &A::defen},
+    {"defen", &A::defence},
+    {"move", &A::move},
+    {"attack", &A::attack},
+    {"pve", &A::pve},
+    {"wood", &A::wood},
+    {"food", &A::food},
+    {"silver", &A::silver},
+    {"iron", &A::iron},
+    {"stone", &A::stone},
+    {"load", &A::load},
+    {"power", &A::power},
+    {"speed", &A::speed},
+    {"train", &A::train},
+    {"march", &A::march},
+    {"health", &A::health},
+    {"level", &A::armyLevel},
 };
 // clang-format on
 
@@ -60,12 +80,17 @@ std::pair<std::string, std::string> ArmyInfo::getAttrDesc(int index) const {
 }
 
 using T = TrainInfo;
-// clang-format off
 constexpr Field<T> trainFields[] = {
-    {"id", &T::id},           {"name", &T::name},         {"cost", &T::cost},           {"icon", &T::icon},            {"rate_exp", &T::rateExp},
-    {"total_time", &T::totalTime}, {"spending", &T::spending}, {"suddenly", &T::suddenly}, {"entry_time", &T::entryTime},
+    {"id", &T::id},
+    {"name", &T::name},
+    {"cost", &T::cost},
+    {"icon", &T::icon},
+    {"rate_exp", &T::rateExp},
+    {"total_time", &T::totalTime},
+    {"spending", &T::spending},
+    {"suddenly", &T::suddenly},
+    {"entry_time", &T::entryTime},
 };
-// clang-format on
 
 TrainInfo::TrainInfo(const Dictionary& config) : cost(0) {
     fillRecord(*this, trainFields, config);

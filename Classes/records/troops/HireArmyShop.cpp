@@ -3,7 +3,12 @@
 #include "records/fillRecord.h"
 
 using H = HireArmyShopItem;
-constexpr Field<H> hireFields[] = {{"configId", &H::configId}, {"armyId", &H::armyId}, {"num", &H::num}, {"state", &H::state}};
+constexpr Field<H> hireFields[] = {
+    {"configId", &H::configId},
+    {"armyId", &H::armyId},
+    {"num", &H::num},
+    {"state", &H::state},
+};
 void HireArmyShopItem::parseInfo(const Dictionary& dict) { fillRecord(*this, hireFields, dict); }
 
 constexpr Field<HireArmyShop> shopFields[] = {

@@ -44,9 +44,10 @@ std::string SkillInfo::valueOf(const char* attribute) const { return getPropType
 
 std::string SkillInfo::toJson() const {
     Value all = Value::map();
-    for (auto [key, number] :
-         {std::pair("skillId", skillId), {"skillLevel", skillLevel}, {"pointType", pointType}, {"skillEffects", 0}, {"skillSkills", 0}})
-        all.set(key, number);
+    all.set("skillId", skillId);
+    all.set("skillLevel", skillLevel);
+    all.set("pointType", pointType);
+    for (const char* key : {"skillEffects", "skillSkills"}) all.set(key, 0);
     for (const char* key : {"icon", "effect"}) all.set(key, getXmlPropById(key));
     return all.toJson();
 }

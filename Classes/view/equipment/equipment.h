@@ -2,6 +2,7 @@
 // The windows of the Armory and the wardrobe, as other features open them.
 #include <string>
 
+class Node;
 class PopupBaseView;
 
 // --- forging
@@ -23,6 +24,8 @@ PopupBaseView* openWardrobe(int position);  // 1 to 7; below 0: all pieces
 PopupBaseView* openWarehouse(bool fromHud, bool materials = false);
 PopupBaseView* openPiece(const std::string& uuid);
 PopupBaseView* openScrapping(const std::string& uuid);
+// All that the lord wears, side by side; a tap changes it. `isAway`: whom the window shows isn't here, so nothing can change.
+void showOutfit(Node* row, bool isAway = false);
 
 // What the tutorial points to: the first set, with "set", else a piece that can be made; and the button that makes it.
 Node* equipmentListGuideNode(PopupBaseView* window, const std::string& name);

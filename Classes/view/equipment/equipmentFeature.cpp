@@ -19,7 +19,10 @@ static void readPieces(Ref*, Dictionary* init) {
     materialMakeInfo().setData(*init);
 }
 
-constexpr InitRow equipmentInit[] = {{20, "dataConfig", readSettings}, {29, "", readPieces}};
+constexpr InitRow equipmentInit[] = {
+    {20, "dataConfig", readSettings},
+    {29, "", readPieces},
+};
 constexpr PushRow equipmentPushes[] = {
     {"push.edit.equip", withParams<[](Dictionary* params) { equipment().retInitData(*params, false); }>},
 };

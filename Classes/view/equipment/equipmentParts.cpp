@@ -6,7 +6,7 @@
 constexpr int kShownFrom = 5;  // a lower level asks for nothing worth telling
 
 static std::string valueText(int effect, float value) {
-    return forging::isPlainNumber(effect) ? fmt::format(" +{}", int(value)) : CCCommonUtils::getFormatValue(value) + "%";
+    return forging::isPlainNumber(effect) ? fmt::format(" {:+}", int(value)) : CCCommonUtils::getFormatValue(value) + "%";
 }
 
 std::vector<AttributeLine> attributeLines(const EQUIP_ON_INFO& piece) {

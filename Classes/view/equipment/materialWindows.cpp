@@ -26,11 +26,11 @@
 struct MergeKind {
     int type, needed, topGrade;
     Supply supply;
-    const char *title, *getMore;
+    const char *layout, *title, *getMore;
 };
 constexpr MergeKind mergeKinds[] = {
-    {7, 4, 6, Supply::materials, "77100037", "77100027"},
-    {9, 3, 12, Supply::gems, "77100036", "77100016"},
+    {7, 4, 6, Supply::materials, "equipmentSynthesisView", "77100037", "77100027"},
+    {9, 3, 12, Supply::gems, "equipmentSynthesisGemView", "77100036", "77100016"},
 };
 
 class EquipmentSynthesisView : public PopupBaseView {
@@ -63,7 +63,7 @@ private:
 
 bool EquipmentSynthesisView::init(int type, int itemId) {
     m_kind = std::ranges::find(mergeKinds, type, &MergeKind::type);
-    if (m_kind == std::end(mergeKinds) || !load("equipmentSynthesisView", {common(26), equipIcons(), itemIcons()})) return false;
+    if (m_kind == std::end(mergeKinds) || !load(m_kind->layout, {common(26), equipIcons(), itemIcons()})) return false;
     const int series = goods(itemId).seriesId;
     m_item = itemId;
     m_grades = type == ToolInfo::kPart ? equipment().getPartsList(series) : equipment().getMetasList(series);
@@ -189,7 +189,8 @@ void EquipMaterialsPlugInRandomListView::showLabel() {
     std::string text = m_item > 0 ? written::titled(goods(m_item).getNameWithoutLv(), written::count(goods(m_item).getCNT())) : "";
     if (!isOfItem() && m_item > 0)
         text = written::titled(goods(m_item).getNameWithoutLv(), written::count(equipment().getSeriesMateCount(goods(m_item).seriesId)));
-    if (m_kind == Supply::heroCard && !needed.empty())
+    if (m_kind == Supply::heroCard && CCCommonUtils::isRecruitAdjutant(m_heroId)) text = lang("200537");
+    else if (m_kind == Supply::heroCard && !needed.empty())
         text = lang("104911", goods(m_item).getName(), written::count(goods(m_item).getCNT()), needed);
     m_recruitmentLabel->setString(text);
 }

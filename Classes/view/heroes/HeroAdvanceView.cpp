@@ -1,8 +1,10 @@
 // A hero's next quality.
+#include "Ext/GUI/fireBorder.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"
 #include "controller/items/ToolController.h"
+#include "engine/scene/actions.h"
 #include "heroTabs.h"
 #include "records/tutorial/notices.h"
 
@@ -92,7 +94,8 @@ private:
     }
 
     void onAdvanceBtnClicked() {
-        if (Node* guide = getChildByName("finger")) guide->removeFromParent();
+        if (Node* finger = findByName("finger")) finger->removeFromParent();
+        fireBorder(m_promoteBtn, false);
         tellGuide("NHV_upgradeClick");
         if (!heroes().checkCanAdvance(m_heroId)) return toast("192024");
         if (std::exchange(m_isAsking, true)) return;
@@ -100,13 +103,15 @@ private:
         request->busy(m_promoteBtn)->atEnd(this, [this] { m_isAsking = false; })->sendAndRelease();
     }
 
+    // A hand taps at the button, and fire burns around it.
     void addGuideView() {
-        if (getChildByName("finger")) return;
+        if (hasFireBorder(m_promoteBtn)) return;
+        fireBorder(m_promoteBtn);
         Sprite* finger = CCLoadSprite::createSprite("UI_hand.png");
         finger->setName("finger");
-        finger->setPosition(m_promoteBtn->getPosition() + Vec2(60, -20));
-        addChild(finger, 10);
-        ParticleController::burst(m_promoteBtn, "UIGlow_", 3, Vec2(m_promoteBtn->getContentSize()) / 2);
+        finger->setPosition(m_promoteBtn->getPosition() + Vec2(80, -30));
+        finger->runAction(RepeatForever::create(Sequence::create(MoveBy::create(0.5f, {-50, 30}), MoveBy::create(0.5f, {50, -30}))));
+        m_promoteBtn->getParent()->addChild(finger, 10);
     }
 
     CCSafeObject<CCLabelVQ> m_qualityDes, m_desLabel;

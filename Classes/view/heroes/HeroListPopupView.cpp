@@ -105,6 +105,8 @@ public:
         m_list.make(m_infoList, {m_infoList->getContentSize().width, 236}, nullptr, {});
         m_observers.on(notice::heroesChanged, [this] { refresh(); });
         followItems(m_observers, [this] { refresh(); });
+        constexpr int kHeroList = 10;
+        CCCommonUtils::recordQHLog(kHeroList, "");
         return true;
     }
     void onShown() override {

@@ -9,6 +9,7 @@
 #include "records/data.h"
 #include "records/heroes/notices.h"
 #include "records/lord/notices.h"
+#include "view/equipment/equipment.h"
 #include "view/lord/lord.h"
 #include "view/store/store.h"
 
@@ -97,7 +98,7 @@ public:
 
 private:
     BIND_ALL(m_bustPic, m_nameTxt, m_lv_lable, m_leaderNode, m_lable2, m_bar, m_expTxt, m_pieceAdd, m_heroSkillNode, m_clickSkill,
-             m_skillNumNode, m_tableNode, onPieceAddClick, onSkillClick);
+             m_skillNumNode, m_equipAllNode, m_tableNode, onPieceAddClick, onSkillClick);
 
     void select(const std::string& heroId) {
         m_heroId = heroId;
@@ -116,6 +117,8 @@ private:
         m_expTxt->setString(written::count(have) + "/" + written::count(need));
         showSkills(m_heroSkillNode, config.skills, config, hero ? hero->quality : 0, hero ? hero->star : 0);
         m_clickSkill->setVisible(hero);
+        m_equipAllNode->setVisible(hero && hero->isAvailable());
+        if (hero) showOutfit(m_equipAllNode, hero->getHeroState() == HERO_MARCH);
         m_leaderNode->removeAllChildren();
         if (hero && hero->getHeroState() == HERO_CAPTURED) CaptorPanel::in(m_leaderNode, *hero);
         if (m_points) m_points->refresh();
@@ -152,7 +155,7 @@ private:
 
     std::string m_heroId;
     CCSafeObject<GeneralInfo> m_general;
-    CCSafeObject<Node> m_bustPic, m_leaderNode, m_bar, m_heroSkillNode, m_skillNumNode, m_tableNode;
+    CCSafeObject<Node> m_bustPic, m_leaderNode, m_bar, m_heroSkillNode, m_skillNumNode, m_equipAllNode, m_tableNode;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_lv_lable, m_lable2, m_expTxt;
     CCSafeObject<ControlButton> m_pieceAdd, m_clickSkill;
     Badge* m_points = nullptr;

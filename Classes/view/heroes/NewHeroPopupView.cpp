@@ -1,14 +1,10 @@
 // A hero's window: who he is, above one of four pages.
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
-#include "controller/city/FunBuildController.h"
-#include "controller/equipment/QJEquipmentController.h"
 #include "heroTabs.h"
-#include "records/city/buildingTypes.h"
 #include "records/heroes/notices.h"
 #include "records/items/notices.h"
 #include "view/equipment/equipment.h"
-#include "view/quests/quests.h"
 #include "view/stages/defence.h"
 
 class HeroPropertyView : public HeroPage {
@@ -27,46 +23,12 @@ public:
         showSkills(m_heroSkillNode, config().skills, config(), hero->quality, hero->star);
         showSkills(m_heroSkillNode2, config().turretSkills, config(), hero->quality, hero->star);
         m_attributes.show(attributesOf(*hero));
-        showEquipment(*hero);
+        m_equipAllNode->setVisible(hero->isAvailable());
+        showOutfit(m_equipAllNode, hero->getHeroState() == HERO_MARCH);
     }
 
 private:
     BIND_ALL(m_heroSkillNode, m_heroSkillNode2, m_propertyInfoList, m_equipAllNode);
-
-    // The lord's outfit: whoever is in play wears it.
-    void showEquipment(const HeroInfo& hero) {
-        m_equipAllNode->removeAllChildren();
-        m_equipAllNode->setVisible(hero.isAvailable());
-        const auto worn = equipment().getSelfEquipPosList();
-        const bool isAway = hero.getHeroState() == HERO_MARCH;
-        for (int slot = 1; slot <= 8; ++slot) {
-            Node* place = Node::create();
-            place->setName(fmt::format("m_equipNode{}", slot));
-            place->setPosition(38 + (slot - 1) * 76, 37);
-            m_equipAllNode->addChild(place);
-            const auto uuid = worn.find(slot);
-            const EQUIP_ON_INFO* piece = uuid == worn.end() ? nullptr : equipment().getEquipmentByUuid(uuid->second);
-            if (piece) ItemCell::in(place, {Reward::kEquip, piece->itemId, 0}, 70, {.tip = false, .gray = isAway});
-            else icon(place, "bgKuang_3.png", 70);
-            if (slot == 8 && !equipment().isEighthOpen)
-                place->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite("iron_lock.png"), 40, true));
-            else if (!piece && !isAway && !equipment().findEquipmentsByType(std::min(slot, 5)).empty()) {
-                Node* corner = Node::create();
-                corner->setPosition(26, 26);
-                place->addChild(corner);
-                Badge::on(corner, 1, Badge::dot);
-            }
-            TapArea::over(place, {{-35, -35}, {70, 70}}, [this, slot] { onClickEquip(slot); });
-        }
-    }
-
-    void onClickEquip(int slot) {
-        if (!hero() || hero()->getHeroState() == HERO_MARCH) return toast("77100080");
-        if (slot == 8 && !equipment().isEighthOpen) return toast("77100000");
-        if (equipment().findEquipmentsByType(std::min(slot, 5)).empty())
-            ask(std::to_string(77100089 + std::min(slot, 5)), [] { goToBuildingOf(buildingTypes::kArmory); });
-        else openWardrobe(slot);
-    }
 
     CCSafeObject<Node> m_heroSkillNode, m_heroSkillNode2, m_propertyInfoList, m_equipAllNode;
     ListOf<HeroAttributeRow> m_attributes;
@@ -110,7 +72,7 @@ public:
         PopupBaseView::onExit();
     }
     void onShown() override {
-        setTitleName(lang("200618"));
+        showTitle();
         refresh();
     }
     bool onBackKey() override {
@@ -132,11 +94,16 @@ private:
 
     const HeroInfo* hero() const { return ownHero(m_carousel->heroId()); }
 
+    void showTitle() {
+        constexpr const char* titles[] = {"77100070", "102203", "192020", "192026"};
+        setTitleName(lang(titles[m_tabs.selected()]));
+    }
     void showPage(int tab) {
         constexpr HeroPage* (*pages[])() = {makeHeroPropertyView, makeHeroUpLevelView, makeHeroAdvanceView, makeHeroEvolutionView};
         m_pageNode->removeAllChildren();
         m_pageNode->addChild(m_page = pages[tab]());
         m_page->setHero(m_carousel->heroId());
+        showTitle();
         constexpr const char* steps[] = {"", "NHV_levelup", "NHV_upgrade", ""};
         if (*steps[tab]) tellGuide(steps[tab]);
     }
@@ -168,6 +135,7 @@ private:
         CCLoadSprite::setTexture(m_qualityIcon, fmt::format("Icon_jx_{}.png", tier + 1));
         m_qualityNum->setString(step ? fmt::format("+{}", step) : "");
         showStars(m_starNode, hero->star, 32);
+        m_starNode->setVisible(hero->getHeroState() != HERO_CAPTURED);  // the captor's panel covers them
         CCCommonUtils::setButtonSprite(m_plantJobBtn, jobPicture(config).c_str());
         m_prisonNode->removeAllChildren();
         if (hero->getHeroState() == HERO_CAPTURED) CaptorPanel::in(m_prisonNode, *hero);

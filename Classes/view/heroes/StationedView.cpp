@@ -106,6 +106,8 @@ private:
         if (!ownHero(m_heroId)) return void(openSourcesOf(m_heroId));
         if (m_heroId == posted()) return void((new CancelHeroCMD(info()->uuid))->withSpinner()->sendAndRelease());
         (new StationHeroCMD(info()->uuid, m_heroId))->withSpinner()->sendAndRelease();
+        constexpr int kFirstPost = 25;
+        if (stageState().towerDefenseInfo.isNewState) CCCommonUtils::recordQHLog(kFirstPost, "");
         closeSelf();
     }
 

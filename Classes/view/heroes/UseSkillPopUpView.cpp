@@ -273,7 +273,8 @@ private:
 
     CommandBase* useLords(const std::string& skill) {
         const MarchInfo* march = skill == kFillLoad ? gatherer() : nullptr;
-        auto* request = new UseSkillCommand(skill, lordGeneral()->uuid, march ? march->uuid : "");
+        const std::string target = !march ? "" : march->team.empty() ? march->uuid : march->team;
+        auto* request = new UseSkillCommand(skill, lordGeneral()->uuid, target);
         request->then(this, [this] { closeSelf(); });
         request->then(holding(skill, [](const std::string& skill, const Dictionary& reply) {
             if (skill == kInvest) openInvestment(reply);

@@ -65,15 +65,16 @@ private:
     void showPack(const std::string& hero) {
         m_packageNode->removeAllChildren();
         if (data().isCafebazaar()) return;
-        for (auto& [id, item] : storeState().goldExchangeMap) {
-            if (item->isSoldOut() || item->hasEnded() || item->show_type != "1;" + hero) continue;
-            Node* box = makeOfferBox(kPackageBox, id);
-            if (!box) return;
-            box->setPosition(Vec2(m_packageNode->getContentSize()) / 2);
-            m_packageNode->addChild(box);
-            TapArea::over(m_packageNode, [id] { openOffer(kAnyOffer, id); });
-            return;
-        }
+        std::string pack;  // the last one that offers him
+        for (auto& [id, item] : storeState().goldExchangeMap)
+            if (!item->isSoldOut() && !item->hasEnded() && item->show_type.find("1;" + hero) != std::string::npos &&
+                item->popup_image != "close")
+                pack = id;
+        Node* box = pack.empty() ? nullptr : makeOfferBox(kPackageBox, pack);
+        if (!box) return;
+        box->setPosition(Vec2(m_packageNode->getContentSize()) / 2);
+        m_packageNode->addChild(box);
+        TapArea::over(m_packageNode, [pack] { openOffer(kAnyOffer, pack); });
     }
 
     void onButtonStore() {

@@ -54,6 +54,12 @@ static void announceHero(Ref* posted) {
     Scheduler::getInstance().schedule(herald, "new hero", [heroId = heroOf(posted)](float) { openNewHeroCard(heroId); }, 0, 0, 0.5f);
 }
 
+static Node* makeSaleIcon() {
+    Node* icon = makeDailyIcon("hero sale", "M_RecruitCommanderIcon", "hero_sale");
+    ParticleController::burst(icon, "zhaomuUI_", 2, Vec2(icon->getContentSize()) / 2, 1, false);
+    return icon;
+}
+
 constexpr NoticeRow heroNews[] = {
     {notice::heroPromoted, [](Ref* posted) { openHeroUpgrade(heroOf(posted), true); }},
     {notice::heroToAnnounce, announceHero},
@@ -66,7 +72,6 @@ void registerHeroes() {
     paymentHooks().openHeroGift = [](const std::string& package, const std::string& hero) { openHeroGift(package, hero); };
 
     constexpr int kSaleIcon = 2, kExpItems = 14;
-    hudIcons()[kSaleIcon] = {.make = [] { return makeDailyIcon("hero sale", "HeroSalesIcon", "hero_sale"); },
-                             .tap = [] { openHeroList(); }};
+    hudIcons()[kSaleIcon] = {.make = makeSaleIcon, .tap = [] { openHeroList(); }};
     addItemWay({.type = ToolInfo::kResource, .type2 = kExpItems, .use = [](int) { openHeroList(); }});
 }

@@ -2,11 +2,14 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ToastView.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/game/FlyReward.h"
 #include "Ext/GUI/levels.h"
+#include "Ext/GUI/touchTests.h"
 #include "Ext/utils/written.h"
 #include "TapArea.h"
 #include "controller/core/RewardController.h"
 #include "engine/base/convert.h"
+#include "engine/base/random.h"
 #include "engine/scene/director.h"
 
 static std::string propertyOf(const Reward& reward, const char* key) {
@@ -31,8 +34,10 @@ std::string rewardDescription(const Reward& reward) {
 int rewardQuality(const Reward& reward) {
     if (!reward.isThing()) return reward.type == Reward::kGold ? 4 : 1;
     const int itemType = toInt(propertyOf(reward, "type"));
-    const bool countsFromOne = reward.type == Reward::kEquip || itemType == 7 || itemType == 9;  // equipment and its parts
-    return std::max(0, toInt(propertyOf(reward, "color")) - countsFromOne);
+    constexpr int kMaterial = 7, kGem = 9;
+    const int grade = toInt(propertyOf(reward, "color"));
+    if (itemType == kGem) return std::max(0, (grade + 1) / 2 - 1);  // of twelve grades, two look the same
+    return std::max(0, grade - (reward.type == Reward::kEquip || itemType == kMaterial));
 }
 
 // --- a slot
@@ -161,6 +166,7 @@ RewardGrid* RewardGrid::in(Node* area, const Rewards& rewards, const GridLook& l
     const Size whole(std::max(room.width, float(columns) * step - look.gap), heightOf(count, room.width, look));
 
     auto* grid = createNode<RewardGrid>();
+    grid->m_rewards = rewards;
     putInMiddle(area, grid, "m_rewards");
     grid->setPosition(0, 0);
     Node* parent = grid;
@@ -183,4 +189,12 @@ RewardGrid* RewardGrid::in(Node* area, const Rewards& rewards, const GridLook& l
         parent->addChild(cell);
     }
     return grid;
+}
+
+void RewardGrid::fly() {
+    std::vector<float> delays;
+    for (size_t i = 1; i <= m_rewards.size(); ++i) delays.push_back(0.1f * float(i));
+    std::ranges::shuffle(delays, randomSource());
+    for (size_t i = 0; i < m_rewards.size(); ++i)
+        FlyRewardPic::addFlyRewardAnim("goods", middleOf(findByName("m_item" + std::to_string(i))), rewardPicture(m_rewards[i]), delays[i]);
 }

@@ -64,4 +64,9 @@ class RewardGrid : public Node {
 public:
     static RewardGrid* in(Node* area, const Rewards& rewards, const GridLook& look = {});
     static float heightOf(size_t count, float width, const GridLook& look = {});  // for rows that grow with their rewards
+    // The pictures, to the player's, one after the other.
+    void fly();
+
+private:
+    Rewards m_rewards;
 };

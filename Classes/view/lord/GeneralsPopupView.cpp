@@ -8,10 +8,8 @@
 #include "Ext/utils/written.h"
 #include "commands/lord/ProfileCommands.h"
 #include "controller/core/GameController.h"
-#include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
 #include "controller/mail/MailController.h"
-#include "controller/platform/SoundController.h"
 #include "controller/quests/AchievementController.h"
 #include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
@@ -20,7 +18,6 @@
 #include "lordWindows.h"
 #include "records/account/notices.h"
 #include "records/alliance/AllianceInfo.h"
-#include "records/city/buildingTypes.h"
 #include "records/core/notices.h"
 #include "records/data.h"
 #include "records/equipment/notices.h"
@@ -37,7 +34,6 @@
 #include "view/heroes/heroes.h"
 #include "view/payment/paymentWindows.h"
 #include "view/quests/achievements.h"
-#include "view/quests/quests.h"
 #include "view/store/store.h"
 #include "view/tutorial/tutorial.h"
 
@@ -186,7 +182,7 @@ private:
         PlayerInfo& player = *m_player;
         const LordFace face = m_isOwn ? LordFace::own() : LordFace::of(player);
         PlayerHead::in(m_head, face, 140);
-        m_allicaneTxt->setString(face.tag.empty() ? "" : "(" + face.tag + ")");
+        m_allicaneTxt->setString(face.tag.empty() ? "" : "[" + face.tag + "]");
         m_nameTxt->setString(player.name);
         m_nameTxt->setPositionX(m_allicaneTxt->getPositionX() +
                                 (face.tag.empty() ? 0 : m_allicaneTxt->getContentSize().width * m_allicaneTxt->getScaleX() + 6));
@@ -212,7 +208,8 @@ private:
         showOffice();
         showTroubles();
         showGoods();
-        showEquipment();
+        m_equipAllNode->setVisible(m_isOwn);
+        if (m_isOwn) showOutfit(m_equipAllNode);
     }
 
     bool isVip() const { return m_player->vipEndTime > data().getWorldTime(); }
@@ -280,63 +277,6 @@ private:
         TapArea::over(m_buffIconNode, [this] {
             if (!m_troubles.empty()) openDialog(BuffListView::create(m_troubles));
         });
-    }
-
-    // --- what he wears: one of each of the first four positions, three accessories, and a place that nobody has opened yet
-
-    void showEquipment() {
-        constexpr int kSlots = 8, kAccessory = 5;
-        m_equipAllNode->removeAllChildren();
-        m_equipAllNode->setVisible(m_isOwn);
-        if (!m_isOwn) return;
-        const QJEquipmentController::Worn worn = equipment().getSelfEquipPosList();
-        const Size size = m_equipAllNode->getContentSize();
-        for (int slot = 1; slot <= kSlots; ++slot) {
-            Node* holder = Node::create();
-            holder->setPosition({size.width / kSlots * (float(slot) - 0.5f), size.height / 2});
-            holder->setName(fmt::format("m_equipNode{}", slot));
-            m_equipAllNode->addChild(holder);
-            const auto piece = worn.find(slot);
-            const bool isClosed = slot == kSlots && !equipment().isEighthOpen;
-            const QJEquipmentInfo* record = piece == worn.end() ? nullptr : equipment().getEquipmentInfoByUuid(piece->second);
-            if (record) showPiece(holder, *record);
-            else {
-                addPicture(holder, "bgKuang_3.png", 68);
-                if (!isClosed) addPicture(holder, fmt::format("equip_place_{}.png", std::min(slot, kAccessory)), 44)->setOpacity(80);
-            }
-            if (isClosed) addPicture(holder, "general_equipment_lock.png", 36);
-            else if (!record && !equipment().findEquipmentsByType(std::min(slot, kAccessory)).empty()) {
-                Node* dot = addPicture(holder, "hud_count.png", 20);
-                dot->setPosition({28, 28});
-            }
-            TapArea::over(holder, {-36, -40, 72, 80}, [this, slot] { onClickEquip(slot); });
-        }
-    }
-
-    void onClickEquip(int slot) {
-        constexpr int kAccessory = 5, kLast = 8;
-        constexpr const char* questions[] = {"77100090", "77100091", "77100092", "77100093", "77100094"};
-        sounds().playEffects("ui_confirm");
-        if (slot == kLast) return toast("115359");
-        const int position = std::min(slot, kAccessory);
-        if (!equipment().findEquipmentsByType(position).empty()) return void(openWardrobe(slot));
-        confirm(lang(questions[position - 1]), [] { goToBuildingOf(buildingTypes::kArmory); });
-    }
-
-    static Node* addPicture(Node* holder, const std::string& frame, float size) {
-        Node* place = Node::create();
-        holder->addChild(place);
-        icon(place, frame, size);
-        return place;
-    }
-
-    static void showPiece(Node* holder, const QJEquipmentInfo& record) {
-        constexpr int kPlainLevel = 4;
-        addPicture(holder, CCCommonUtils::getToolBgByColor(record.color - 1), 68);
-        addPicture(holder, record.icon + ".png", 62);
-        if (record.heroLevelLimit > kPlainLevel)
-            addText(holder, "m_equipLabel", {0, -26}, {.font = 18, .color = palette::amber, .anchor = 0.5f})
-                ->setString(written::level(record.heroLevelLimit));
     }
 
     // --- what restores stamina (0) or teaches (1)

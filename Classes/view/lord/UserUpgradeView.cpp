@@ -1,6 +1,5 @@
 // A new level: what it brings, to be claimed by a tap. Of several levels each has its window, one after the other.
 #include "Ext/GUI/ParticleController.h"
-#include "Ext/GUI/game/FlyReward.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/written.h"
@@ -45,7 +44,7 @@ public:
         const std::string items = before.getString("level_item"), counts = before.getString("level_num");
         const auto ids = splitText(items, "|"), numbers = splitText(counts, "|");
         for (size_t i = 0; i < std::min(ids.size(), numbers.size()); ++i) rewards.push_back(Reward::item(toInt(ids[i]), toInt(numbers[i])));
-        RewardGrid::in(m_rewardlist, rewards, {.size = 96, .gap = 18, .centred = true});
+        m_grid = RewardGrid::in(m_rewardlist, rewards, {.size = 96, .gap = 18, .centred = true});
         const Dictionary* share = sharing::record("level_up");
         m_likeNode->setVisible(share && share->getInt("ON") == 1 && player().level > 3);
         celebrate();
@@ -85,6 +84,7 @@ private:
         // The answer may ask for the next one at once.
         s_levelUpWaits = false;
         sounds().playEffects("ui_collect");
+        m_grid->fly();
         if (player().level >= m_level) (new UserLevelRewardCommand(m_level))->sendAndRelease();
         closeSelf();
     }
@@ -112,6 +112,7 @@ private:
     CCSafeObject<CCLabelVQ> m_lvLabel, m_powNumLabel, m_skillNumLabel;
     CCSafeObject<Node> m_rewardlist, m_LvAnimNode, m_hatAnimNode, m_aniNode, m_likeNode;
     CCSafeObject<ControlButton> m_fbShareBtn;
+    CCSafeObject<RewardGrid> m_grid;
     int m_level = 2;
     bool m_isClaimed = false;
     Busy m_busy;

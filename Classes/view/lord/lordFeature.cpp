@@ -96,7 +96,10 @@ constexpr InitRow lordInit[] = {
 };
 
 constexpr LogoutRow lordLogout[] = {
-    {50, GeneralManager::purgeData}, {50, TalentController::purgeData}, {50, TowerTalentController::purgeData}};
+    {50, GeneralManager::purgeData},
+    {50, TalentController::purgeData},
+    {50, TowerTalentController::purgeData},
+};
 
 // --- windows
 

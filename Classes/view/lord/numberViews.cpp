@@ -109,7 +109,12 @@ private:
     BIND_ALL(m_baseBtn, m_defenseBtn, m_marchBtn, m_collectBtn, m_species, m_infoList, m_officerNode);
     static constexpr struct {
         const char *key, *title;
-    } kPages[] = {{"building", "200609"}, {"defend", "200610"}, {"march", "200611"}, {"collect", "200612"}};
+    } kPages[] = {
+        {"building", "200609"},
+        {"defend", "200610"},
+        {"march", "200611"},
+        {"collect", "200612"},
+    };
     static constexpr int kMarchPage = 2;
 
     // The values of the same attribute add up.

@@ -117,7 +117,8 @@ public:
     bool init(const Tree& tree, const std::string& ability, const std::string& focus) {
         m_tree = tree;
         m_focus = focus;
-        if (!load("Generaltianfu_02", {common(100), common(105), common(30)})) return false;
+        if (!load(tree.use == TreeUse::defence ? "Generaltianfu_03" : "Generaltianfu_02", {common(100), common(105), common(30)}))
+            return false;
         std::vector<std::string> titles;
         for (const TreeTab& tab : tabsOf(tree.use)) titles.push_back(tab.title);
         m_tabs.make(m_tabNode, titles, [this](int tab) {
@@ -157,6 +158,10 @@ public:
         return true;
     }
     void onShown() override { setTitleName(lang(m_tree.use == TreeUse::defence ? "defence_trees" : "192077")); }
+    void onExit() override {
+        if (m_tree.use == TreeUse::defence) tellGuide("TowerTalent_close");
+        PopupBaseView::onExit();
+    }
     Node* getGuideNode(const std::string& name) {
         const AbilityConfig& group = abilityConfig(m_ability);
         SkillNode* node = name == "slot" && !group.empty() ? nodeOf(group.front()->skillId) : nullptr;
@@ -385,7 +390,7 @@ public:
         m_tree = tree;
         m_skill = skill;
         m_levelBefore = skill->level;
-        if (!load("TIPS_wujiang_02", {common(105), common(30)})) return false;
+        if (!load(tree.use == TreeUse::defence ? "TIPS_TowerTalentStudy" : "TIPS_wujiang_02", {common(105), common(30)})) return false;
         closeOutside(m_clickArea);
         icon(m_skillItemBg, GeneralManager::getBgByAbility(skill->abilityId()), 124);
         icon(m_picContainer, CCCommonUtils::getIcon(skill->skillId()), 88);

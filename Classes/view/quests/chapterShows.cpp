@@ -1,9 +1,7 @@
 // From one chapter to the next: the rewards under fireworks, the picture with its story, and the phone call after the last one.
 #include "Ext/GUI/ParticleController.h"
-#include "Ext/GUI/game/FlyReward.h"
 #include "controller/core/SceneController.h"
 #include "controller/platform/SoundController.h"
-#include "engine/base/random.h"
 #include "engine/scene/director.h"
 #include "questKit.h"
 #include "questWindows.h"
@@ -19,10 +17,9 @@ public:
     using PopupBaseView::init;
     bool init(const Rewards& rewards) {
         if (!load("ChapterUpgradeView", {itemIcons()})) return false;
-        m_rewards = rewards;
         m_nameLabel->setString(lang("137452"));
         const GridLook look{.size = 110, .gap = 26, .centred = true, .item = {.named = true, .tip = false}};
-        RewardGrid::in(m_rewardlist, rewards, look);
+        m_grid = RewardGrid::in(m_rewardlist, rewards, look);
         const Size area = m_rewardlist->getContentSize();
         const float end = m_rewardlist->getPositionY() + area.height / 2 - RewardGrid::heightOf(rewards.size(), area.width, look);
         m_tapLabel->setPositionY(end - 30);
@@ -42,7 +39,8 @@ private:
 
     void leave() {
         if (std::exchange(m_leaves, true)) return;
-        flyRewards();
+        m_grid->fly();
+        sounds().playEffects("ui_collect");
         if (quests().inChapter && quests().hasNextChapter)
             m_next.once(0.8f, [this] {
                 openChapterPicture();
@@ -51,25 +49,13 @@ private:
         else closeSelf();
     }
 
-    void flyRewards() {
-        std::vector<float> delays;
-        for (size_t i = 1; i <= m_rewards.size(); ++i) delays.push_back(0.1f * float(i));
-        for (size_t i = 1; i < delays.size(); ++i) std::swap(delays[i], delays[randomInt(0, int(i))]);
-        const Vec2 middle = middleOf(m_rewardlist);
-        for (size_t i = 0; i < m_rewards.size(); ++i) {
-            const Vec2 aside((float(i % 4) - 1.5f) * 130, -float(i / 4) * 130);
-            FlyRewardPic::addFlyRewardAnim("goods", middle + aside, rewardPicture(m_rewards[i]), delays[i]);
-            sounds().playEffects("ui_collect");
-        }
-    }
-
     void onRemoveAnimationPlayBack(bool flag) override {
         PopupBaseView::onRemoveAnimationPlayBack(flag);
         UIComponent* hud = UIComponent::getInstance();
         if (hud && !quests().inChapter) hud->telephoneShowAni();  // that was the last one
     }
 
-    Rewards m_rewards;
+    CCSafeObject<RewardGrid> m_grid;
     bool m_leaves = false;
     CCSafeObject<CCLabelVQ> m_nameLabel, m_tapLabel;
     CCSafeObject<Node> m_rewardlist, m_LvAnimNode, m_hatAnimNode;

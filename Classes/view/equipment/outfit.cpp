@@ -1,0 +1,51 @@
+// The lord's outfit in a row, as his own and his heroes' windows show it.
+#include "Ext/utils/written.h"
+#include "controller/platform/SoundController.h"
+#include "equipmentParts.h"
+#include "records/city/buildingTypes.h"
+#include "view/quests/quests.h"
+
+static constexpr int kPlaces = 8, kAccessory = 5;  // from there on, all places hold accessories
+
+static void openPlace(int place, bool isAway) {
+    sounds().playEffects("ui_confirm");
+    if (isAway) return toast("77100080");
+    if (place == kPlaces && !equipment().isEighthOpen) return toast("77100000");
+    const int kind = std::min(place, kAccessory);
+    if (!equipment().findEquipmentsByType(kind).empty()) return void(openWardrobe(place));
+    constexpr const char* questions[] = {"77100090", "77100091", "77100092", "77100093", "77100094"};
+    confirm(lang(questions[kind - 1]), [] { goToBuildingOf(buildingTypes::kArmory); });
+}
+
+void showOutfit(Node* row, bool isAway) {
+    constexpr int kPlainLevel = 4;  // up to there, a piece doesn't tell whom it fits
+    row->removeAllChildren();
+    const QJEquipmentController::Worn worn = equipment().getSelfEquipPosList();
+    const Size size = row->getContentSize();
+    for (int place = 1; place <= kPlaces; ++place) {
+        const auto addHolder = [](Node* parent, Vec2 position) {
+            Node* holder = Node::create();
+            holder->setPosition(position);
+            parent->addChild(holder);
+            return holder;
+        };
+        Node* holder = addHolder(row, {size.width / kPlaces * (float(place) - 0.5f), size.height / 2});
+        holder->setName(fmt::format("m_equipNode{}", place));
+        const auto uuid = worn.find(place);
+        const QJEquipmentInfo* piece = uuid == worn.end() ? nullptr : equipment().getEquipmentInfoByUuid(uuid->second);
+        const bool isClosed = place == kPlaces && !equipment().isEighthOpen;
+        if (piece) {
+            ItemCell::in(holder, {Reward::kEquip, piece->id, 0}, 70, {.tip = false, .gray = isAway});
+            if (piece->heroLevelLimit > kPlainLevel)
+                addText(holder, "m_equipLabel", {0, -26}, {.font = 18, .color = palette::amber, .anchor = 0.5f})
+                    ->setString(written::level(piece->heroLevelLimit));
+        } else {
+            icon(addHolder(holder, {}), "bgKuang_3.png", 70);
+            if (!isClosed) icon(addHolder(holder, {}), fmt::format("equip_place_{}.png", std::min(place, kAccessory)), 44)->setOpacity(80);
+        }
+        if (isClosed) icon(addHolder(holder, {}), "general_equipment_lock.png", 36);
+        else if (!piece && !isAway && !equipment().findEquipmentsByType(std::min(place, kAccessory)).empty())
+            Badge::on(addHolder(holder, {26, 26}), 1, Badge::dot);
+        TapArea::over(holder, {-36, -40, 72, 80}, [place, isAway] { openPlace(place, isAway); });
+    }
+}
