@@ -92,7 +92,9 @@ private:
         const auto march = [index] { world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); };
         const auto attack = [march] { askPastOwnShield(march); };
         const auto rally = [index] { askPastOwnShield(holding(index, openRallySetUp)); };
-        const TileButtonLook send = stage <= kHalted ? TileButtonLook{23, now().territory.level > 0 ? "115433" : "115332", "build"}
+        const TileButtonLook build =
+            now().territory.level > 0 ? TileButtonLook{29, "115433", "build"} : TileButtonLook{23, "115332", "build"};
+        const TileButtonLook send = stage <= kHalted ? build
                                     : isWhole(stage) ? TileButtonLook{24, "115333", "guard"}
                                                      : TileButtonLook{25, "115334", "repair"};
         if (how == kOurs && !isFull) buttons.push_back({0, send, march});

@@ -1,4 +1,5 @@
 // What the city is doing, in one list that slides in from the left. Each row says how far it is, or has a button that leads to its place.
+#include "Ext/QJCommonUtils.h"
 #include "Ext/utils/written.h"
 #include "cityviews.h"
 #include "controller/alliance/AllianceManager.h"
@@ -112,11 +113,26 @@ Row researchRow(int qid) {
                             }});
 }
 
+// A rally that gathers first and then has its own time to march: each stage counts down to its end.
+MarchProgress progressOfStage(const QueueInfo& rally) {
+    const double march = std::max(0, data().teamMarchStartTime) * 1000.;
+    double whole = rally.finishTime - rally.startTime, left = rally.finishTime - worldNow();
+    if (QJCommonUtils::checkAdvancedMassInUnionStage(left)) {
+        left -= march;
+        whole -= march;
+    } else whole = march;
+    whole = std::max(1., whole);
+    left = std::clamp(left, 0., whole);
+    return {int(left / 1000), float(1 - left / whole)};
+}
+
 Row marchRow(int slot) {
     int number = 0;
     for (auto& [qid, queue] : queueState().queueMap) {
         if (!queue.isShowProgress() || queue.finishTime < queue.getTime() || ++number != slot) continue;
-        const MarchProgress progress = progressOfMarch(qid);
+        const MarchInfo* march = world().getMarchInfo(queue.uuid);
+        const bool hasStages = queue.type == queueTypes::kRallying && march && march->teamMarchType == 1;
+        const MarchProgress progress = hasStages ? progressOfStage(queue) : progressOfMarch(qid);
         return {.time = progress.place.empty() ? written::countdown(progress.secondsLeft) : progress.place,
                 .note = queue.key,
                 .done = progress.done};

@@ -32,12 +32,16 @@ struct SpeedUpKind {
     const char* title = "";
     bool alliesHelp = false;
 };
-// clang-format off
 constexpr SpeedUpKind kinds[] = {
-    {SpeedUpView::kTraining, "102356"},       {SpeedUpView::kHealing, "102354", true},   {SpeedUpView::kTraps, "102357"},     {SpeedUpView::kResearch, "102355", true},
-    {SpeedUpView::kBuilding, "102352", true}, {SpeedUpView::kForging, "77100067", true}, {SpeedUpView::kSpecial, "77004020"}, {SpeedUpView::kMissiles, "109508"},
+    {SpeedUpView::kTraining, "102356"},
+    {SpeedUpView::kHealing, "102354", true},
+    {SpeedUpView::kTraps, "102357"},
+    {SpeedUpView::kResearch, "102355", true},
+    {SpeedUpView::kBuilding, "102352", true},
+    {SpeedUpView::kForging, "77100067", true},
+    {SpeedUpView::kSpecial, "77004020"},
+    {SpeedUpView::kMissiles, "109508"},
 };
-// clang-format on
 static SpeedUpKind kindOf(int kind) {
     const auto* found = std::ranges::find(kinds, kind, &SpeedUpKind::kind);
     return found == std::end(kinds) ? SpeedUpKind() : *found;
