@@ -85,7 +85,7 @@ private:
         const Dictionary* record = QJTerritoryController::getTerritoryConfigData(now().territory.itemId);
         const bool isMainOne = !record || isMain(*record), isThere = world().ownMarchStayingAt(index),
                    isFull = m_maxSoldier > 0 && m_alreadySoldier >= m_maxSoldier;
-        std::vector<TileButton> buttons{{0, kInfoButton, [this] { openTerritoryInformation(now()); }}};
+        std::vector<TileButton> buttons{{0, {kInfoButton.state, "115331", kInfoButton.name}, [this] { openTerritoryInformation(now()); }}};
         const State how = isAtHome(m_tile) ? state() : kOurs;
         if (!isAtHome(m_tile)) return setButtons(linedUp(buttons));
 
@@ -122,6 +122,9 @@ private:
 
 // What is placed by the alliance, in one layout.
 class TerritoryPlacingView : public PlacingView {
+public:
+    TerritoryPlacingView() { m_fromEdge = 256; }
+
 protected:
     virtual void placeAt(int index) = 0;
 
