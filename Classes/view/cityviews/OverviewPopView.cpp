@@ -12,6 +12,7 @@
 #include "controller/research/ScienceController.h"
 #include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
+#include "engine/base/weak.h"
 #include "engine/scene/actions.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
@@ -284,6 +285,11 @@ public:
     void onTouchEnded(Touch* touch, Event*) override {
         if (m_isOpen && !isTouchInside(m_touchNode, touch)) onOpenClick();
     }
+    bool onBackKey() override {
+        const bool wasOpen = m_isOpen;
+        if (wasOpen) onOpenClick();
+        return wasOpen;
+    }
 
 private:
     BIND_ALL(m_overviewTitle, m_openBtn, m_touchNode, m_viewList, onOpenClick);
@@ -318,4 +324,6 @@ void OverviewPopView::onOpenClick() {
                                })));
 }
 
-Node* makeOverview() { return OverviewPopView::create(); }
+static WeakObject<OverviewPopView> shownOverview;
+Node* makeOverview() { return (shownOverview = OverviewPopView::create()).get(); }
+bool closeOverview() { return shownOverview && shownOverview->onBackKey(); }
