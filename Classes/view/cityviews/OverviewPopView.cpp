@@ -103,14 +103,18 @@ Row troopRow(int type) {
 
 Row researchRow(int qid) {
     constexpr int kSecond = 3702, kResearchItems = 6;
-    if (buildings().getMaxLvBuildByType(buildingTypes::kInstitute) <= 0) return missing(buildingTypes::kInstitute);
+    const int institute = buildings().getMaxLvBuildByType(buildingTypes::kInstitute);
+    if (institute <= 0) return missing(buildingTypes::kInstitute);
     if (qid == kSecond && !queues().get2ScienceIsEnable())
         return {.button = Row::open, .caption = "115052", .act = [] { CCCommonUtils::checkMonthCardStates(2, true); }};
     const QueueInfo* queue = queues().getQueueInfoById(qid);
-    if (!queue || !queue->isBusy(data().getWorldTime())) return {.button = Row::go, .act = [] { visit(buildingTypes::kInstitute); }};
-    return running(*queue, {.button = Row::speedUp, .act = [qid] {
-                                openPanel(AcceleratePropsView::create(
-                                    kResearchItems, buildings().getMaxLvBuildByType(buildingTypes::kInstitute), qid));
+    if (!queue || !queue->isBusy(data().getWorldTime()))
+        return {.button = Row::go, .act = [institute] {
+                    DozizedoBaseScene* city = DozizedoBaseScene::shown();
+                    if (city) city->onMoveToBuildAndOpen(institute, kMoveAndOpen, 0.25f, true);
+                }};
+    return running(*queue, {.button = Row::speedUp, .act = [institute, qid] {
+                                openPanel(AcceleratePropsView::create(kResearchItems, institute, qid));
                             }});
 }
 
