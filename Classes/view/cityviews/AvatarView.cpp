@@ -261,7 +261,7 @@ void AvatarView::refresh() {
     m_line->setVisible(!m_looks.empty());
     m_nonLabel->setVisible(m_looks.empty());
     m_nonLabel->setString(lang(m_tabs.selected() == 0 && looks().awaitsArt() ? "city_skins_coming" : "79010463"));
-    if (m_looks.empty()) return;
+    if (m_looks.empty()) return showChosen();
     auto chosen = before ? std::ranges::find(m_looks, *before) : m_looks.end();
     if (chosen == m_looks.end()) chosen = std::ranges::find_if(m_looks, &Look::isWorn);
     m_chosen = chosen == m_looks.end() ? 0 : int(chosen - m_looks.begin());
@@ -275,6 +275,7 @@ void AvatarView::choose(int index) {
 
 void AvatarView::showChosen() {
     if (m_looks.empty()) {
+        postNotification(notice::skinReady);  // nothing to try on
         if (m_map) m_map->wear(nullptr);
         return;
     }
