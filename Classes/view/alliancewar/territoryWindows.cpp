@@ -442,6 +442,7 @@ public:
         m_numLb->setString(fmt::format("{}/{}", m_info->buildNum, m_info->buildNumLimit));
         m_costLb->setString(written::count(m_info->costStone));
         m_costLb->setColor(stones()->count < m_info->costStone ? palette::red : palette::bone);
+        CCCommonUtils::setButtonSprite(m_btn, refusal() ? "btn_dark.png" : "btn_green.png");  // dark, it still tells why
     }
 
 private:
@@ -452,17 +453,21 @@ private:
         const bool isOnMap = tile && tile->type == kAllianceResourceTile;
         return (isOnMap ? tile->territory.state : station ? station->stat : kBuilding) > kHalted;
     }
+    const char* refusal() const {  // a text key; null: one may be placed
+        if (ownAlliance().rank < QJTerritoryController::getOpenTerritoryRank(kStation)) return "115286";
+        if (!stationStands()) return "115481";
+        if (stones()->count < m_info->costStone) return "115479";
+        return m_info->buildNum < m_info->buildNumLimit ? nullptr : "115478";
+    }
     void onBtnClick() {
-        if (!mayManageTerritory(kStation)) return;
-        if (!stationStands()) return hintOfWar("115481");
-        if (stones()->count < m_info->costStone) return hintOfWar("115479");
-        if (m_info->buildNum >= m_info->buildNumLimit) return hintOfWar("115478");
+        if (const char* why = refusal()) return hintOfWar(why);
         const int tile = territories().resAddIndex;
         if (tile) showOnWorldMap(tile, world().getSelfServerId(), {.placeAt = tile, .field = m_info->type});
     }
-    BIND_ALL(m_icon, m_lvLb, m_numLb, m_costLb, onBtnClick);
+    BIND_ALL(m_icon, m_lvLb, m_numLb, m_costLb, m_btn, onBtnClick);
     CCSafeObject<Node> m_icon;
     CCSafeObject<CCLabelVQ> m_lvLb, m_numLb, m_costLb;
+    CCSafeObject<ControlButton> m_btn;
     CCSafeObject<QJAddResInfo> m_info;
 };
 
