@@ -182,7 +182,7 @@ void review(const Id& uid) {
         const Dictionary& record = recordOf(id);
         const Building* building = buildingOf(uid, id);
         if (!building || !building->isUnlocked) {
-            if ((main ? main->level : 0) < neededMainLevel(record) || !hasAll(*alliance, id, 1)) continue;
+            if ((main ? main->level : 0) < neededMainLevel(record).level || !hasAll(*alliance, id, 1)) continue;
             Building& unlocked = change({uid, id});
             unlocked.isUnlocked = true;
             unlocked.given.clear();

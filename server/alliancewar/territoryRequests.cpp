@@ -173,7 +173,12 @@ static Dictionary* giveUpBuilding(Call& call) {
 
 static Dictionary* renameBuildings(Call& call) {
     constexpr std::pair<const char*, const char*> keys[] = {
-        {"nameOne", "uidOne"}, {"nameTwo", "uidTwo"}, {"nameThree", "uidThree"}, {"nameFour", "uidFour"}, {"nameFive", "uidFive"}};
+        {"nameOne", "uidOne"},
+        {"nameTwo", "uidTwo"},
+        {"nameThree", "uidThree"},
+        {"nameFour", "uidFour"},
+        {"nameFive", "uidFive"},
+    };
     constexpr size_t kLongest = 30;
     const Alliance* alliance = allianceOf(call.player);
     if (const char* why = whyNoOfficer(call.player, kMain)) return refusal(why);

@@ -81,7 +81,7 @@ TEST_CASE("trade: the member's card and his city's tile lead there, and nobody t
     game.logInAgain();
     settings().setStringForKey("alliance_member_btn_status", "1,1,1,1,1,1");
     game.play("wait 2; " + std::string(kToMembers) + "; tap lord:" + fellow + "; wait 1; tap trade; wait .5");
-    CHECK((game.find(lang("115075")) && !game.find("AllianceResourceTradeView")));
+    CHECK((game.find(lang("115075")) && game.find("AllianceManagerFunView") && !game.find("AllianceResourceTradeView")));
 }
 
 TEST_CASE("store: a month card is for another member, and kept when he is none") {

@@ -60,7 +60,7 @@ TEST_CASE("what a territory gives is read in its window and counts for each memb
 
     game.logInAgain();
     game.enter();
-    game.play("open UpdateAllianceInfoView.territories; wait 1; tap m_inputRank1; type Wolfden\\n; wait .5");
+    game.play("open UpdateAllianceInfoView.territories; wait 1; tap m_inputRank5; type Wolfden\\n; wait .5");
     strike(game, "al.territoryname.set", "tap m_rankBtn; wait 1", [] { CHECK(ownAlliance().territories.at(1).second != "Wolfden"); });
     game.play("tap m_rankBtn; wait 1");
     game.openInfo(hall);

@@ -231,19 +231,20 @@ TEST_CASE("stones that don't arrive stay with the lord, and he can give again") 
         foundWolves(player);
         server::addItem(player, itemIds::kBuildingStone, 5);
     };
-    replayWithMishaps({.level = 12, .prepare = prepare},
-                      "open QJAllianceTerritoryView; wait 1.5; tap m_contriBtn; until m_useBtn 2; wait .6; tap m_useBtn; wait 1.5",
-                      [](Game& game, const Mishap& mishap) {
-                          if (mishap.request != "al.item.donate") return;
-                          CHECK((mishap.wasTold || mishap.isLost));
-                          CHECK(server::itemCount(game.player(), itemIds::kBuildingStone) == 5);
-                      });
+    replayWithMishaps(
+        {.level = 12, .prepare = prepare},
+        "open QJAllianceTerritoryView; wait 1.5; tap m_contriBtn; until m_useBtn 2; wait .6; tap m_addBtn; tap m_useBtn; wait 1.5",
+        [](Game& game, const Mishap& mishap) {
+            if (mishap.request != "al.item.donate") return;
+            CHECK((mishap.wasTold || mishap.isLost));
+            CHECK(server::itemCount(game.player(), itemIds::kBuildingStone) == 5);
+        });
 }
 
 TEST_CASE("stones for a building close the list of what it lacks") {
     Game game({.level = 12, .prepare = foundWolves});
     game.play("server territory stones 300; open QJAllianceTerritoryView; wait 1.5; open QJTerritoryUnlockTipsView; wait 1");
-    game.play("tap m_contriBtn; until m_useBtn 2; wait .6");
+    game.play("tap m_contriBtn; until m_useBtn 2; wait .6; tap m_addBtn");
     strike(game, "territory.tower.item.add", "tap m_useBtn; wait .5");
     game.forgetSent();
     game.play("tap m_useBtn; wait 1.5");

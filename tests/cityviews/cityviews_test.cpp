@@ -167,4 +167,6 @@ TEST_CASE("the overview tells what runs, and its buttons lead there") {
     CHECK(game.find(CC_SECTOA(int(queue->finishTime - data().getWorldTime()))));
     game.play("tap Go; wait 1.5");  // the idle builder's
     CHECK_FALSE(game.find("In training"));
+    game.play("tap 24,508; wait 1; drag 300,380 300,640 1.5; wait 1; tap 528,559; wait 1");  // the idle institute's
+    CHECK(game.find("FunBuildBtnsView"));
 }

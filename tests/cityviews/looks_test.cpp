@@ -93,6 +93,8 @@ TEST_CASE("a look that he has never had comes out of its item as the one that is
     game.play("tap m_buyBtn; wait 1.5");
     CHECK(worn() == "skin_winter");
     CHECK(std::ranges::count_if(findNodes("m_receiveGlow"), isOnScreen) == 1);
+    game.play("key back; wait 1; " + kOpen);
+    CHECK(game.find("castle skin_winter"));  // the store opens with it
 }
 
 TEST_CASE("what a reply says of ends: over, for good, and more than a year ahead") {

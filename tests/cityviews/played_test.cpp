@@ -143,6 +143,8 @@ TEST_CASE("in a young city the overview names the levels that its places need") 
     std::string words = lang("102299", "#");
     words.resize(words.find('#'));
     CHECK(game.find(words));
+    game.play("key back; wait 1");
+    CHECK((!game.find("OverviewPopCell") && !game.find("QuitGameView")));
 }
 
 TEST_CASE("the locked builder leads to the month card, which brings him") {

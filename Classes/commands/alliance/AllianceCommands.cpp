@@ -189,7 +189,12 @@ void AllianceSetRankNameCommand::onReply(const Dictionary&) {
 }
 
 constexpr std::pair<const char*, const char*> territoryNameKeys[] = {
-    {"nameOne", "uidOne"}, {"nameTwo", "uidTwo"}, {"nameThree", "uidThree"}, {"nameFour", "uidFour"}, {"nameFive", "uidFive"}};
+    {"nameOne", "uidOne"},
+    {"nameTwo", "uidTwo"},
+    {"nameThree", "uidThree"},
+    {"nameFour", "uidFour"},
+    {"nameFive", "uidFive"},
+};
 
 AllianceSetTerritoryNameCommand::AllianceSetTerritoryNameCommand(const std::vector<std::string>& names)
     : AllianceCommand("al.territoryname.set") {

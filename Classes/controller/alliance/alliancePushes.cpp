@@ -107,12 +107,13 @@ static void onScience(Dictionary* params) {
 
 static void onNewLeader(Dictionary* params) {
     using A = AllianceInfo;
-    // clang-format off
     static constexpr Field<A> fields[] = {
-        {"curMember", &A::curMember},        {"learderName", &A::leaderName}, {"learderPic", &A::leaderPic},
-        {"learderPicVer", &A::leaderPicVer}, {"learderUid", &A::leaderUid},
+        {"curMember", &A::curMember},
+        {"learderName", &A::leaderName},
+        {"learderPic", &A::leaderPic},
+        {"learderPicVer", &A::leaderPicVer},
+        {"learderUid", &A::leaderUid},
     };
-    // clang-format on
     const Dictionary* news = params->getDictionary("alliance");
     if (!news) return;
     fillRecord(alliance(), fields, *news);

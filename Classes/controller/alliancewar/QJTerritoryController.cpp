@@ -74,6 +74,8 @@ int QJTerritoryController::getOpenTerritoryRank(const std::string& id) {
     return record ? record->getInt("rank") : 4;
 }
 
+std::string QJTerritoryController::getTerritoryName(const std::string& id) { return territoryName(id); }
+
 std::string QJTerritoryController::getTerritoryStateName(int number, int state) {
     constexpr const char* names[] = {"115305", "115306", "115307", "115308", "115309", "115310", "115311"};
     if (state < kBuilding || state > kTornDown) return "";

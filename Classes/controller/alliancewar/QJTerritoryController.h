@@ -4,6 +4,7 @@
 #include "records/alliancewar/TerritoryRecords.h"
 #include "records/alliancewar/territoryRules.h"
 #include "records/city/cityTiles.h"
+#include "records/world/worldGrid.h"
 #include <array>
 #include <map>
 
@@ -64,6 +65,14 @@ public:
     float getTerritoryEffectValue(const std::string& id, int level, int effect) const;
     std::string getTerritoryEffectValue(const std::string& id, int level, const Dictionary& effect) const;  // as windows show it
     float getTerritoryNegativeEffectValueByNum() const;  // that a city in another's range burns faster, in per cent
+
+    // --- for features to come; nobody uses these yet
+    static bool isTerritory(int tileType) { return tileType == kTerritoryTile; }
+    static std::string getTerritoryConfigId(int number) { return std::to_string(6000 + number); }
+    static std::string getStoneResId() { return territoryRules::kStones; }
+    static std::string getResBuildingId() { return territoryRules::kStation; }
+    static std::string getTerritoryName(const std::string& id);
+    int getTerritoryCount() const { return int(m_infos.size()); }
 
 private:
     void addLocked(const std::string& id);

@@ -30,6 +30,7 @@ static void onBuilding(Dictionary* params) {
     WorldCityInfo* tile = params->has("pointId") ? world().getWorldCityInfo(params->getInt("pointId")) : nullptr;
     if (!tile) return;
     readTerritoryTile(*tile, *params);
+    tile->territory.apst = params->getInt("apst");  // news that don't speak of a plunder tell that it's over
     if (tile->territory.allianceId == ownAlliance().uid) territories().updateLevel(tile->territory.itemId, tile->territory.level);
     if (WorldMap::shown()) WorldMap::shown()->onRefreshAAreaBuilding(tile->index, tile->territory.state, false);
     postNotification(notice::territoryChanged, Integer::create(tile->index));

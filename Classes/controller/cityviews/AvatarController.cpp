@@ -95,9 +95,9 @@ std::vector<AvatarController::Piece> AvatarController::wardrobe() const {
             look && look->isResOk() && (owned.endTime < 0 || owned.endTime > data().getWorldTime()))
             pieces.push_back({look, owned.endTime});
     std::ranges::stable_sort(pieces, {}, [](const Piece& piece) { return std::pair(piece.endTime >= 0, -piece.look->itemId); });
-    pieces.insert(pieces.begin(), Piece{});
     for (const AvatarInfo& look : m_looks)
         if (tools().getToolInfoById(look.itemId).getCNT() > 0 && look.isResOk()) pieces.push_back({&look, 0, true});
+    if (!pieces.empty()) pieces.insert(pieces.begin(), Piece{});  // the plain city is a choice only beside others
     return pieces;
 }
 

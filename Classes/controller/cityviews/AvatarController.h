@@ -38,7 +38,8 @@ public:
         double endTime = -1;
         bool isInBag = false;
     };
-    std::vector<Piece> wardrobe() const;  // the plain city, what is owned for good, what ends, and items that wait in the bag
+    // The plain city, what is owned for good, what ends, and items that wait in the bag. Empty: there is but the plain city.
+    std::vector<Piece> wardrobe() const;
 
     // --- for features to come; nobody uses these yet
     const AvatarInfo* getAvatarInfoByGoodsId(int itemId) const;

@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
+#include "commands/alliance/AllianceServiceCommands.h"
 #include "commands/research/ScienceCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityDefence.h"
@@ -263,3 +264,26 @@ float ScienceController::getCrazyScientistValue(int effectId) const {
     const auto found = m_crazyEffects.find(effectId);
     return isStartAct(m_madType) && found != m_crazyEffects.end() ? found->second : 0;
 }
+
+// --- the alliance's research
+
+bool ScienceController::startResearchAllSc(int scienceId) {
+    const bool isFree = !findResearchingAlSc();
+    if (isFree) (new AllScienceResearchCommand(scienceId))->sendAndRelease();
+    else CCCommonUtils::flyHint("", "", lang("115807"), 2);
+    return isFree;
+}
+bool ScienceController::startDonate(int scienceId, int option) {
+    (new AllScienceDonateCommand(scienceId, option))->sendAndRelease();
+    return true;
+}
+bool ScienceController::startDonateRefresh(int scienceId) {
+    (new AllScienceDonateRefreshCommand(scienceId))->sendAndRelease();
+    return true;
+}
+bool ScienceController::costCDDonate() {
+    (new AllScienceDonateCDCommand)->sendAndRelease();
+    return true;
+}
+int ScienceController::getTotalAllScPoints() { return allianceState().scienceLevels(); }
+int ScienceController::findResearchingAlSc() { return allianceState().researchedScience(); }

@@ -49,6 +49,13 @@ public:
 
     // --- for features to come; nobody uses these yet
     void setStartTime(double time) { m_startTime = time; }
+    // The alliance's research. False: nothing was asked.
+    static bool startResearchAllSc(int scienceId);
+    static bool startDonate(int scienceId, int option);
+    static bool startDonateRefresh(int scienceId);
+    static bool costCDDonate();
+    static int getTotalAllScPoints();  // the sum of all levels
+    static int findResearchingAlSc();  // 0: none is
 
 private:
     ScienceController();

@@ -36,7 +36,10 @@ std::string ofLevel(const std::string& list, int level) {
 std::vector<Need> needsOf(const Dictionary& record, int level) {
     std::vector<Need> needs;
     constexpr std::pair<const char*, Need::Kind> conditions[] = {
-        {"condition1", Need::kMembers}, {"condition2", Need::kPower}, {"condition3", Need::kScience}};
+        {"condition1", Need::kMembers},
+        {"condition2", Need::kPower},
+        {"condition3", Need::kScience},
+    };
     for (auto [key, kind] : conditions)
         if (const long long amount = toLong(ofLevel(record.getString(key), level)); amount > 0) needs.push_back({kind, 0, amount});
     std::string items = ofLevel(record.getString("itemid"), level);
@@ -56,10 +59,10 @@ std::vector<Need> placingPrice(const Dictionary& record) {
     return needs;
 }
 
-int neededMainLevel(const Dictionary& record) {
+MainLevel neededMainLevel(const Dictionary& record) {
     const std::string info = record.getString("main_info");
     const auto parts = splitText(info, ";");
-    return parts.size() >= 3 ? toInt(parts[0]) : 0;
+    return parts.size() >= 3 ? MainLevel{toInt(parts[0]), std::string(parts[1]), std::string(parts[2])} : MainLevel{};
 }
 
 }  // namespace territoryRules

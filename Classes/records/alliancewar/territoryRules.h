@@ -37,6 +37,10 @@ struct Need {
 // one.
 std::vector<Need> needsOf(const Dictionary& record, int level);
 std::vector<Need> placingPrice(const Dictionary& record);
-int neededMainLevel(const Dictionary& record);  // 0: none
+struct MainLevel {
+    int level = 0;  // 0: none
+    std::string title = {}, icon = {};
+};
+MainLevel neededMainLevel(const Dictionary& record);
 
 }  // namespace territoryRules

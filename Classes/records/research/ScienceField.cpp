@@ -54,8 +54,9 @@ float ScienceField::percent() const {
 std::string ScienceField::bonusLines() const {
     std::string lines;
     for (const std::string& entry : CCCommonUtils::splitString(text("maxDescription"), ";"))
-        if (const auto parts = CCCommonUtils::splitString(entry, ":"); parts.size() >= 3)
-            lines += (lines.empty() ? "" : "\n") + lang(parts[0]) + "  +" + (parts[2] == "1" ? written::count(toInt(parts[1])) : parts[1]) +
-                     (parts[2] == "1" ? "" : "%");
+        if (const auto parts = CCCommonUtils::splitString(entry, ":"); parts.size() >= 3) {
+            const std::string gain = parts[2] == "1" ? written::count(toInt(parts[1])) : parts[1] + "%";
+            lines += (lines.empty() ? "" : "\n") + lang(parts[0]) + "  +" + gain;
+        }
     return lines;
 }

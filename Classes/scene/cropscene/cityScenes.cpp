@@ -18,6 +18,7 @@
 #include "special/CitySpecials.h"
 #include "special/SpeBuildBtnsView.h"
 #include "view/account/account.h"
+#include "view/cityviews/cityviews.h"
 
 bool citySites::isOpen(int site) {
     const auto& tiles = buildings().tiles;
@@ -37,6 +38,7 @@ static Node* makeIsland(const SceneRequest&) { return DozizedoSceneEx::create();
 
 // The back key first takes back what the player has begun on the map. False: there is nothing.
 static bool stepBack() {
+    if (closeOverview()) return true;
     if (buildings().isMoveMode()) {
         buildings().endMoveMode();
         return true;

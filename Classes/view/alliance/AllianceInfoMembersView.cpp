@@ -84,8 +84,8 @@ public:
     }
 
     void onShown() override {
-        const bool isBounty = m_use.itemMode == MemberListUse::kBounty;
-        setTitleName(lang(m_use.itemId > 0 ? (isBounty ? "79010951" : "79011060") : m_use.invitesToMove ? "115285" : "115027"));
+        const char* itemTitle = m_use.itemMode == MemberListUse::kBounty ? "79010951" : "79011060";
+        setTitleName(lang(m_use.itemId > 0 ? itemTitle : m_use.invitesToMove ? "115285" : "115027"));
         showRows();
         if (m_allianceId.empty()) return;
         if (m_members.empty()) askForMembers();

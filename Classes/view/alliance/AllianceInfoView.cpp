@@ -33,14 +33,11 @@ using CCCommonUtils::checkWangzhan, CCCommonUtils::isKuaFuWangZhan;
 // clang-format off
 constexpr HomeEntry homeEntries[] = {
     {"115190",  "allianceWar.png",          [](auto&) { openAllianceWar(); }, checkWangzhan, [](auto& own) { return own.militaryNum; }},
-
     {"115301",  "AllianceTerritory.png",    [](auto&) { openTerritory(world().getSelfCityIndex()); }, isKuaFuWangZhan, nullptr, true},
-
     {"115159",  "allianceScience.png",      [](auto&) { openAllianceScience(); }, isKuaFuWangZhan},
     {"115206",  "allianceShop.png",         [](auto&) { openAllianceShop(); }, isKuaFuWangZhan},
     {"115077",  "allianceHelp.png",         [](auto&) { openAllianceHelp(); }, checkWangzhan, [](auto& own) { return own.helpCount; }},
     {"5000105", "allianceSalary.png",       [](auto&) { openAllianceSign(); }, checkWangzhan, rewardsWaiting},
-
     {"115929",  "allianceleavemessage.png", [](auto& alliance) { openAllianceBoard(alliance.uid); }, isKuaFuWangZhan},
 };
 // clang-format on

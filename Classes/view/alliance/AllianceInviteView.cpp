@@ -237,12 +237,9 @@ private:
     }
 
     void bindLayout(const Layout& layout) override {
-        using W = AllianceInviteView;
-        static constexpr Binding<W> table[] = {BIND(m_infoList), BIND(m_nameBox), BIND(m_titleTxt), BIND(onSearchClick)};
-        static constexpr Binding<W> ofTypedStates[] = {BIND(m_serverBox)}, ofOwnState[] = {BIND(m_recruitBtn), BIND(onInviteClick)};
-        layout.bind(*this, table);
-        if (m_mode.search == ofTypedState) layout.bind(*this, ofTypedStates);
-        else layout.bind(*this, ofOwnState);
+        BIND_MEMBERS(m_infoList, m_nameBox, m_titleTxt, onSearchClick);
+        if (m_mode.search == ofTypedState) BIND_MEMBERS(m_serverBox);
+        else BIND_MEMBERS(m_recruitBtn, onInviteClick);
     }
     CCSafeObject<Node> m_infoList;
     CCSafeObject<EditBox> m_nameBox, m_serverBox;

@@ -3,6 +3,7 @@
 #include "Ext/GUI/touchTests.h"
 #include "allianceKit.h"
 #include "commands/alliance/KingdomCommands.h"
+#include "controller/city/FunBuildController.h"
 #include "engine/scene/actions.h"
 #include "records/alliance/notices.h"
 #include "records/allianceevents/AllianceExchangeInfo.h"
@@ -108,6 +109,7 @@ private:
             const Action* action = actions[i];
             slot.node->setPosition((i - actions.size() / 2.f) * slot.node->getContentSize().width, y);
             icon(slot.icon, action->icon, 60)->setName(action->name);
+            CCCommonUtils::setAllSpriteGray(slot.icon, action == &kTrade && !hasMarket());
             slot.title->setString(lang(action->title));
             TapArea::over(slot.node, whileOpen([this, action] { (this->*action->run)(); }));
         }
@@ -170,9 +172,10 @@ private:
         closeSelf();
         openReinforceTip(m_member->pointId);
     }
+    static bool hasMarket() { return buildings().getMaxLvBuildByType(buildingTypes::kMarket); }
     void trade() {
-        closeSelf();
-        openAllianceTrade(m_member);
+        if (hasMarket()) closeSelf();
+        openAllianceTrade(m_member);  // or a hint that a market is missing
     }
     void inviteTeleport() {
         ask("115287", [this] {

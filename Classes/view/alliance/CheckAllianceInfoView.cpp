@@ -11,14 +11,11 @@ namespace {
 
 class CheckAllianceInfoView : public PopupBaseView {
 public:
-    static CheckAllianceInfoView* create(AllianceInfo* alliance, bool fromInvitation) {
-        return make<CheckAllianceInfoView>(alliance, fromInvitation);
-    }
+    static CheckAllianceInfoView* create(AllianceInfo* alliance) { return make<CheckAllianceInfoView>(alliance); }
     using PopupBaseView::init;
-    bool init(AllianceInfo* alliance, bool fromInvitation) {
+    bool init(AllianceInfo* alliance) {
         if (!load("CheckNewAllianceInfoView")) return false;
         m_alliance = alliance;
-        m_isFromInvitation = fromInvitation;
         m_observers.on(notice::allianceFound, [this](AllianceInfo* arrived) {
             m_alliance = arrived;
             refill();
@@ -64,7 +61,7 @@ private:
         m_rovkeBtn->setVisible(alliance.applied);
         m_joinAlliance->setVisible(!alliance.applied && takesAtOnce && player().isInSelfServer());
         m_applyBtn->setVisible(!alliance.applied && !takesAtOnce);
-        for (ControlButton* button : {m_joinAlliance, m_applyBtn}) fireBorder(button, button->isVisible() && !m_isFromInvitation);
+        for (ControlButton* button : {m_joinAlliance, m_applyBtn}) fireBorder(button, button->isVisible());
     }
 
     // The button is off until the request has ended, however.
@@ -133,15 +130,12 @@ private:
     CCSafeObject<ControlButton> m_applyBtn, m_joinAlliance, m_rovkeBtn, m_btnMail, m_btnMember, m_btnComment;
     AllianceFacts m_facts;
     AllianceRef m_alliance;
-    bool m_isFromInvitation = false;
     Busy m_waiting;
     Observers m_observers{this};
 };
 }
 
-PopupBaseView* openAlliancePage(AllianceInfo* alliance, bool fromInvitation) {
-    return asPanel(CheckAllianceInfoView::create(alliance, fromInvitation));
-}
+PopupBaseView* openAlliancePage(AllianceInfo* alliance) { return asPanel(CheckAllianceInfoView::create(alliance)); }
 
 void openInvitingAlliance(const std::string& uid, const std::string& name) {
     (new GetAllianceListCommand(name, 1, GetAllianceListCommand::kSearch))
@@ -151,7 +145,7 @@ void openInvitingAlliance(const std::string& uid, const std::string& name) {
             eachDictionary(params.getArray("list"), [&](Dictionary& each) {
                 if (each.getString("uid") == uid) inviting = AllianceInfo::create(each);
             });
-            inviting ? openAlliancePage(inviting, true) : openAllianceLobby();
+            inviting ? openAlliancePage(inviting) : openAllianceLobby();
         })
         ->sendAndRelease();
 }

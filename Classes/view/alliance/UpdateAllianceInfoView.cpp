@@ -286,8 +286,8 @@ public:
     template <bool ofRanks> static SettingEditor* create() { return make<FiveNamesEditor>(ofRanks); }
     using Node::init;
     bool init(bool ofRanks) {
-        if (!load("UpdateAllianceRanks")) return false;
         m_ofRanks = ofRanks;
+        if (!load("UpdateAllianceRanks")) return false;
         for (Line& line : m_lines) line.listener.listen(line.box, 10, [this] { checkRankTitle(); });
         showNames();
         return true;
@@ -340,10 +340,12 @@ private:
     };
     void bindLayout(const Layout& layout) override {
         BIND_MEMBERS(m_rankBtn, modifyRankClick);
-        for (int number = 1; Line & line : m_lines) {
-            line.name = numberedMember<CCLabelVQ>(layout, "m_rankTxt", number);
-            line.box = numberedMember<EditBox>(layout, "m_inputRank", number);
-            line.marks = numberedMember<Node>(layout, "m_check", number++);
+        // The fifth row is the topmost: for the highest rank, but for the first territory.
+        for (int row = m_ofRanks ? 1 : 5; Line & line : m_lines) {
+            line.name = numberedMember<CCLabelVQ>(layout, "m_rankTxt", row);
+            line.box = numberedMember<EditBox>(layout, "m_inputRank", row);
+            line.marks = numberedMember<Node>(layout, "m_check", row);
+            row += m_ofRanks ? 1 : -1;
         }
     }
     CCSafeObject<ControlButton> m_rankBtn;

@@ -14,7 +14,7 @@ PopupBaseView* openJoinPrompt();      // what an alliance is good for; it leads 
 PopupBaseView* openJoinSuggestion();  // one tap joins the alliance that the server chooses
 
 // Without a record it waits for one, posted as `notice::allianceFound`.
-PopupBaseView* openAlliancePage(AllianceInfo* alliance, bool fromInvitation = false);
+PopupBaseView* openAlliancePage(AllianceInfo* alliance);
 void openInvitingAlliance(const std::string& uid, const std::string& name);  // asks the server; one that is gone: the lobby
 void openKnownAlliance(const std::string& uid);                              // of those that the lobby has shown; else the lobby
 PopupBaseView* openAllianceBoard(const std::string& allianceId);

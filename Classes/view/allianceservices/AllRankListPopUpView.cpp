@@ -20,9 +20,12 @@ namespace {
 void grow(Node* node, float by) { node->setContentSize({node->getContentSize().width, node->getContentSize().height + by}); }
 
 std::string titleOf(const RankBoard& board) {
-    std::string title;
-    for (const char* key : board.names)
-        if (key) title = title.empty() ? lang(key) : written::joined(title, lang(key));
+    std::string title = lang(board.names[0]);
+    for (int i = 1; i < 3 && board.names[i]; ++i) {
+        std::string word = lang(board.names[i]);
+        if (word[0] >= 'A' && word[0] <= 'Z') word[0] += 'a' - 'A';  // each is a title elsewhere
+        title = written::joined(title, word);
+    }
     return title;
 }
 

@@ -5,6 +5,7 @@
 #include "commands/marches/MarchCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/platform/SoundController.h"
 #include "records/alliancewar/notices.h"
 #include "records/data.h"
 #include "scene/world/MapTiles.h"
@@ -271,5 +272,6 @@ PopupBaseView* openRallySetUp(int tile) {
         hintOfWar(why);
         return nullptr;
     }
+    sounds().playEffects("world_atcbutton");
     return asDialog(AllianceMassTeamView::create(tile));
 }

@@ -83,7 +83,8 @@ public:
             defenders.push_back({.uid = guest->uid, .name = guest->name, .pic = guest->pic, .picVer = guest->picVer});
         m_teamTxt2->setString(written::count(attacks ? attackers.size() : defenders.size()));
         m_teamTxt4->setString(attacks ? "?" : written::count(team->monsterCount > 0 ? team->monsterCount : int(attackers.size())));
-        showHeads(m_teamHeadNode1, attacks ? attackers : defenders, attacks ? baseRallySize() : int(defenders.size()));
+        const bool takesHelp = team->reinfoceCount < team->reinforceMax || team->currSoldiers < team->maxSoldiers;
+        showHeads(m_teamHeadNode1, attacks ? attackers : defenders, attacks ? baseRallySize() : int(defenders.size()) + takesHelp);
         if (attacks) showStrangers(m_teamHeadNode2, target);
         else if (attacker.isHorde) showHordes(m_teamHeadNode2, attacker, team->monsterCount);
         else showHeads(m_teamHeadNode2, attackers, int(attackers.size()));

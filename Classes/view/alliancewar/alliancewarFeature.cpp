@@ -65,7 +65,7 @@ constexpr WindowRow allianceWarWindows[] = {
      12,
      true},
     {"QJAllianceTerritoryView.station", [] { return openTerritory(world().getSelfCityIndex(), false, 1); }, "", 12, true},
-    {"QJDonateResourceView", [] { return openStoneGift("", 5000); }, "", 12, true},
+    {"QJDonateResourceView", [] { return openItemGift(200460, 5000); }, "", 12, true},
     {"QJTerritoryFunctionView", [] { return openTerritoryEffects("6001"); }, "", 12, true},
     {"QJTerritoryInformationView", openAtBuilding<openTerritoryInformation>, kOwnMain, 12, true},
     {"QJTerritoryUnlockTipsView", [] { return openTerritoryNeeds("6002"); }, "", 12, true},

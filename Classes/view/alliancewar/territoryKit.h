@@ -7,7 +7,7 @@
 
 using TerritoryRef = CCSafeObject<AllianceTerritoryInfo>;
 
-PopupBaseView* openStoneGift(const std::string& towerId, int most);  // how many; without a building: to the alliance's stock
+PopupBaseView* openItemGift(int itemId, int most, const std::string& towerId = "");  // without a building: to the alliance's stock
 PopupBaseView* openTerritoryEffects(const std::string& id);
 PopupBaseView* openTerritoryNeeds(const std::string& id);
 bool mayManageTerritory(const std::string& id);  // else a hint says so

@@ -85,14 +85,16 @@ private:
         const Dictionary* record = QJTerritoryController::getTerritoryConfigData(now().territory.itemId);
         const bool isMainOne = !record || isMain(*record), isThere = world().ownMarchStayingAt(index),
                    isFull = m_maxSoldier > 0 && m_alreadySoldier >= m_maxSoldier;
-        std::vector<TileButton> buttons{{0, kInfoButton, [this] { openTerritoryInformation(now()); }}};
+        std::vector<TileButton> buttons{{0, {kInfoButton.state, "115331", kInfoButton.name}, [this] { openTerritoryInformation(now()); }}};
         const State how = isAtHome(m_tile) ? state() : kOurs;
         if (!isAtHome(m_tile)) return setButtons(linedUp(buttons));
 
         const auto march = [index] { world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); };
         const auto attack = [march] { askPastOwnShield(march); };
         const auto rally = [index] { askPastOwnShield(holding(index, openRallySetUp)); };
-        const TileButtonLook send = stage <= kHalted ? TileButtonLook{23, now().territory.level > 0 ? "115433" : "115332", "build"}
+        const TileButtonLook build =
+            now().territory.level > 0 ? TileButtonLook{29, "115433", "build"} : TileButtonLook{23, "115332", "build"};
+        const TileButtonLook send = stage <= kHalted ? build
                                     : isWhole(stage) ? TileButtonLook{24, "115333", "guard"}
                                                      : TileButtonLook{25, "115334", "repair"};
         if (how == kOurs && !isFull) buttons.push_back({0, send, march});
@@ -120,6 +122,9 @@ private:
 
 // What is placed by the alliance, in one layout.
 class TerritoryPlacingView : public PlacingView {
+public:
+    TerritoryPlacingView() { m_fromEdge = 256; }
+
 protected:
     virtual void placeAt(int index) = 0;
 

@@ -30,7 +30,7 @@ bool mayManageTerritory(const std::string& id) {
 }
 
 static const QJAllianceItemInfo* stones() { return alliances().getAllianceItemInfo(std::string(kStones)); }
-static std::string nameOfStones() { return stones() ? CCCommonUtils::getNameById(std::to_string(stones()->itemId)) : ""; }
+static std::string nameOfItem(int id) { return CCCommonUtils::getNameById(std::to_string(id)); }
 
 // --- the stock
 
@@ -43,8 +43,8 @@ StockPanel* StockPanel::in(Node* holder) {
 
 bool StockPanel::init() {
     if (!load("QJTerritoryStock", {itemIcons()}) || !stones()) return false;
-    ItemCell::in(m_rwdPicNode, Reward::item(stones()->itemId, 0), 92);
-    m_itemInfo->setString(lang("115462", nameOfStones()));
+    ItemCell::in(m_rwdPicNode, Reward::item(stones()->itemId, 0), 92, {.tapped = [this] { onDonateClick(); }});
+    m_itemInfo->setString(lang("115462", nameOfItem(stones()->itemId)));
     m_stoneDonate->setVisible(false);
     for (const char* name : {notice::territoryUpdated, notice::territoryContributed})
         m_observers.onAny(name, [this](Ref*) { showCount(); });
@@ -78,13 +78,13 @@ void StockPanel::showCount() {
 }
 
 static void offerStones() {
-    confirm(lang("115420", nameOfStones()), [] { openAllianceShop(true); });
+    confirm(lang("115420", nameOfItem(stones()->itemId)), [] { openAllianceShop(true); });
 }
 
 void StockPanel::onDonateClick() {
     if (stones()->count >= stones()->maxCount) return hintOfWar("115450");
     if (tools().getToolInfoById(stones()->itemId).getCNT() <= 0) return offerStones();
-    openStoneGift("", stones()->maxCount);
+    openItemGift(stones()->itemId, stones()->maxCount);
 }
 
 namespace {
@@ -93,41 +93,50 @@ namespace {
 
 class QJDonateResourceView : public PopupBaseView {
 public:
-    static QJDonateResourceView* create(const std::string& tower, int most) { return make<QJDonateResourceView>(tower, most); }
+    static QJDonateResourceView* create(int item, int most, const std::string& tower) {
+        return make<QJDonateResourceView>(item, most, tower);
+    }
     using PopupBaseView::init;
-    bool init(const std::string& tower, int most) {
-        const int held = tools().getToolInfoById(stones()->itemId).getCNT();
+    bool init(int item, int most, const std::string& tower) {
+        const int held = tools().getToolInfoById(item).getCNT();
         if (tower.empty()) most = std::min(most, held);
         if (most < 1 || !load("QJDonateResourceView", {itemIcons()})) return false;
+        m_item = item;
         m_tower = tower;
         m_held = held;
         closeOutside(m_spriteBg);
-        ItemCell::in(m_icon, Reward::item(stones()->itemId, 0), 100);
-        m_picker.make({m_sliderContainer, m_editBoxNode},
-                      [this](int amount) { m_titleText->setString(lang(m_tower.empty() ? "115455" : "115413", written::count(amount))); });
-        m_picker.setRange(1, most);
-        m_picker.setAmount(1);
+        ItemCell::in(m_icon, Reward::item(item, 0), 100);
+        m_picker.make({m_sliderContainer, m_editBoxNode}, [this](int amount) { showAmount(amount); });
+        m_picker.setRange(0, most);
+        m_picker.setAmount(0);
+        showAmount(0);
         m_observers.on(notice::territoryContributed, [this](Dictionary* reply) { onTerritoryContri(*reply); });
         return true;
     }
 
 private:
+    void showAmount(int amount) {
+        m_titleText->setString(lang(m_tower.empty() ? "115455" : "115413", written::count(amount)));
+        m_useBtn->setEnabled(amount > 0);
+    }
     void onTerritoryContri(const Dictionary& reply) {
         if (reply.has("alliacneResourceInfo")) return;  // the stock was only told anew
         const int given = m_held - reply.getInt("itemLeftCnt");
-        if (m_tower.empty() && given > 0)
+        const QJAllianceItemInfo* thanks = alliances().getAllianceItemInfo(m_item);
+        if (m_tower.empty() && given > 0 && thanks && thanks->schedule > 0 && thanks->contribution > 0)
             CCCommonUtils::flyHint(
-                "u_alliance_contributeicon02.png", "", lang("115808", given * stones()->schedule, given * stones()->contribution));
+                "u_alliance_contributeicon02.png", "", lang("115808", given * thanks->schedule, given * thanks->contribution));
         closeSelf();
     }
-    void onUseClick() { QJTerritoryController::sendContriCommand(m_tower, stones()->itemId, m_picker.amount()); }
+    void onUseClick() { QJTerritoryController::sendContriCommand(m_tower, m_item, m_picker.amount()); }
     void onAddClick() { m_picker.add(1); }
     void onSubClick() { m_picker.add(-1); }
-    BIND_ALL(m_spriteBg, m_titleText, m_icon, m_sliderContainer, m_editBoxNode, onUseClick, onAddClick, onSubClick);
+    BIND_ALL(m_spriteBg, m_titleText, m_icon, m_sliderContainer, m_editBoxNode, m_useBtn, onUseClick, onAddClick, onSubClick);
     CCSafeObject<Node> m_spriteBg, m_icon, m_sliderContainer, m_editBoxNode;
     CCSafeObject<CCLabelVQ> m_titleText;
+    CCSafeObject<ControlButton> m_useBtn;
     std::string m_tower;
-    int m_held = 0;
+    int m_item = 0, m_held = 0;
     AmountPicker m_picker;
     Observers m_observers{this};
 };
@@ -152,7 +161,7 @@ public:
         CCCommonUtils::setAllSpriteGray(m_picNode, level < 1 && info->stat < kGuarded);
         m_leftValueText->setString(level > 0 ? valueAt(level) : "0");
         m_leftValueText->setColor(level > 0 ? palette::green : palette::dim);
-        m_rightValueText->setString(next.empty() ? "" : "> " + next);
+        m_rightValueText->setString(!next.empty() ? "> " + next : most > 1 ? "max" : "");
     }
 
 private:
@@ -206,18 +215,17 @@ struct Condition {
     std::string text, picture;
     long long have = 0, need = 1;
     std::function<void()> help = {};  // empty: nothing here helps
+    bool isRound = false;             // the amounts are told in thousands
     bool isMet() const { return have >= need; }
 };
 
-long long scienceLevels() {
-    long long sum = 0;
-    for (auto& [id, science] : allianceState().sciences) sum += science.level;
-    return sum;
-}
-
 std::vector<Condition> conditionsOf(const AllianceTerritoryInfo& info) {
     constexpr const char* resources[][2] = {
-        {"102209", "ui_wood_max.png"}, {"102211", "ui_food_max.png"}, {"102210", "ui_iron_max.png"}, {"102208", "ui_stone_max.png"}};
+        {"102209", "ui_wood_max.png"},
+        {"102211", "ui_food_max.png"},
+        {"102210", "ui_iron_max.png"},
+        {"102208", "ui_stone_max.png"},
+    };
     constexpr int kinds[] = {Reward::kWood, Reward::kFood, Reward::kIron, Reward::kStone};
     const std::string id = info.tItemId;
     const Dictionary* record = QJTerritoryController::getTerritoryConfigData(id);
@@ -233,22 +241,24 @@ std::vector<Condition> conditionsOf(const AllianceTerritoryInfo& info) {
             if (need.kind == Need::kPower)
                 found.push_back({written::titled(lang("115396"), amount), "icon_combat.png", ownAlliance().fightPower, need.amount});
             if (need.kind == Need::kScience)
-                found.push_back({written::titled(lang("115397"), amount), "science_icon.png", scienceLevels(), need.amount});
+                found.push_back(
+                    {written::titled(lang("115397"), amount), "science_icon.png", allianceState().scienceLevels(), need.amount});
             if (need.kind != Need::kItem) continue;
             const int given = territories().getLockTerritoryData(id, std::to_string(need.what), level);
-            const auto give = [id, missing = int(need.amount) - given] {
+            const auto give = [id, item = need.what, missing = int(need.amount) - given] {
+                const QJAllianceItemInfo* stock = alliances().getAllianceItemInfo(item);
                 if (!mayManageTerritory(id)) return;
-                if (stones()->count <= 0) return hintOfWar("115461");
-                openStoneGift(id, std::min(stones()->count, missing));
+                if (!stock || stock->count <= 0) return hintOfWar("115461");
+                openItemGift(item, std::min(stock->count, missing), id);
             };
-            found.push_back({lang("115417", CCCommonUtils::getNameById(std::to_string(need.what)), amount),
+            found.push_back({lang("115417", nameOfItem(need.what), amount),
                              CCCommonUtils::getIcon(std::to_string(need.what)),
                              given,
                              need.amount,
                              give});
         }
-    if (const int main = neededMainLevel(*record); main > 0 && !isUnlocked)
-        found.push_back({lang("territory_main_level", main), "territory_icon_main.png", territories().getMainLevel(), main});
+    if (const MainLevel main = neededMainLevel(*record); main.level > 0 && !isUnlocked)
+        found.push_back({lang(main.title, main.level), main.icon + ".png", territories().getMainLevel(), main.level});
     if (isUnlocked && info.pointId <= 0)
         for (const Need& need : placingPrice(*record)) {
             const auto help = [kind = kinds[need.what], amount = int(std::min<long long>(need.amount, INT_MAX))] {
@@ -262,7 +272,8 @@ std::vector<Condition> conditionsOf(const AllianceTerritoryInfo& info) {
                              resources[need.what][1],
                              QJTerritoryController::getResoureConditionVaule()[need.what],
                              need.amount,
-                             help});
+                             help,
+                             true});
         }
     std::ranges::stable_partition(found, [](const Condition& condition) { return !condition.isMet(); });
     return found;
@@ -275,7 +286,8 @@ public:
         m_condition = condition;
         icon(m_iconPosition, condition.picture, 70);
         m_lockLabel->setString(condition.text);
-        m_conditionLabel->setString(written::brief(condition.have) + "/" + written::brief(condition.need));
+        const auto write = [&](long long amount) { return condition.isRound ? written::brief(amount) : written::count(amount); };
+        m_conditionLabel->setString(write(condition.have) + "/" + write(condition.need));
         const double share = double(condition.have) / double(std::max(1LL, condition.need));
         m_bar->setScaleX(float(share >= 1 ? 1 : std::clamp(share, 0., 0.95)));
         m_contriBtn->setVisible(condition.help && !condition.isMet());
@@ -364,7 +376,7 @@ public:
         m_defLabel->setString(isPlaced ? lang("115345", written::count(info->curDef)) : "");
         m_coordNode->setVisible(isPlaced);
         m_placeBtn->setVisible(isUnlocked && !isPlaced);
-        m_btnFunction->setVisible(isPlaced && info->type != kAllianceResourceTile);
+        m_btnFunction->setVisible(!m_placeBtn->isVisible() && info->type != kAllianceResourceTile);
         m_lockBtn->setVisible(!isUnlocked || mayRise);
         if (isPlaced) {
             const auto [x, y] = worldGrid::tileOf(info->pointId);
@@ -430,21 +442,32 @@ public:
         m_numLb->setString(fmt::format("{}/{}", m_info->buildNum, m_info->buildNumLimit));
         m_costLb->setString(written::count(m_info->costStone));
         m_costLb->setColor(stones()->count < m_info->costStone ? palette::red : palette::bone);
+        CCCommonUtils::setButtonSprite(m_btn, refusal() ? "btn_dark.png" : "btn_green.png");  // dark, it still tells why
     }
 
 private:
-    void onBtnClick() {
+    // The map knows it better, where it shows it.
+    static bool stationStands() {
         const AllianceTerritoryInfo* station = territories().getTerritoryInfo(kStation);
-        if (!mayManageTerritory(kStation)) return;
-        if (!station || station->level < 1) return hintOfWar("115481");
-        if (stones()->count < m_info->costStone) return hintOfWar("115479");
-        if (m_info->buildNum >= m_info->buildNumLimit) return hintOfWar("115478");
+        const WorldCityInfo* tile = world().getWorldCityInfo(territories().resAddIndex);
+        const bool isOnMap = tile && tile->type == kAllianceResourceTile;
+        return (isOnMap ? tile->territory.state : station ? station->stat : kBuilding) > kHalted;
+    }
+    const char* refusal() const {  // a text key; null: one may be placed
+        if (ownAlliance().rank < QJTerritoryController::getOpenTerritoryRank(kStation)) return "115286";
+        if (!stationStands()) return "115481";
+        if (stones()->count < m_info->costStone) return "115479";
+        return m_info->buildNum < m_info->buildNumLimit ? nullptr : "115478";
+    }
+    void onBtnClick() {
+        if (const char* why = refusal()) return hintOfWar(why);
         const int tile = territories().resAddIndex;
         if (tile) showOnWorldMap(tile, world().getSelfServerId(), {.placeAt = tile, .field = m_info->type});
     }
-    BIND_ALL(m_icon, m_lvLb, m_numLb, m_costLb, onBtnClick);
+    BIND_ALL(m_icon, m_lvLb, m_numLb, m_costLb, m_btn, onBtnClick);
     CCSafeObject<Node> m_icon;
     CCSafeObject<CCLabelVQ> m_lvLb, m_numLb, m_costLb;
+    CCSafeObject<ControlButton> m_btn;
     CCSafeObject<QJAddResInfo> m_info;
 };
 
@@ -526,7 +549,9 @@ private:
 };
 }
 
-PopupBaseView* openStoneGift(const std::string& towerId, int most) { return asDialog(QJDonateResourceView::create(towerId, most)); }
+PopupBaseView* openItemGift(int itemId, int most, const std::string& towerId) {
+    return asDialog(QJDonateResourceView::create(itemId, most, towerId));
+}
 PopupBaseView* openTerritoryEffects(const std::string& id) { return asPanel(QJTerritoryFunctionView::create(id)); }
 PopupBaseView* openTerritoryNeeds(const std::string& id) { return asDialog(QJTerritoryUnlockTipsView::create(id)); }
 PopupBaseView* openTerritory(int tile, bool places, int tab) { return asPanel(QJAllianceTerritoryView::create(tile, places, tab)); }

@@ -189,7 +189,9 @@ public:
         m_list.make(m_infoList, {156, 205}, std::move(tapped), {.horizontal = true});
         return true;
     }
+    static constexpr int kMiddle = 2;  // of the looks in sight
     void show(const std::vector<Look>& all, int chosen);
+    void reveal(int index) { m_list.scrollTo(std::max(0, index - kMiddle), false); }
     ControlButton* button() const { return m_buyBtn; }
 
 private:
@@ -261,11 +263,15 @@ void AvatarView::refresh() {
     m_line->setVisible(!m_looks.empty());
     m_nonLabel->setVisible(m_looks.empty());
     m_nonLabel->setString(lang(m_tabs.selected() == 0 && looks().awaitsArt() ? "city_skins_coming" : "79010463"));
-    if (m_looks.empty()) return;
+    if (m_looks.empty()) return showChosen();
     auto chosen = before ? std::ranges::find(m_looks, *before) : m_looks.end();
-    if (chosen == m_looks.end()) chosen = std::ranges::find_if(m_looks, &Look::isWorn);
-    m_chosen = chosen == m_looks.end() ? 0 : int(chosen - m_looks.begin());
+    const bool isNew = chosen == m_looks.end();
+    if (isNew)
+        chosen = std::ranges::find_if(m_looks,
+                                      [](const Look& look) { return !look.piece.isInBag && look.statusId() == looks().getActiveStatus(); });
+    m_chosen = chosen == m_looks.end() ? std::min(int(m_looks.size()) / 2, AvatarTmpCell::kMiddle) : int(chosen - m_looks.begin());
     showChosen();
+    if (isNew) m_line->reveal(m_chosen);
 }
 
 void AvatarView::choose(int index) {
@@ -275,6 +281,7 @@ void AvatarView::choose(int index) {
 
 void AvatarView::showChosen() {
     if (m_looks.empty()) {
+        postNotification(notice::skinReady);  // nothing to try on
         if (m_map) m_map->wear(nullptr);
         return;
     }

@@ -1,4 +1,5 @@
 // What the city is doing, in one list that slides in from the left. Each row says how far it is, or has a button that leads to its place.
+#include "Ext/QJCommonUtils.h"
 #include "Ext/utils/written.h"
 #include "cityviews.h"
 #include "controller/alliance/AllianceManager.h"
@@ -11,6 +12,7 @@
 #include "controller/research/ScienceController.h"
 #include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
+#include "engine/base/weak.h"
 #include "engine/scene/actions.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
@@ -101,22 +103,41 @@ Row troopRow(int type) {
 
 Row researchRow(int qid) {
     constexpr int kSecond = 3702, kResearchItems = 6;
-    if (buildings().getMaxLvBuildByType(buildingTypes::kInstitute) <= 0) return missing(buildingTypes::kInstitute);
+    const int institute = buildings().getMaxLvBuildByType(buildingTypes::kInstitute);
+    if (institute <= 0) return missing(buildingTypes::kInstitute);
     if (qid == kSecond && !queues().get2ScienceIsEnable())
         return {.button = Row::open, .caption = "115052", .act = [] { CCCommonUtils::checkMonthCardStates(2, true); }};
     const QueueInfo* queue = queues().getQueueInfoById(qid);
-    if (!queue || !queue->isBusy(data().getWorldTime())) return {.button = Row::go, .act = [] { visit(buildingTypes::kInstitute); }};
-    return running(*queue, {.button = Row::speedUp, .act = [qid] {
-                                openPanel(AcceleratePropsView::create(
-                                    kResearchItems, buildings().getMaxLvBuildByType(buildingTypes::kInstitute), qid));
+    if (!queue || !queue->isBusy(data().getWorldTime()))
+        return {.button = Row::go, .act = [institute] {
+                    DozizedoBaseScene* city = DozizedoBaseScene::shown();
+                    if (city) city->onMoveToBuildAndOpen(institute, kMoveAndOpen, 0.25f, true);
+                }};
+    return running(*queue, {.button = Row::speedUp, .act = [institute, qid] {
+                                openPanel(AcceleratePropsView::create(kResearchItems, institute, qid));
                             }});
+}
+
+// A rally that gathers first and then has its own time to march: each stage counts down to its end.
+MarchProgress progressOfStage(const QueueInfo& rally) {
+    const double march = std::max(0, data().teamMarchStartTime) * 1000.;
+    double whole = rally.finishTime - rally.startTime, left = rally.finishTime - worldNow();
+    if (QJCommonUtils::checkAdvancedMassInUnionStage(left)) {
+        left -= march;
+        whole -= march;
+    } else whole = march;
+    whole = std::max(1., whole);
+    left = std::clamp(left, 0., whole);
+    return {int(left / 1000), float(1 - left / whole)};
 }
 
 Row marchRow(int slot) {
     int number = 0;
     for (auto& [qid, queue] : queueState().queueMap) {
         if (!queue.isShowProgress() || queue.finishTime < queue.getTime() || ++number != slot) continue;
-        const MarchProgress progress = progressOfMarch(qid);
+        const MarchInfo* march = world().getMarchInfo(queue.uuid);
+        const bool hasStages = queue.type == queueTypes::kRallying && march && march->teamMarchType == 1;
+        const MarchProgress progress = hasStages ? progressOfStage(queue) : progressOfMarch(qid);
         return {.time = progress.place.empty() ? written::countdown(progress.secondsLeft) : progress.place,
                 .note = queue.key,
                 .done = progress.done};
@@ -268,6 +289,11 @@ public:
     void onTouchEnded(Touch* touch, Event*) override {
         if (m_isOpen && !isTouchInside(m_touchNode, touch)) onOpenClick();
     }
+    bool onBackKey() override {
+        const bool wasOpen = m_isOpen;
+        if (wasOpen) onOpenClick();
+        return wasOpen;
+    }
 
 private:
     BIND_ALL(m_overviewTitle, m_openBtn, m_touchNode, m_viewList, onOpenClick);
@@ -302,4 +328,6 @@ void OverviewPopView::onOpenClick() {
                                })));
 }
 
-Node* makeOverview() { return OverviewPopView::create(); }
+static WeakObject<OverviewPopView> shownOverview;
+Node* makeOverview() { return (shownOverview = OverviewPopView::create()).get(); }
+bool closeOverview() { return shownOverview && shownOverview->onBackKey(); }

@@ -32,7 +32,6 @@ struct SpeedUpKind {
     const char* title = "";
     bool alliesHelp = false;
 };
-// clang-format off
 constexpr SpeedUpKind kinds[] = {
     {SpeedUpView::kTraining, "102356"},
     {SpeedUpView::kHealing,  "102354",   true},
@@ -43,7 +42,6 @@ constexpr SpeedUpKind kinds[] = {
     {SpeedUpView::kSpecial,  "77004020"},
     {SpeedUpView::kMissiles, "109508"},
 };
-// clang-format on
 static SpeedUpKind kindOf(int kind) {
     const auto* found = std::ranges::find(kinds, kind, &SpeedUpKind::kind);
     return found == std::end(kinds) ? SpeedUpKind() : *found;

@@ -128,12 +128,15 @@ public:
     bool init(int instituteId) {
         if (!initPage("ScienceListView2", instituteId)) return false;
         const float pageHeight = CCCommonUtils::isPad() ? 500 : 650;
-        const int pages = (int(sciences().scienceTypes.size()) + kOnCircle - 1) / kOnCircle;
+        const int fields = int(sciences().scienceTypes.size()), pages = (fields + kOnCircle - 1) / kOnCircle;
         const Size room = m_infoList->getContentSize();
-        const float height = pageHeight * (pages - 1) + room.height;
+        // A last one that is alone stands right below the others, and the list ends with it.
+        const bool endsWithOne = pages > 1 && fields % kOnCircle == 1;
+        const float closeUp = endsWithOne ? pageHeight / 10 : 0, foot = endsWithOne ? -100 : room.height * 0.45f;
+        const float height = std::max(room.height, pageHeight * (pages - 1) - closeUp + room.height * 0.55f + foot);
         for (int i = 0; i < pages; ++i) {
             auto* item = ScienceListViewItem::create(i, [this](int slot) { playClose(slot, false, true); });
-            item->setPosition(room.width / 2, height - room.height * 0.55f - pageHeight * i);
+            item->setPosition(room.width / 2, height - room.height * 0.55f - pageHeight * i + (i == pages - 1 ? closeUp : 0));
             item->setScale(CCCommonUtils::isPad() ? 0.7f : 1);
             m_scrollView->addChild(m_items.emplace_back(item));
         }

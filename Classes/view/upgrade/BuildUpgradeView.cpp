@@ -37,18 +37,19 @@ constexpr struct GuidedQuest {
 };
 
 void BuildUpgradeView::bindLayout(const Layout& layout) {
-    using W = BuildUpgradeView;
-    static constexpr Binding<W> table[] = {
-        BIND(m_kuang), BIND(m_requestlabel), BIND(m_unitLabel), BIND(npcNode), BIND(m_npcDialogNode), BIND(m_npcDialogLable)};
     UpgradeWindow::bindLayout(layout);
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_kuang, m_requestlabel, m_unitLabel, npcNode, m_npcDialogNode, m_npcDialogLable);
 
     // clang-format off
     constexpr const char* names[][4] = {
-        {"m_para1Node", "m_para1Name", "m_para1Num", "m_next1Num"},   {"m_para2Node", "m_para2Name", "m_para2Num", "m_next2Num"},
-        {"m_para3Node", "m_para3Name", "m_para3Num", "m_next3Num"},   {"m_para4Node", "m_para4Name", "m_para4Num", "m_next4Num"},
-        {"m_node1", "m_output", "m_text1", "m_text2"},                {"m_node2", "m_capacity", "m_text11", "m_text22"},
-        {"m_node3", "m_capacity1", "m_labeltext31", "m_labeltext32"}, {"m_node4", "m_capacity2", "m_labeltext41", "m_labeltext42"},
+        {"m_para1Node", "m_para1Name", "m_para1Num",    "m_next1Num"},
+        {"m_para2Node", "m_para2Name", "m_para2Num",    "m_next2Num"},
+        {"m_para3Node", "m_para3Name", "m_para3Num",    "m_next3Num"},
+        {"m_para4Node", "m_para4Name", "m_para4Num",    "m_next4Num"},
+        {"m_node1",     "m_output",    "m_text1",       "m_text2"},
+        {"m_node2",     "m_capacity",  "m_text11",      "m_text22"},
+        {"m_node3",     "m_capacity1", "m_labeltext31", "m_labeltext32"},
+        {"m_node4",     "m_capacity2", "m_labeltext41", "m_labeltext42"},
     };
     // clang-format on
     for (int i = 0; i < 8; ++i) {

@@ -40,10 +40,8 @@ const AdviserFigure* adviserOf(int type) { return firstWith(adviserFigures, type
 bool BuildUpgradeView2::isFor(int type) { return adviserOf(type); }
 
 void BuildUpgradeView2::bindLayout(const Layout& layout) {
-    using W = BuildUpgradeView2;
-    static constexpr Binding<W> table[] = {BIND(m_npc), BIND(m_DialogueNode), BIND(m_txtNPC), BIND(m_CenterSprite)};
     UpgradeWindow::bindLayout(layout);
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_npc, m_DialogueNode, m_txtNPC, m_CenterSprite);
 }
 
 bool BuildUpgradeView2::init(int buildId, int pos) {

@@ -62,23 +62,10 @@ const RequirementRow::Kind& RequirementRow::kind() const {
 }
 
 void RequirementRow::bindLayout(const Layout& layout) {
-    using W = RequirementRow;
-    static constexpr Binding<W> table[] = {BIND(m_picNode),
-                                           BIND(m_nameLabel),
-                                           BIND(m_valueLabel),
-                                           BIND(m_value2Label),
-                                           BIND(m_yesSprite),
-                                           BIND(m_noSprite),
-                                           BIND(m_btn),
-                                           BIND(m_btnLabel),
-                                           BIND(m_touchBtn),
-                                           BIND(m_animNode),
-                                           BIND(m_background)};
-    static constexpr Binding<W> itemHints[] = {BIND(m_getLabel), BIND(m_getLabelTxt)};
-    static constexpr Binding<W> scientist[] = {BIND(m_oldNode), BIND(m_scientistNode), BIND(m_timeLabel), BIND(m_value3Label)};
-    layout.bind(*this, table);
-    if (layout.find("m_getLabel")) layout.bind(*this, itemHints);
-    if (layout.find("m_scientistNode")) layout.bind(*this, scientist);
+    BIND_MEMBERS(m_picNode, m_nameLabel, m_valueLabel, m_value2Label, m_yesSprite, m_noSprite, m_btn, m_btnLabel, m_touchBtn, m_animNode,
+                 m_background);
+    if (layout.find("m_getLabel")) BIND_MEMBERS(m_getLabel, m_getLabelTxt);
+    if (layout.find("m_scientistNode")) BIND_MEMBERS(m_oldNode, m_scientistNode, m_timeLabel, m_value3Label);
 }
 
 bool RequirementRow::initRow(const std::string& layout, const Need& need) {

@@ -36,11 +36,8 @@ bool UpgradeUnlockCell::onTouchBegan(Touch* touch, Event*) {
 }
 
 void UpgradeUnlockCellNew::bindLayout(const Layout& layout) {
-    using W = UpgradeUnlockCellNew;
-    static constexpr Binding<W> table[] = {
-        BIND(m_cellnode1), BIND(m_cellnode2), BIND(m_cellnode3), BIND(m_output), BIND(m_text1), BIND(m_text2), BIND(m_celltext3)};
     UpgradeUnlockCell::bindLayout(layout);
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_cellnode1, m_cellnode2, m_cellnode3, m_output, m_text1, m_text2, m_celltext3);
 }
 
 bool UpgradeUnlockCellNew::init(const std::string& id) {

@@ -67,7 +67,7 @@ void PlacingView::update(float) {
     if (!view()) return;
     DynamicTiledMap& ground = view()->ground();
     const Vec2 foot = ground.convertToWorldSpace(this->foot());
-    const Vec2 allowed{std::clamp(foot.x, 170.f, window().width - 170), std::clamp(foot.y, 360.f, window().height - 300)};
+    const Vec2 allowed{std::clamp(foot.x, m_fromEdge, window().width - m_fromEdge), std::clamp(foot.y, 360.f, window().height - 300)};
     if (const Vec2 push = allowed - foot; push.length() > 1)
         ground.setPosition(ground.getPosition() + push * std::min(1.f, 15 / push.length()));
     followFinger();

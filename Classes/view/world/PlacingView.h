@@ -29,6 +29,7 @@ protected:
 
     CCSafeObject<Node> m_buttonNode, m_likeness;
     worldGrid::Tile m_target;
+    float m_fromEdge = 170;  // it stays so far from the window's sides
 
 private:
     void followFinger();
