@@ -44,16 +44,19 @@ void QJEquipmentInfoCell::setData(const AttributeLine& line) {
     m_msg2Label->setColor(line.color);
 }
 
+void addLevelNeeded(Node* cell, const QJEquipmentInfo& record, float size) {
+    if (record.heroLevelLimit < kShownFrom) return;
+    const Color3B color = player().level < record.heroLevelLimit ? palette::bone : palette::amber;
+    addText(cell, "level", {-size / 2 + 8, -size / 2 + 16}, {.font = 18, .color = color})->setString(lang("115422", record.heroLevelLimit));
+}
+
 void showPiece(Node* holder, const std::string& uuid, float size, std::function<void()> tapped) {
     const QJEquipmentInfo* record = equipment().getEquipmentInfoByUuid(uuid);
     holder->removeAllChildren();
     if (!record) return;
     Node* cell = ItemCell::in(holder, pieceReward(record->id), size, {.counted = false, .tip = !tapped, .tapped = std::move(tapped)});
-    const bool isTooHigh = player().level < record->heroLevelLimit;
-    if (isTooHigh) CCCommonUtils::setAllColor(cell, palette::red);
-    if (record->heroLevelLimit >= kShownFrom)
-        addText(cell, "level", {-size / 2 + 8, -size / 2 + 16}, {.font = 18, .color = isTooHigh ? palette::bone : palette::amber})
-            ->setString(lang("115422", record->heroLevelLimit));
+    if (player().level < record->heroLevelLimit) CCCommonUtils::setAllColor(cell, palette::red);
+    addLevelNeeded(cell, *record, size);
     if (!equipment().isEquippedByUuid(uuid)) return;
     Sprite* tick = Sprite::createWithSpriteFrameName("EqNew_green_yes.png");
     CCCommonUtils::setSpriteMaxSize(tick, int(size / 3), true);

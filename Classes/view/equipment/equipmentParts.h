@@ -29,6 +29,7 @@ private:
 
 // A piece that the player owns: its slot is red while his level is too low, and what he wears has a tick.
 void showPiece(Node* holder, const std::string& uuid, float size, std::function<void()> tapped = nullptr);
+void addLevelNeeded(Node* cell, const QJEquipmentInfo& record, float size);  // in its corner; the lowest levels aren't told
 inline Reward pieceReward(int itemId) { return {Reward::kEquip, itemId, 1}; }
 
 // Up to four things side by side; of these one may be chosen.

@@ -1,5 +1,4 @@
 // The lord's outfit in a row, as his own and his heroes' windows show it.
-#include "Ext/utils/written.h"
 #include "controller/platform/SoundController.h"
 #include "equipmentParts.h"
 #include "records/city/buildingTypes.h"
@@ -18,7 +17,7 @@ static void openPlace(int place, bool isAway) {
 }
 
 void showOutfit(Node* row, bool isAway) {
-    constexpr int kPlainLevel = 4;  // up to there, a piece doesn't tell whom it fits
+    constexpr float kSize = 70;
     row->removeAllChildren();
     const QJEquipmentController::Worn worn = equipment().getSelfEquipPosList();
     const Size size = row->getContentSize();
@@ -35,12 +34,10 @@ void showOutfit(Node* row, bool isAway) {
         const QJEquipmentInfo* piece = uuid == worn.end() ? nullptr : equipment().getEquipmentInfoByUuid(uuid->second);
         const bool isClosed = place == kPlaces && !equipment().isEighthOpen;
         if (piece) {
-            ItemCell::in(holder, {Reward::kEquip, piece->id, 0}, 70, {.tip = false, .gray = isAway});
-            if (piece->heroLevelLimit > kPlainLevel)
-                addText(holder, "m_equipLabel", {0, -26}, {.font = 18, .color = palette::amber, .anchor = 0.5f})
-                    ->setString(written::level(piece->heroLevelLimit));
+            ItemCell::in(holder, pieceReward(piece->id), kSize, {.counted = false, .tip = false, .gray = isAway});
+            addLevelNeeded(holder, *piece, kSize);
         } else {
-            icon(addHolder(holder, {}), "bgKuang_3.png", 70);
+            icon(addHolder(holder, {}), "bgKuang_3.png", kSize);
             if (!isClosed) icon(addHolder(holder, {}), fmt::format("equip_place_{}.png", std::min(place, kAccessory)), 44)->setOpacity(80);
         }
         if (isClosed) icon(addHolder(holder, {}), "general_equipment_lock.png", 36);
