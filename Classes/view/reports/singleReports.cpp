@@ -180,9 +180,20 @@ private:
         showEvent("Mail_monster.png", lang("103702"), m_info->title);
     }
     void fillReport() override {
-        const std::pair<CCLabelVQ*, const char*> captions[] = {
-            {m_totalText, "108600"}, {m_loseText, "105544"}, {m_woundedText, "105545"}, {m_surplusText, "105546"}};
-        for (const auto& [label, key] : captions) label->setString(lang(key));
+        const auto* group = dynamic_cast<const MailMonsterCellInfo*>(m_info.get());
+        const MailMonsterInfo* hunt = group && !group->monsters.empty() ? group->monsters[0].get() : nullptr;
+        const struct {
+            CCLabelVQ* label;
+            const char* key;
+            int MailMonsterInfo::* number;
+        } figures[] = {
+            {m_totalText, "108600", &MailMonsterInfo::total},
+            {m_loseText, "105544", &MailMonsterInfo::dead},
+            {m_woundedText, "105545", &MailMonsterInfo::hurt},
+            {m_surplusText, "105546", &MailMonsterInfo::survived},
+        };
+        for (const auto& [label, key, number] : figures)
+            label->setString(hunt ? written::titled(lang(key), written::count(hunt->*number)) : lang(key));
         PlayerHead::in(m_picNode1, LordFace::own(), 90);
         m_selfName->setString(LordFace::own().nameWithTag());
         m_column.add(m_playerNode, 10);
