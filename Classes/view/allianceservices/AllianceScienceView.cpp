@@ -160,7 +160,8 @@ private:
     void showRows() {
         m_rows.clear();
         for (Tier& tier : m_tiers) {
-            tier.isLocked = tier.points > allianceState().scienceLevels();
+            const bool wasLocked = std::exchange(tier.isLocked, tier.points > allianceState().scienceLevels());
+            if (wasLocked && !tier.isLocked) tier.isOpen = true;
             m_list.add<AllScienceBigCell>(58, tier);
             m_rows.push_back({&tier});
             if (!tier.isOpen) continue;
