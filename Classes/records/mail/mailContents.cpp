@@ -196,7 +196,6 @@ Headline headlineOf(MailInfo& battle) {
     battle.title = attacked ? lang("105547", lang("102187"), castDict(battle.defUser)->getString("name"))
                             : lang("105547", battle.atkUser->getString("name"), lang(battle.battleType == kAtCity ? "108678" : "102187"));
     const auto [kills, losses] = battle.atkGen ? calculateKillandLoss(battle) : Casualties();
-    const std::string casualties = lang("115341", written::count(kills), written::count(losses));
     // Took it, didn't take it, held it, lost it.
     const int side = (attacked ? 0 : 2) + (won ? 0 : 1);
 
@@ -206,12 +205,14 @@ Headline headlineOf(MailInfo& battle) {
         constexpr const char* city[] = {"105578", "105582", "105579", "105580"};
         if (!won && !battle.atkGen)
             return {lang(byPlace(battle, throne[side], siegeGun[side], attacked ? "105583" : "105581")), lang("105535")};
-        return {lang(byPlace(battle, throne[side], siegeGun[side], city[side])), casualties};
+        return {lang(byPlace(battle, throne[side], siegeGun[side], city[side])),
+                lang("108554") + written::count(kills) + "  " + lang("105019") + written::count(losses)};
     }
     if (battle.battleType == kAtTerritory) {
         constexpr const char* territory[] = {"115337", "115338", "115339", "115340"};
         constexpr const char* outpost[] = {"115540", "115541", "115542", "115543"};
-        return {lang((battle.pointType == kOutpost ? outpost : territory)[side]), casualties};
+        return {lang((battle.pointType == kOutpost ? outpost : territory)[side]),
+                lang("115341", written::count(kills), written::count(losses))};
     }
     if (battle.battleType == kOfHorde) return {lang("133053"), lang(won ? "105579" : "105580")};
     return battle.msReport == 1 ? Headline{lang("133053"), lang("133083")} : Headline();
