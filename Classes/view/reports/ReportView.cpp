@@ -112,6 +112,8 @@ void placeLink(CCLabelVQ* label, int tile, int server, const std::string& before
     TapArea::over(label, Rect({-8, -14}, {size.width + 16, size.height + 28}), [tile, server] { showOnWorldMap(tile, server, true); });
 }
 
+void linkToCity(CCLabelVQ* label, const Dictionary& user) { placeLink(label, user.getInt("pointId"), user.getInt("serverId", -1)); }
+
 std::string hordePicture(const std::string& id) {
     const std::string own = CCCommonUtils::getPropById(id, "icon_body") + ".png";
     return CCLoadSprite::getSF(own) ? own : "horde_bust_1.png";
