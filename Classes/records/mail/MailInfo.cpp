@@ -221,7 +221,8 @@ void MailInfo::setUnreadItems(int count) {
 
 std::string MailInfo::requestUid() const { return isRoom() || dialogs.empty() ? uid : dialogs.back()->uid; }
 std::string MailInfo::senderWithTag() const {
-    const bool hasTag = type != mailType::invitation && type != mailType::kickOut;  // those carry the whole name
+    // The first two carry the whole name, and a leader's notice comes from the system.
+    const bool hasTag = type != mailType::invitation && type != mailType::kickOut && type != mailType::leaderNotice;
     return nameWithTag(senderName, hasTag ? alliance : "");
 }
 
