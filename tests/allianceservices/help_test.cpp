@@ -53,9 +53,9 @@ TEST_CASE("help: members see each other's requests come, shrink and go") {
     game.wait(1);
     CHECK(ownAlliance().helpCount == 1);
     game.play("tap m_helpAll; wait 1");
-    CHECK((ownAlliance().helpCount == 0 && !game.find("m_helpBtn") && !game.find("m_helpAll")));
+    CHECK((ownAlliance().helpCount == 0 && !game.find("m_helpBtn") && !isEnabled(game, "m_helpAll")));
 
-    // The list is empty now: a new request brings the button back.
+    // The list is empty now: a new request wakes the button again.
     game.as(ann, "al.callhelp", callOf(giveJob(game, ann, server::kBuilding, 0)));
     game.refuse("al.renderhelp");
     game.play("wait 1; until m_helpAll 1; tap m_helpBtn; wait 1; tap m_btnOk; wait 1");

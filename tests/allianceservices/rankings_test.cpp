@@ -50,7 +50,7 @@ TEST_CASE("rankings: a merger brings two lists, and the platform signs in and ou
     game.play("server event 57023 start");
     game.logInAgain();
     openRanking(1);
-    game.play("wait 1; tap m_tab1; wait 1");
+    game.play("wait 1; tap m_btnHefu; wait 1");
     REQUIRE(game.sent("server.rank").size() == 2);
     CHECK((game.sent("server.rank")[0]->getInt("ismerge") == 1 && game.sent("server.rank")[1]->getInt("ismerge") == 0));
     CHECK(game.find("m_nameLabel"));

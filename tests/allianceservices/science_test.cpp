@@ -72,9 +72,7 @@ TEST_CASE("science: only officers start a research; its end opens a tier, helps 
     game.wait(1);
     CHECK((scienceOf(kHelp).level == 1 && CCCommonUtils::getEffectValueByNum(142) >= 10));
     CHECK(server::effect(ann, 142) == before + 10);
-    closeAllWindows();
-    game.play("wait 1; open AllianceScienceView; wait 1");
-    CHECK(game.find("science:802000"));
+    CHECK(game.find("science:802000"));  // in the same window
     CHECK(std::ranges::any_of(alliances().events,
                               [](auto& entry) { return entry.second->type == kScienceRaised && entry.second->params.back() == "801100"; }));
     server::leaveAlliance(ann);

@@ -113,7 +113,7 @@ TEST_CASE("a battle shows its tip only with the module") {
     attack();
     CHECK_FALSE(game.find(lang("105580")));
     game.play("tap m_mailBG; wait 1");
-    CHECK(game.find(lang("108554") + "1,200 " + lang("105019") + "34"));
+    CHECK(game.find(lang("108554") + "1,200  " + lang("105019") + "34"));
     game.play("close; wait 1");
     ChatModule module({});
     attack();

@@ -110,8 +110,14 @@ TEST_CASE("a scouted building of an alliance has one name, in the list and in it
     CHECK(game.reads(name));
 }
 
-TEST_CASE("the place leads to the map") {
+TEST_CASE("a place abroad names its State, and leads to the map") {
     Reader game;
+    game.play("server place 600 500 Anna 2");
+    game.read("attack", mailType::battle);
+    const Texts places = textsOnScreen("m_posText");  // of the battle, the player and Anna
+    REQUIRE(places.size() == 3);
+    CHECK((places[0] == "X:600 Y:500 #2" && places[1].find('#') == std::string::npos && places[2] == places[0]));
+    game.play("close; wait 1");
     game.read("scout", mailType::scouting);
     CHECK(game.reads("Anna"));
     game.play("tap m_posText; wait 6");

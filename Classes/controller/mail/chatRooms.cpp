@@ -59,7 +59,7 @@ std::string RoomMessage::names() const {
     std::string names;
     eachDictionary(body.getArray("msg"), [&](const Dictionary& member) {
         if (!member.has("name") || member.getString("name") == sent.getString("senderName")) return;
-        names += (names.empty() ? "" : lang("2210045")) + (member.getString("uid") == own ? lang("105347") : member.getString("name"));
+        names += (names.empty() ? "" : lang("2210045")) + (member.getString("uid") == own ? lang("room_you") : member.getString("name"));
     });
     return names;
 }

@@ -112,10 +112,11 @@ std::vector<std::string> DailyActiveController::getSortItemArr() {
         if (!item.show) continue;
         item.locked = item.accept1 > level;
         item.newUnlocked = opensNew && !item.hasCom && item.accept1 == level;
-        const Place place = item.locked        ? kLocked
-                            : item.hasCom      ? item.justCompleted ? kFresh : kComplete
-                            : item.newUnlocked ? kOpenedNow
-                                               : kOpen;
+        const Place place = item.locked                         ? kLocked
+                            : item.hasCom && item.justCompleted ? kFresh
+                            : item.hasCom                       ? kComplete
+                            : item.newUnlocked                  ? kOpenedNow
+                                                                : kOpen;
         shown.emplace_back(place, &item);
     }
     std::ranges::stable_sort(

@@ -39,39 +39,64 @@ void MailResourceCellInfo::showNewestReport() {
     firstRewardValue = first.getInt("v");
 }
 
-// clang-format off
 using Gathered = MailResourceInfo;
 constexpr Field<Gathered> gatheredFields[] = {
-    {"uid", &Gathered::uid},   {"createTime", &Gathered::createTime, wholeSeconds}, {"reward", &Gathered::reward},
-    {"drop", &Gathered::drop}, {"extraReward", &Gathered::extraReward},             {"pointId", &Gathered::pointId},
-    {"level", &Gathered::level}, {"rewardResult", &Gathered::rewardResult},         {"collectRewardNum", &Gathered::collectRewardNum},
+    {"uid", &Gathered::uid},
+    {"createTime", &Gathered::createTime, wholeSeconds},
+    {"reward", &Gathered::reward},
+    {"drop", &Gathered::drop},
+    {"extraReward", &Gathered::extraReward},
+    {"pointId", &Gathered::pointId},
+    {"level", &Gathered::level},
+    {"rewardResult", &Gathered::rewardResult},
+    {"collectRewardNum", &Gathered::collectRewardNum},
 };
 using Helped = MailResourceHelpInfo;
 constexpr Field<Helped> helpedFields[] = {
-    {"uid", &Helped::uid},           {"createTime", &Helped::createTime, wholeSeconds}, {"pointId", &Helped::pointId},
-    {"level", &Helped::level},       {"alliance", &Helped::alliance},                   {"fromName", &Helped::fromName},
-    {"pic", &Helped::pic},           {"traderAlliance", &Helped::traderAlliance},
+    {"uid", &Helped::uid},
+    {"createTime", &Helped::createTime, wholeSeconds},
+    {"pointId", &Helped::pointId},
+    {"level", &Helped::level},
+    {"alliance", &Helped::alliance},
+    {"fromName", &Helped::fromName},
+    {"pic", &Helped::pic},
+    {"traderAlliance", &Helped::traderAlliance},
 };
 using Hunt = MailMonsterInfo;
 constexpr Field<Hunt> huntFields[] = {
-    {"uid", &Hunt::uid}, {"type", &Hunt::type}, {"createTime", &Hunt::createTime, wholeSeconds}, {"reportUid", &Hunt::reportUid},
-    {"xy", &Hunt::xy},   {"firstKill", &Hunt::firstKill, isOne}, {"zombieSiegeMail", &Hunt::zombieSiegeMail},
+    {"uid", &Hunt::uid},
+    {"type", &Hunt::type},
+    {"createTime", &Hunt::createTime, wholeSeconds},
+    {"reportUid", &Hunt::reportUid},
+    {"xy", &Hunt::xy},
+    {"firstKill", &Hunt::firstKill, isOne},
+    {"zombieSiegeMail", &Hunt::zombieSiegeMail},
 };
 constexpr Field<Hunt> hunterFields[] = {
-    {"exp", &Hunt::exp},   {"hurt", &Hunt::hurt},   {"survived", &Hunt::survived},
-    {"dead", &Hunt::dead}, {"total", &Hunt::total}, {"powerLost", &Hunt::atkPowerLost},
+    {"exp", &Hunt::exp},
+    {"hurt", &Hunt::hurt},
+    {"survived", &Hunt::survived},
+    {"dead", &Hunt::dead},
+    {"total", &Hunt::total},
+    {"powerLost", &Hunt::atkPowerLost},
 };
 constexpr Field<Hunt> huntedFields[] = {
-    {"mchp", &Hunt::monsterHp}, {"mmhp", &Hunt::monsterMaxHp}, {"id", &Hunt::monsterId}, {"dead", &Hunt::monsterDead},
+    {"mchp", &Hunt::monsterHp},
+    {"mmhp", &Hunt::monsterMaxHp},
+    {"id", &Hunt::monsterId},
+    {"dead", &Hunt::monsterDead},
     {"powerLost", &Hunt::defPowerLost},
 };
 using Strike = MailMissileInfo;
 constexpr Field<Strike> strikeFields[] = {
-    {"uid", &Strike::missileUid},        {"createTime", &Strike::missileTime, wholeSeconds}, {"isSuccess", &Strike::isSuccess},
-    {"isAtt", &Strike::isAtt},           {"delCityDef", &Strike::delCityDef},                {"missileId", &Strike::missileId},
+    {"uid", &Strike::missileUid},
+    {"createTime", &Strike::missileTime, wholeSeconds},
+    {"isSuccess", &Strike::isSuccess},
+    {"isAtt", &Strike::isAtt},
+    {"delCityDef", &Strike::delCityDef},
+    {"missileId", &Strike::missileId},
     {"delChip", &Strike::delChip},
 };
-// clang-format on
 
 void MailResourceInfo::parse(const Dictionary& dict) { fillRecord(*this, gatheredFields, dict); }
 

@@ -11,32 +11,67 @@
 
 using mailContents::textOf;
 
-// clang-format off
 using MailLine = MailDialogInfo;
 constexpr Field<MailLine> mailLineFields[] = {
-    {"type", &MailLine::type},             {"uid", &MailLine::uid},                 {"fromUid", &MailLine::fromUid},
-    {"toUid", &MailLine::toUid},           {"contents", &MailLine::contents},       {"createTime", &MailLine::createTime, wholeSeconds},
-    {"pic", &MailLine::pic},               {"picVer", &MailLine::picVer},           {"translationMsg", &MailLine::translationMsg},
-    {"title", &MailLine::title},           {"seqId", &MailLine::seqId},             {"originalLang", &MailLine::originalLang},
-    {"tipFlag", &MailLine::tipFlag},       {"fromName", &MailLine::fromName},       {"sendLocalTime", &MailLine::sendLocalTime},
-    {"vip", &MailLine::vip},               {"vipEndTime", &MailLine::vipEndTime},   {"lastUpdateTime", &MailLine::lastUpdateTime},
-    {"asn", &MailLine::asn},               {"allianceId", &MailLine::allianceId},   {"status", &MailLine::status},
+    {"type", &MailLine::type},
+    {"uid", &MailLine::uid},
+    {"fromUid", &MailLine::fromUid},
+    {"toUid", &MailLine::toUid},
+    {"contents", &MailLine::contents},
+    {"createTime", &MailLine::createTime, wholeSeconds},
+    {"pic", &MailLine::pic},
+    {"picVer", &MailLine::picVer},
+    {"translationMsg", &MailLine::translationMsg},
+    {"title", &MailLine::title},
+    {"seqId", &MailLine::seqId},
+    {"originalLang", &MailLine::originalLang},
+    {"tipFlag", &MailLine::tipFlag},
+    {"fromName", &MailLine::fromName},
+    {"sendLocalTime", &MailLine::sendLocalTime},
+    {"vip", &MailLine::vip},
+    {"vipEndTime", &MailLine::vipEndTime},
+    {"lastUpdateTime", &MailLine::lastUpdateTime},
+    {"asn", &MailLine::asn},
+    {"allianceId", &MailLine::allianceId},
+    {"status", &MailLine::status},
 };
 constexpr Field<MailInfo> mailHeaderFields[] = {
-    {"channelId", &MailInfo::channelId},   {"pic", &MailInfo::pic},               {"picVer", &MailInfo::picVer},
-    {"type", &MailInfo::type},             {"uid", &MailInfo::uid},               {"rewardId", &MailInfo::rewardId},
-    {"fromName", &MailInfo::fromName},     {"modLanguage", &MailInfo::modLanguage}, {"createTime", &MailInfo::createTime, wholeSeconds},
-    {"status", &MailInfo::status},         {"fromUser", &MailInfo::fromUid},      {"fromUid", &MailInfo::fromUid},
-    {"share", &MailInfo::share},           {"reply", &MailInfo::reply},           {"rewardStatus", &MailInfo::rewardStatus},
-    {"battleType", &MailInfo::battleType}, {"itemIdFlag", &MailInfo::itemIdFlag}, {"battleMailType", &MailInfo::battleMailType},
-    {"unread", &MailInfo::unread},         {"totalNum", &MailInfo::totalNum},     {"userKill", &MailInfo::userKill},
-    {"allKill", &MailInfo::allKill},       {"msReport", &MailInfo::msReport},     {"failTimes", &MailInfo::failTimes},
-    {"winPercent", &MailInfo::winPercent}, {"killRound", &MailInfo::killRound},   {"userScore", &MailInfo::userScore},
-    {"like", &MailInfo::like},             {"alliance", &MailInfo::alliance},     {"monsterLevel", &MailInfo::monsterLevel},
-    {"version", &MailInfo::version},       {"save", &MailInfo::save},             {"pointType", &MailInfo::pointType},
-    {"deal", &MailInfo::deal},             {"curMember", &MailInfo::curMember},
+    {"channelId", &MailInfo::channelId},
+    {"pic", &MailInfo::pic},
+    {"picVer", &MailInfo::picVer},
+    {"type", &MailInfo::type},
+    {"uid", &MailInfo::uid},
+    {"rewardId", &MailInfo::rewardId},
+    {"fromName", &MailInfo::fromName},
+    {"modLanguage", &MailInfo::modLanguage},
+    {"createTime", &MailInfo::createTime, wholeSeconds},
+    {"status", &MailInfo::status},
+    {"fromUser", &MailInfo::fromUid},
+    {"fromUid", &MailInfo::fromUid},
+    {"share", &MailInfo::share},
+    {"reply", &MailInfo::reply},
+    {"rewardStatus", &MailInfo::rewardStatus},
+    {"battleType", &MailInfo::battleType},
+    {"itemIdFlag", &MailInfo::itemIdFlag},
+    {"battleMailType", &MailInfo::battleMailType},
+    {"unread", &MailInfo::unread},
+    {"totalNum", &MailInfo::totalNum},
+    {"userKill", &MailInfo::userKill},
+    {"allKill", &MailInfo::allKill},
+    {"msReport", &MailInfo::msReport},
+    {"failTimes", &MailInfo::failTimes},
+    {"winPercent", &MailInfo::winPercent},
+    {"killRound", &MailInfo::killRound},
+    {"userScore", &MailInfo::userScore},
+    {"like", &MailInfo::like},
+    {"alliance", &MailInfo::alliance},
+    {"monsterLevel", &MailInfo::monsterLevel},
+    {"version", &MailInfo::version},
+    {"save", &MailInfo::save},
+    {"pointType", &MailInfo::pointType},
+    {"deal", &MailInfo::deal},
+    {"curMember", &MailInfo::curMember},
 };
-// clang-format on
 
 MailDialogInfo* MailDialogInfo::create(const Dictionary& dict) {
     auto* line = autoreleased(new MailDialogInfo());
@@ -186,7 +221,8 @@ void MailInfo::setUnreadItems(int count) {
 
 std::string MailInfo::requestUid() const { return isRoom() || dialogs.empty() ? uid : dialogs.back()->uid; }
 std::string MailInfo::senderWithTag() const {
-    const bool hasTag = type != mailType::invitation && type != mailType::kickOut;  // those carry the whole name
+    // The first two carry the whole name, and a leader's notice comes from the system.
+    const bool hasTag = type != mailType::invitation && type != mailType::kickOut && type != mailType::leaderNotice;
     return nameWithTag(senderName, hasTag ? alliance : "");
 }
 

@@ -1,14 +1,22 @@
 #include "MailState.h"
 #include "records/fillRecord.h"
 
-// clang-format off
 constexpr Field<MailCountObj> mailCountFields[] = {
-    {"saveR", &MailCountObj::saveR},     {"sysR", &MailCountObj::sysR},       {"upR", &MailCountObj::upR},     {"perR", &MailCountObj::perR},
-    {"saveT", &MailCountObj::saveT},     {"sysT", &MailCountObj::sysT},       {"perT", &MailCountObj::perT},   {"studioT", &MailCountObj::studioT},
-    {"studioR", &MailCountObj::studioR}, {"fightT", &MailCountObj::fightT},   {"fightR", &MailCountObj::fightR}, {"modT", &MailCountObj::modT},
-    {"modR", &MailCountObj::modR},       {"total", &MailCountObj::total},
+    {"saveR", &MailCountObj::saveR},
+    {"sysR", &MailCountObj::sysR},
+    {"upR", &MailCountObj::upR},
+    {"perR", &MailCountObj::perR},
+    {"saveT", &MailCountObj::saveT},
+    {"sysT", &MailCountObj::sysT},
+    {"perT", &MailCountObj::perT},
+    {"studioT", &MailCountObj::studioT},
+    {"studioR", &MailCountObj::studioR},
+    {"fightT", &MailCountObj::fightT},
+    {"fightR", &MailCountObj::fightR},
+    {"modT", &MailCountObj::modT},
+    {"modR", &MailCountObj::modR},
+    {"total", &MailCountObj::total},
 };
-// clang-format on
 void MailCountObj::fill(const Dictionary& dict) { fillRecord(*this, mailCountFields, dict); }
 
 int& MailCountObj::unreadIn(int folder) { return *std::array{&perR, &sysR, &saveR, &studioR, &fightR, &modR}.at(folder); }

@@ -55,28 +55,59 @@ std::string bossLeaderOf(const MailInfo& mail) {
 
 // --- battles
 
-// clang-format off
 constexpr Field<M> battleFields[] = {
-    {"atkArmyTotal", &M::atkArmyTotal},   {"defArmyTotal", &M::defArmyTotal},   {"atkAlliance", &M::atkAlliance},
-    {"defAlliance", &M::defAlliance},     {"atkUser", &M::atkUser},             {"defUser", &M::defUser},
-    {"atkHelpReport", &M::atkHelpReport}, {"defHelpReport", &M::defHelpReport}, {"atkHelper", &M::atkHelper},
-    {"defHelper", &M::defHelper},         {"atkWarEffect", &M::atkWarEffect},   {"dfWarEffect", &M::dfWarEffect},
-    {"defFortLost", &M::defFortLost},     {"defBuffList", &M::defBuffList},     {"attBuffList", &M::attBuffList},
-    {"defskills", &M::defskills},         {"attskills", &M::attskills},         {"defTowerKill", &M::defTowerKill},
-    {"atkGenKill", &M::atkGenKill},       {"defGenKill", &M::defGenKill},       {"warServerId", &M::warServerId},
-    {"atkPowerLost", &M::atkPowerLost},   {"defPowerLost", &M::defPowerLost},   {"level", &M::level},
-    {"pointId", &M::pointId},             {"battleType", &M::battleType},       {"battleMailType", &M::battleMailType},
-    {"heroState", &M::heroState},         {"isFreeAll", &M::isFreeAll},         {"captureHeroLevel", &M::captureHeroLevel},
-    {"captureHeroId", &M::captureHeroId}, {"winner", &M::winner},               {"reportUid", &M::reportUid},
-    {"pointType", &M::pointType},         {"userKill", &M::userKill},           {"allKill", &M::allKill},
-    {"msReport", &M::msReport},           {"failTimes", &M::failTimes},         {"winPercent", &M::winPercent},
-    {"killRound", &M::killRound},         {"userScore", &M::userScore},         {"monsterLevel", &M::monsterLevel},
-    {"roundNum", &M::roundNum},           {"isDemoFight", &M::isDemoFight},     {"remainResource", &M::remainResource},
-    {"serverType", &M::serverType},       {"ckfWarInfo", &M::ckfWarInfo},       {"ckf", &M::ckf},
-    {"attTroopTranList", &M::attTroopTranList},           {"defTroopTranList", &M::defTroopTranList},
+    {"atkArmyTotal", &M::atkArmyTotal},
+    {"defArmyTotal", &M::defArmyTotal},
+    {"atkAlliance", &M::atkAlliance},
+    {"defAlliance", &M::defAlliance},
+    {"atkUser", &M::atkUser},
+    {"defUser", &M::defUser},
+    {"atkHelpReport", &M::atkHelpReport},
+    {"defHelpReport", &M::defHelpReport},
+    {"atkHelper", &M::atkHelper},
+    {"defHelper", &M::defHelper},
+    {"atkWarEffect", &M::atkWarEffect},
+    {"dfWarEffect", &M::dfWarEffect},
+    {"defFortLost", &M::defFortLost},
+    {"defBuffList", &M::defBuffList},
+    {"attBuffList", &M::attBuffList},
+    {"defskills", &M::defskills},
+    {"attskills", &M::attskills},
+    {"defTowerKill", &M::defTowerKill},
+    {"atkGenKill", &M::atkGenKill},
+    {"defGenKill", &M::defGenKill},
+    {"warServerId", &M::warServerId},
+    {"atkPowerLost", &M::atkPowerLost},
+    {"defPowerLost", &M::defPowerLost},
+    {"level", &M::level},
+    {"pointId", &M::pointId},
+    {"battleType", &M::battleType},
+    {"battleMailType", &M::battleMailType},
+    {"heroState", &M::heroState},
+    {"isFreeAll", &M::isFreeAll},
+    {"captureHeroLevel", &M::captureHeroLevel},
+    {"captureHeroId", &M::captureHeroId},
+    {"winner", &M::winner},
+    {"reportUid", &M::reportUid},
+    {"pointType", &M::pointType},
+    {"userKill", &M::userKill},
+    {"allKill", &M::allKill},
+    {"msReport", &M::msReport},
+    {"failTimes", &M::failTimes},
+    {"winPercent", &M::winPercent},
+    {"killRound", &M::killRound},
+    {"userScore", &M::userScore},
+    {"monsterLevel", &M::monsterLevel},
+    {"roundNum", &M::roundNum},
+    {"isDemoFight", &M::isDemoFight},
+    {"remainResource", &M::remainResource},
+    {"serverType", &M::serverType},
+    {"ckfWarInfo", &M::ckfWarInfo},
+    {"ckf", &M::ckf},
+    {"attTroopTranList", &M::attTroopTranList},
+    {"defTroopTranList", &M::defTroopTranList},
     {"isResourceShieldState", &M::isResourceShieldState},
 };
-// clang-format on
 
 static Array* generalsOf(const Array* list) {
     Array* generals = Array::create();
@@ -166,7 +197,7 @@ Headline headlineOf(MailInfo& battle) {
                             : lang("105547", battle.atkUser->getString("name"), lang(battle.battleType == kAtCity ? "108678" : "102187"));
     const auto [kills, losses] = battle.atkGen ? calculateKillandLoss(battle) : Casualties();
     // Took it, didn't take it, held it, lost it.
-    const int side = attacked ? (won ? 0 : 1) : (won ? 2 : 3);
+    const int side = (attacked ? 0 : 2) + (won ? 0 : 1);
 
     if (battle.battleType == kAtCity) {
         constexpr const char* throne[] = {"105700", "105701", "105702", "105703"};
@@ -175,12 +206,13 @@ Headline headlineOf(MailInfo& battle) {
         if (!won && !battle.atkGen)
             return {lang(byPlace(battle, throne[side], siegeGun[side], attacked ? "105583" : "105581")), lang("105535")};
         return {lang(byPlace(battle, throne[side], siegeGun[side], city[side])),
-                lang("108554") + written::count(kills) + " " + lang("105019") + written::count(losses)};
+                lang("108554") + written::count(kills) + "  " + lang("105019") + written::count(losses)};
     }
     if (battle.battleType == kAtTerritory) {
         constexpr const char* territory[] = {"115337", "115338", "115339", "115340"};
         constexpr const char* outpost[] = {"115540", "115541", "115542", "115543"};
-        return {lang((battle.pointType == kOutpost ? outpost : territory)[side]), lang("115341", kills, losses)};
+        return {lang((battle.pointType == kOutpost ? outpost : territory)[side]),
+                lang("115341", written::count(kills), written::count(losses))};
     }
     if (battle.battleType == kOfHorde) return {lang("133053"), lang(won ? "105579" : "105580")};
     return battle.msReport == 1 ? Headline{lang("133053"), lang("133083")} : Headline();
@@ -197,27 +229,55 @@ Headline headlineOfHunts(const MailInfo& mail) {
 
 // --- the other types
 
-// clang-format off
-constexpr Field<M> campFields[] = {{"arms", &M::arms}, {"pointId", &M::occupyPointId}, {"user", &M::occupyUser}, {"pointType", &M::pointType}};
-constexpr Field<M> expeditionFields[] = {{"point", &M::explorePoint}, {"exploredTime", &M::exploredTime}, {"reward", &M::exploreReward}};
+constexpr Field<M> campFields[] = {
+    {"arms", &M::arms},
+    {"pointId", &M::occupyPointId},
+    {"user", &M::occupyUser},
+    {"pointType", &M::pointType},
+};
+constexpr Field<M> expeditionFields[] = {
+    {"point", &M::explorePoint},
+    {"exploredTime", &M::exploredTime},
+    {"reward", &M::exploreReward},
+};
 constexpr Field<M> moveFields[] = {
-    {"deal", &M::inviteDeal},         {"inviteeUid", &M::inviteeUid},   {"inviterUid", &M::inviterUid},
-    {"inviteeName", &M::inviteeName}, {"inviterName", &M::inviterName}, {"message", &M::message},
-    {"targetPoint", &M::targetPoint}, {"pic", &M::pic},                 {"picVer", &M::picVer},
+    {"deal", &M::inviteDeal},
+    {"inviteeUid", &M::inviteeUid},
+    {"inviterUid", &M::inviterUid},
+    {"inviteeName", &M::inviteeName},
+    {"inviterName", &M::inviterName},
+    {"message", &M::message},
+    {"targetPoint", &M::targetPoint},
+    {"pic", &M::pic},
+    {"picVer", &M::picVer},
 };
 constexpr Field<M> allianceCardFields[] = {
-    {"deal", &M::deal},                 {"curMember", &M::curMember},    {"maxMember", &M::maxMember},
-    {"fightpower", &M::fightpower},     {"learderName", &M::leaderName}, {"alliancename", &M::allianceName},
-    {"iconAlliance", &M::iconAlliance}, {"allianceId", &M::allianceId},  {"allianceLang", &M::allianceLang},
-    {"inviteName", &M::senderName},     {"invitePic", &M::pic},          {"invitePicVer", &M::picVer},
-    {"kickerName", &M::senderName},     {"kickerPic", &M::pic},          {"kickerPicVer", &M::picVer},
+    {"deal", &M::deal},
+    {"curMember", &M::curMember},
+    {"maxMember", &M::maxMember},
+    {"fightpower", &M::fightpower},
+    {"learderName", &M::leaderName},
+    {"alliancename", &M::allianceName},
+    {"iconAlliance", &M::iconAlliance},
+    {"allianceId", &M::allianceId},
+    {"allianceLang", &M::allianceLang},
+    {"inviteName", &M::senderName},
+    {"invitePic", &M::pic},
+    {"invitePicVer", &M::picVer},
+    {"kickerName", &M::senderName},
+    {"kickerPic", &M::pic},
+    {"kickerPicVer", &M::picVer},
 };
 constexpr Field<M> applicantFields[] = {
-    {"deal", &M::deal},                 {"applicantName", &M::applicantName},   {"applicantName", &M::senderName},
-    {"applicantPic", &M::applicantPic}, {"applicantPower", &M::applicantPower}, {"applicantId", &M::applicantId},
-    {"officalType", &M::officalType},   {"allianceId", &M::allianceId},
+    {"deal", &M::deal},
+    {"applicantName", &M::applicantName},
+    {"applicantName", &M::senderName},
+    {"applicantPic", &M::applicantPic},
+    {"applicantPower", &M::applicantPower},
+    {"applicantId", &M::applicantId},
+    {"officalType", &M::officalType},
+    {"allianceId", &M::allianceId},
 };
-// clang-format on
 
 static void refreshTextContent(MailInfo& mail, Dictionary& contents) {
     refreshMailContent(mail, contents.getString("contents"));

@@ -19,13 +19,16 @@ namespace {
 
 void grow(Node* node, float by) { node->setContentSize({node->getContentSize().width, node->getContentSize().height + by}); }
 
+// "Alliance power ranking": each piece is a title elsewhere.
+std::string lowered(std::string words) {
+    if (!words.empty() && words[0] >= 'A' && words[0] <= 'Z') words[0] += 'a' - 'A';
+    return words;
+}
+
 std::string titleOf(const RankBoard& board) {
-    std::string title = lang(board.names[0]);
-    for (int i = 1; i < 3 && board.names[i]; ++i) {
-        std::string word = lang(board.names[i]);
-        if (word[0] >= 'A' && word[0] <= 'Z') word[0] += 'a' - 'A';  // each is a title elsewhere
-        title = written::joined(title, word);
-    }
+    std::string title;
+    for (const char* key : board.names)
+        if (key) title = title.empty() ? lang(key) : written::joined(title, lowered(lang(key)));
     return title;
 }
 
@@ -65,7 +68,7 @@ public:
         m_hefuNode->setVisible(isMerging);
         if (isMerging) {
             grow(m_infoList, -m_hefuNode->getContentSize().height - 8);
-            m_tabs.make(m_hefuNode, {"79001018", "79001019"}, [this](int) { ask(); });
+            m_tabs.use({m_btnBendi, m_btnHefu}, [this](int) { ask(); });
         }
         m_ranks.make(m_infoList,
                      {.nameKey = rankedKinds[board.of].nameKey,
@@ -140,8 +143,9 @@ private:
 
     void onTipBtnClick() { openDialog(TipsView::create(lang(m_board->of == RankBoard::kingdoms ? "79000407" : "108106"))); }
 
-    BIND_ALL(m_infoList, m_hefuNode, m_rankText, onTipBtnClick);
+    BIND_ALL(m_infoList, m_hefuNode, m_rankText, m_btnBendi, m_btnHefu, onTipBtnClick);
     CCSafeObject<Node> m_infoList, m_hefuNode;
+    CCSafeObject<ControlButton> m_btnBendi, m_btnHefu;
     CCSafeObject<CCLabelVQ> m_rankText;
     const RankBoard* m_board = nullptr;
     Tabs m_tabs;
@@ -223,7 +227,7 @@ public:
     bool init() override {
         if (!load("AllianceDonateRank")) return false;
         m_ranks.make(m_infoList, {.nameKey = "115811", .valueKey = "115810", .tapped = openLordOf});
-        m_tabs.make(m_tabNode, {"115812", "115300", "115813"}, [this](int tab) { showTab(tab); });
+        m_tabs.use({m_todayBtn, m_weekBtn, m_historyBtn}, [this](int tab) { showTab(tab); });
         m_observers.on(notice::memberChanged, [this](String* uid) { forget(uid->str()); });
         m_tabs.select(0);
         return true;
@@ -291,8 +295,9 @@ private:
         if (m_rankings[m_tabs.selected()].wasAsked) showTab(m_tabs.selected());
     }
 
-    BIND_ALL(m_infoList, m_tabNode, m_timeNode, m_timeLeftText);
-    CCSafeObject<Node> m_infoList, m_tabNode, m_timeNode;
+    BIND_ALL(m_infoList, m_todayBtn, m_weekBtn, m_historyBtn, m_timeNode, m_timeLeftText);
+    CCSafeObject<Node> m_infoList, m_timeNode;
+    CCSafeObject<ControlButton> m_todayBtn, m_weekBtn, m_historyBtn;
     CCSafeObject<CCLabelVQ> m_timeLeftText;
     std::array<Ranking, 3> m_rankings{{{"al.donate.rank.today"}, {"al.donate.rank.week"}, {"al.donate.rank.all"}}};
     Tabs m_tabs;

@@ -113,7 +113,9 @@ private:
         if (!player().isInAlliance()) return;
         m_helps.clear();
         eachDictionary(params.getArray("helps"), [this](Dictionary& each) { add(AllianceHelp::from(each)); });
-        alliances().setHelpCount(int(std::ranges::count_if(m_helps, &AllianceHelp::isOpen)));
+        const int open = int(std::ranges::count_if(m_helps, &AllianceHelp::isOpen));
+        alliances().setHelpCount(open);
+        m_helpAll->setVisible(open > 0);
         showHelps();
     }
 
@@ -138,7 +140,7 @@ private:
         });
         m_tipTxt->setVisible(m_helps.empty());
         const bool canHelp = std::ranges::any_of(m_helps, &AllianceHelp::isOpen);
-        m_helpAll->setVisible(canHelp);
+        if (canHelp) m_helpAll->setVisible(true);  // it stays, switched off, when the last one has been helped
         m_helpAll->setEnabled(canHelp);
     }
 

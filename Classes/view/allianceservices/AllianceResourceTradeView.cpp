@@ -199,8 +199,8 @@ public:
     }
 
 private:
-    void onTradeClick() { openAllianceTrade(m_member); }
-    BIND_ALL(m_nameTxt, m_powerTxt, m_head, onTradeClick);
+    void onBtnHelpClick() { openAllianceTrade(m_member); }
+    BIND_ALL(m_nameTxt, m_powerTxt, m_head, onBtnHelpClick);
     CCSafeObject<CCLabelVQ> m_nameTxt, m_powerTxt;
     CCSafeObject<Node> m_head;
     MemberRef m_member;

@@ -1,6 +1,7 @@
 // The alliance's sciences by tiers, and the window in which a member gives for one of them.
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/touchTests.h"
+#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/written.h"
 #include "engine/scene/actions.h"
 #include "records/alliance/notices.h"
@@ -39,10 +40,12 @@ private:
 class AllScienceCell : public LayoutCell<AllScienceCell> {
 public:
     bool init() override { return load("AllScienceCell"); }
-    void setData(int id, bool isLocked) {
+    void setData(int id, bool isLocked, int place) {
         const AllianceScienceInfo& science = scienceOf(id);
         setName(fmt::format("science:{}", id));
         m_id = id;
+        m_place = place;
+        m_colorBG->setVisible(place % 2 == 0);
         m_nameLabel->setString(lang(science.name));
         m_desLabel->setString(lang(science.description));
         m_lvLabel->setString(lang("102272", science.level));
@@ -76,6 +79,13 @@ public:
             science.finishTime);
     }
 
+    // Its research has just begun.
+    void showStart() {
+        if (!m_timeBarNode->isVisible()) return;
+        m_timeBarNode->setOpacity(0);
+        m_timeBarNode->runAction(Sequence::create(DelayTime::create(0.3f), FadeIn::create(0.2f)));
+    }
+
 private:
     void onResearchClick() {
         if (allianceState().researchedScience()) return flyHintOf(lang("115807"));
@@ -85,17 +95,17 @@ private:
         (new AllScienceResearchCommand(m_id))
             ->orElse(this,
                      [this, id = m_id] {
-                         if (id == m_id) setData(m_id, false);
+                         if (id == m_id) setData(m_id, false, m_place);
                      })
             ->sendAndRelease();
     }
 
     BIND_ALL(m_nameLabel, m_desLabel, m_lvLabel, m_curLvLabel, m_nextLvLabel, m_timeLabel, m_iconNode, m_lvNode, m_starNode, m_master,
-             m_timeBarNode, m_clipBarNode, m_yesTouchNode, onResearchClick);
+             m_timeBarNode, m_clipBarNode, m_yesTouchNode, m_colorBG, onResearchClick);
     CCSafeObject<CCLabelVQ> m_nameLabel, m_desLabel, m_lvLabel, m_curLvLabel, m_nextLvLabel, m_timeLabel;
-    CCSafeObject<Node> m_iconNode, m_lvNode, m_starNode, m_master, m_timeBarNode, m_clipBarNode, m_yesTouchNode;
+    CCSafeObject<Node> m_iconNode, m_lvNode, m_starNode, m_master, m_timeBarNode, m_clipBarNode, m_yesTouchNode, m_colorBG;
     Countdown m_timeLeft{this};
-    int m_id = 0;
+    int m_id = 0, m_place = 0;
 };
 
 class AllianceScienceView : public PopupBaseView {
@@ -105,7 +115,11 @@ public:
         if (!load("AllianceScienceView", {common(20)})) return false;
         m_list.make(m_listNode, {608, 128}, [this](int row) { onRowTapped(m_rows[row]); });
         findTiers();
-        m_observers.on(notice::allianceScienceChanged, [this] { showRows(); });
+        m_observers.on(notice::allianceScienceChanged, [this](Integer* science) {
+            showRows();
+            const auto row = std::ranges::find(m_rows, science->getValue(), &Row::science);
+            if (auto* cell = row == m_rows.end() ? nullptr : m_list.cellAt<AllScienceCell>(int(row - m_rows.begin()))) cell->showStart();
+        });
         m_observers.on(notice::allianceSciencePoints, [this] { showPoints(); });
         return true;
     }
@@ -125,7 +139,7 @@ private:
         int science = 0;  // 0: the tier's heading
     };
 
-    // Those that are open, and the next one. They stay as they are while the window is open.
+    // Those that are open, and the next one. The same ones stay while the window is open; a locked one may open meanwhile.
     void findTiers() {
         std::map<int, Tier> tiers;
         for (auto& [id, science] : allianceState().sciences) {
@@ -146,11 +160,13 @@ private:
     void showRows() {
         m_rows.clear();
         for (Tier& tier : m_tiers) {
+            const bool wasLocked = std::exchange(tier.isLocked, tier.points > allianceState().scienceLevels());
+            if (wasLocked && !tier.isLocked) tier.isOpen = true;
             m_list.add<AllScienceBigCell>(58, tier);
             m_rows.push_back({&tier});
             if (!tier.isOpen) continue;
-            for (int id : tier.sciences) {
-                m_list.add<AllScienceCell>(128, id, tier.isLocked);
+            for (int place = 0; int id : tier.sciences) {
+                m_list.add<AllScienceCell>(128, id, tier.isLocked, place++);
                 m_rows.push_back({&tier, id});
             }
         }
@@ -298,8 +314,11 @@ private:
     void offerMore(const AllianceScienceInfo::Donation& option) {
         constexpr int kGold = 5;
         if (option.resource > 3 && option.resource != kGold) return flyHintOf(lang("115163"));
+        if (option.resource == kGold) {
+            closeAllWindows();
+            return uiHooks().hasGoldStore() ? uiHooks().openGoldStore() : void(YesNoDialog::gotoPayTips());
+        }
         closeSelf();
-        if (option.resource == kGold) return void(YesNoDialog::gotoPayTips());
         openResourceItems(option.resource, {{option.resource, option.amount}});
     }
 

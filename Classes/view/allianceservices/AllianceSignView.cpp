@@ -159,6 +159,7 @@ public:
     bool onTouchBegan(Touch* touch, Event*) override { return isNodeVisible(this) && isTouchInside(this, touch); }
     void onTouchEnded(Touch* touch, Event*) override {
         constexpr float kLeast = 150;
+        if (!isTouchInside(this, touch)) return;
         const Vec2 way = touch->getLocation() - touch->getStartLocation();
         if (std::abs(way.x) > kLeast && std::abs(way.y) < std::abs(way.x)) m_swiped(way.x > 0 ? -1 : 1);
     }
@@ -201,7 +202,7 @@ public:
                   [] { return ownAlliance().allianceContributionRewardNum; },
                   {notice::allianceBadges, notice::allianceDutiesChanged});
         TapArea::over(m_ProgressBarNode, [] { openAllianceSignDetails(); });
-        SwipeArea::over(m_swipeNode, [this](int step) {
+        SwipeArea::over(m_clickaArea2, [this](int step) {
             if (const int next = m_tabs.selected() + step; next >= 0 && next < m_tabs.count()) m_tabs.select(next);
         });
         for (const char* news : {notice::allianceBadges, notice::allianceDutiesChanged})
@@ -279,9 +280,9 @@ private:
 
     BIND_ALL(m_activeBtn, m_activeRing, m_pointActive, m_activityNode, m_attendanceBtn, m_contributionBtn, m_noticeBtn, m_ProgressBarNode,
              m_attendanceRing, m_contributionRing, m_chestNode, m_progress, m_pointAttendance, m_pointContribution, m_Description,
-             m_swipeNode, m_chestPanel, onNoticeClick);
+             m_clickaArea2, m_chestPanel, onNoticeClick);
     CCSafeObject<ControlButton> m_activeBtn, m_attendanceBtn, m_contributionBtn, m_noticeBtn;
-    CCSafeObject<Node> m_ProgressBarNode, m_attendanceRing, m_contributionRing, m_chestNode, m_progress, m_swipeNode, m_chestPanel,
+    CCSafeObject<Node> m_ProgressBarNode, m_attendanceRing, m_contributionRing, m_chestNode, m_progress, m_clickaArea2, m_chestPanel,
         m_activeRing, m_activityNode;
     CCSafeObject<CCLabelVQ> m_pointActive, m_pointAttendance, m_pointContribution, m_Description;
     CCSafeObject<ProgressTimer> m_activityRing, m_signRing, m_giftRing;

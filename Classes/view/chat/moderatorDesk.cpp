@@ -58,7 +58,7 @@ public:
         m_nameBox->setMaxLength(25);
         m_kingdomBox->setText(std::to_string(player().serverId));
         m_assignmentBtn->setVisible(false);
-        m_servers.make(m_listContainer, {202, 66}, [this](int index) { showModeratorsOf(index); }, {.columns = 3});
+        m_servers.make(m_listContainer, {202, 66}, [this](int index) { showModeratorsOf(index); }, {.horizontal = true});
         m_moderators.make(m_modContainer, {608, 144}, nullptr, {.empty = "mod_nobody"});
         m_observers.on(notice::serversCame, [this] { showServers(); });
         m_tabs.make(m_tabNode, {"132009", "132024"}, [this](int chosen) {

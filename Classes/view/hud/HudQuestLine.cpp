@@ -57,7 +57,7 @@ std::string HudQuestLine::lineText() const {
     if (quests().inChapter) {
         const Dictionary* record = quests().chapterRecord(quests().chapterId);
         if (record && !quests().hasNextChapter) return lang("83000003", record->getString("base_lv"));
-        if (record) return lang(record->getString("name")) + "(" + quests().chapterProgress + ")";
+        if (record) return lang(record->getString("name")) + " (" + quests().chapterProgress + ")";
     }
     if (!m_recommendQuest) return quests().inChapter ? "" : lang("171520");
     const QuestInfo& quest = *m_recommendQuest;

@@ -52,7 +52,8 @@ protected:
     }
 
     CCSafeObject<Node> m_flagNode, m_clickArea;
-    CCSafeObject<CCLabelVQ> m_alliancenameText, m_allianceLeaderText, m_powerText, m_allianceNumText, m_langText, m_allianceDesText;
+    CCSafeObject<CCLabelVQ> m_alliancenameText, m_allianceLeaderText, m_powerText, m_allianceNumText, m_langText;
+    CCSafeObject<CCLabelVQTTF> m_allianceDesText;
 };
 
 class MailAllianceKickCell : public MailAllianceCardCell {
@@ -158,7 +159,8 @@ private:
         answer((new RefuseTeleportCommand(m_info->uid))->then([](const Dictionary&) { toast("115292"); }));
     }
 
-    CCSafeObject<CCLabelVQ> m_desText, m_placeText;
+    CCSafeObject<CCLabelVQTTF> m_desText;
+    CCSafeObject<CCLabelVQ> m_placeText;
     CCSafeObject<Node> m_btnNode;
     Observers m_observers{this};
 };

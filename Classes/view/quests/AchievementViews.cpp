@@ -68,14 +68,9 @@ private:
         achievements().getReward(m_step.id)->busy(m_rewardbBtn)->orElse(this, [this] { m_rewardbBtn->setEnabled(true); })->sendAndRelease();
         // Medals that others may hear of.
         const int id = toInt(m_step.id);
-        if (id >= 9213 && id <= 9228)
-            sharing::tellStory("achievement",
-                               {fmt::format("medal{}",
-                                            id <= 9218   ? 2
-                                            : id <= 9223 ? 3
-                                                         : 4),
-                                std::to_string(m_step.level),
-                                CC_ITOA(m_step.para1)});
+        if (id < 9213 || id > 9228) return;
+        const char* medal = id <= 9218 ? "medal2" : id <= 9223 ? "medal3" : "medal4";
+        sharing::tellStory("achievement", {medal, std::to_string(m_step.level), CC_ITOA(m_step.para1)});
     }
 
     AchievementInfo m_step;

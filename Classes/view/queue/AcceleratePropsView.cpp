@@ -34,12 +34,12 @@ struct SpeedUpKind {
 };
 constexpr SpeedUpKind kinds[] = {
     {SpeedUpView::kTraining, "102356"},
-    {SpeedUpView::kHealing,  "102354",   true},
-    {SpeedUpView::kTraps,    "102357"},
-    {SpeedUpView::kResearch, "102355",   true},
-    {SpeedUpView::kBuilding, "102352",   true},
-    {SpeedUpView::kForging,  "77100067", true},
-    {SpeedUpView::kSpecial,  "77004020"},
+    {SpeedUpView::kHealing, "102354", true},
+    {SpeedUpView::kTraps, "102357"},
+    {SpeedUpView::kResearch, "102355", true},
+    {SpeedUpView::kBuilding, "102352", true},
+    {SpeedUpView::kForging, "77100067", true},
+    {SpeedUpView::kSpecial, "77004020"},
     {SpeedUpView::kMissiles, "109508"},
 };
 static SpeedUpKind kindOf(int kind) {

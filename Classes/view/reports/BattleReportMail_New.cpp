@@ -25,6 +25,7 @@ protected:
 
     void fillHeader() override {
         m_roundNum->setString(std::to_string(m_info->roundNum));
+        if (m_info->isDemoFight != 1) m_roundNum->setColor({255, 255, 255});
         m_shareBtn->setVisible(!isOfHorde() && !player().getAllianceId().empty());
         m_shareWorldBtn->setVisible(!isOfHorde() && CCCommonUtils::checkIsOpenByKey("mail_share_to_world"));
         setTitleName(lang(m_info->isSharedReport ? "115281" : "105513"));

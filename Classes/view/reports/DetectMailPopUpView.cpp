@@ -27,7 +27,7 @@ public:
         if ((pointType == kVirtualPlayerTile || user.has("npcId")) && hasText(face.name)) face.name = lang(face.name);
         m_playName->setString(face.nameWithTag());
         m_playLv->setString(user.has("lv") ? lang("102272", user.getInt("lv")) : "");
-        placeLink(m_playPoint, user.getInt("pointId"));
+        linkToCity(m_playPoint, user);
         const CCSafeObject<Dictionary> kept = autoreleased(new Dictionary(user));
         if (isBuilding) icon(m_playHeadNode, territories().getPicName(user.getString("tItemId")) + ".png", 92);
         else PlayerHead::in(m_playHeadNode, face, 92, {.tapped = [kept] { openLordOf(kept); }});
@@ -214,7 +214,7 @@ private:
                   : m_info->pointType == kTerritoryTile ? lang("115356")
                                                         : lang(mailContents::byPlace(*m_info, "105708", "105709", "105527")),
                   isNotice() || !user() ? "" : lang("114101", faceOf(user()).nameWithTag()));
-        if (user()) showPlace("", user()->getInt("pointId"));
+        if (user()) showPlace("", user()->getInt("pointId"), user()->getInt("serverId", -1));
     }
 
     void fillReport() override {

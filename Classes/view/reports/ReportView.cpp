@@ -105,11 +105,14 @@ std::string placeText(int tile) {
 }
 
 void placeLink(CCLabelVQ* label, int tile, int server, const std::string& before) {
-    label->setString(before + placeText(tile));
+    const bool isAbroad = server > 0 && server != player().serverId && before.empty();
+    label->setString(before + placeText(tile) + (isAbroad ? fmt::format(" #{}", server) : ""));
     label->setColor({0x8f, 0xcb, 0xff});
     const Size size = label->getContentSize();
     TapArea::over(label, Rect({-8, -14}, {size.width + 16, size.height + 28}), [tile, server] { showOnWorldMap(tile, server, true); });
 }
+
+void linkToCity(CCLabelVQ* label, const Dictionary& user) { placeLink(label, user.getInt("pointId"), user.getInt("serverId", -1)); }
 
 std::string hordePicture(const std::string& id) {
     const std::string own = CCCommonUtils::getPropById(id, "icon_body") + ".png";

@@ -37,8 +37,9 @@ private:
 
 void showEventPicture(Node* holder, const std::string& picture, float width);
 std::string placeText(int tile);  // "X:12 Y:340"
-// Writes where something was; a tap leaves all windows for that place on the map.
+// Writes where something was, and in which State when that is another; a tap leaves all windows for that place on the map.
 void placeLink(CCLabelVQ* label, int tile, int server = -1, const std::string& before = "");
+void linkToCity(CCLabelVQ* label, const Dictionary& user);
 std::string hordePicture(const std::string& id);  // of a boss too
 LordFace faceOf(const Dictionary* user);          // as reports tell of lords
 void openLordOf(const Dictionary* user);          // his profile; of a horde nothing

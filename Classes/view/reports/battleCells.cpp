@@ -13,8 +13,6 @@ std::string percentOf(long long part, long long whole) {
 
 // --- who fought
 
-static int tileOf(const ReportSide& side) { return side.user->getInt("pointId"); }
-
 static int homeOf(const Dictionary& user) {
     const int home = user.getInt("crossFightSrcServerId");  // a guest's
     return home > 0 ? home : user.getInt("serverId");
@@ -38,7 +36,7 @@ bool PlayerInfoCell_New::init(const MailInfo& mail, const ReportSide& side, cons
     if (!load("BattleReportPlayerInfoCellCCB")) return false;
     showParty(m_picNode, side, 76);
     m_nameText->setString(side.name(mail) + kingdomSuffix(mail, *side.user));
-    placeLink(m_posText, tileOf(side), mail.warServerId);
+    linkToCity(m_posText, *side.user);
     m_powerText->setString(written::titled(lang("102163"), side.powerLost ? written::count(-side.powerLost) : lang("105508")));
     const struct {
         CCLabelVQ *caption, *number;
@@ -88,7 +86,7 @@ bool HeroInfoCell_New::init(const ReportSide& side, const CellStyle& style) {
 bool MonsterInfoCell_New::init(const MailInfo& mail, const ReportSide& side) {
     if (!load("BattleMonsterInfoCell")) return false;
     showParty(m_picNode, side, 96);
-    placeLink(m_posText, tileOf(side), mail.warServerId);
+    linkToCity(m_posText, *side.user);
     const long long all = side.dead + side.standing + side.wounded;
     const bool isHorde = side.attacks;
     const char* keys[2][3] = {{"133101", "105545", "105544"}, {"133096", "133097", "133098"}};

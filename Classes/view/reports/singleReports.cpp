@@ -1,4 +1,6 @@
 // Reports that stand alone: camps, bosses and their rewards, and one harvest or hunt without its group.
+#include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/touchTests.h"
 #include "Ext/utils/written.h"
 #include "ReportCard.h"
 #include "engine/base/convert.h"
@@ -134,6 +136,7 @@ private:
         if (!m_info->showContent.empty()) addNote(m_info->showContent);
         addRewards(mailRewardsOf(m_info->rewardId));
         if (m_info->rewardId.empty()) return;
+        m_getRewardBtn->setEffectStr("ui_collect");
         m_getRewardBtn->setEnabled(m_info->holdsReward());
         m_column.add(m_getRewardBtn, 12);
     }
@@ -177,14 +180,28 @@ private:
         showEvent("Mail_monster.png", lang("103702"), m_info->title);
     }
     void fillReport() override {
-        const std::pair<CCLabelVQ*, const char*> captions[] = {
-            {m_totalText, "108600"}, {m_loseText, "105544"}, {m_woundedText, "105545"}, {m_surplusText, "105546"}};
-        for (const auto& [label, key] : captions) label->setString(lang(key));
+        const auto* group = dynamic_cast<const MailMonsterCellInfo*>(m_info.get());
+        const MailMonsterInfo* hunt = group && !group->monsters.empty() ? group->monsters[0].get() : nullptr;
+        const struct {
+            CCLabelVQ* label;
+            const char* key;
+            int MailMonsterInfo::* number;
+        } figures[] = {
+            {m_totalText, "108600", &MailMonsterInfo::total},
+            {m_loseText, "105544", &MailMonsterInfo::dead},
+            {m_woundedText, "105545", &MailMonsterInfo::hurt},
+            {m_surplusText, "105546", &MailMonsterInfo::survived},
+        };
+        for (const auto& [label, key, number] : figures)
+            label->setString(hunt ? written::titled(lang(key), written::count(hunt->*number)) : lang(key));
         PlayerHead::in(m_picNode1, LordFace::own(), 90);
         m_selfName->setString(LordFace::own().nameWithTag());
         m_column.add(m_playerNode, 10);
         if (!m_info->holdsReward()) return;
-        TapArea::over(m_chest1, [this] { claim(m_chest1); });
+        TapArea::over(m_chest1, [this] {
+            ParticleController::burst(this, "Capacity_", 3, convertToNodeSpace(middleOf(m_chest1)), 1);
+            claim(m_chest1);
+        });
         m_column.add(m_chestNode, 10);
     }
     CCSafeObject<Node> m_playerNode, m_picNode1, m_chestNode, m_chest1;
