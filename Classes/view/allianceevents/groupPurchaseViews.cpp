@@ -167,6 +167,7 @@ private:
         if (purchase().self.count > 0) entries.push_back(purchase().self);
         std::erase_if(entries, [](auto& entry) { return entry.count < 1; });
         m_infoBg->setVisible(!entries.empty());
+        resizeOnPlate(m_infoBg->getParent(), m_infoBg, entries.empty() ? 0 : 44);
         m_ticker->setOpacity(255);
         m_ticker->setString(entries.empty() ? "" : textOf(entries[m_shownEntry % entries.size()]));
         if (entries.size() > 1) m_tick.every(6.2f, [this, entries] { slideIn(textOf(entries[++m_shownEntry % entries.size()])); });

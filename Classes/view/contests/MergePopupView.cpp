@@ -125,8 +125,7 @@ private:
         const CCSafeObject<ActivityEventObj> contest = eventNamed(kMergerContest);
         if (!contest) return;
         closeSelf();
-        const double now = data().getWorldTime();
-        contest->startTime < now&& now < contest->endTime ? openContestPage(*contest) : openContestWait(*contest);
+        contest->isRunning() ? openContestPage(*contest) : openContestWait(*contest);
     }
     void onJumpClick() { ECServiceNative::showSingleFAQ("45215"); }
     void onCloseClick() { closeSelf(); }

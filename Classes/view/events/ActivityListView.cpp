@@ -33,6 +33,7 @@ static std::string infoOf(const ActivityEventObj& event) {
 static std::string rowInfoOf(const ActivityEventObj& event) {
     const bool tellsPhase = event.new_logic != 1 && isOneOf(event.type, {8, 20});
     if (tellsPhase && !event.isRunning()) return lang(data().getWorldTime() <= event.startTime ? "105800" : "105801");
+    if (event.new_logic == 1 || isOneOf(event.type, {19, 20, 25})) return lang(event.desc);
     return event.type == 14 && !event.activityName.empty() ? lang(event.activityName) : infoOf(event);
 }
 

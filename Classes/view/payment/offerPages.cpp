@@ -248,9 +248,16 @@ public:
             return storeState().find(id) ? makeOfferPage(*storeState().find(id), false) : nullptr;
         };
         constexpr float kBelowMiddle = 399;  // just under the tallest page, however long the screen is
+        constexpr float kDotStep = 24;
         const float dotsY = window().height / 2 - kBelowMiddle;
         Pager* pager =
-            Pager::create({.size = window(), .deadZone = 100, .swipe = 100, .dotsY = dotsY, .dotStep = 24, .makePage = makePage});
+            Pager::create({.size = window(), .deadZone = 100, .swipe = 100, .dotsY = dotsY, .dotStep = kDotStep, .makePage = makePage});
+        if (ids.size() > 1) {  // a ground for them, or on a short screen they lie among the HUD's words
+            Scale9Sprite* ground = CCLoadSprite::createScale9Sprite("label_bg.png");
+            ground->setPreferredSize({kDotStep * float(ids.size()) + 16, 24});
+            ground->setPosition(window().width / 2, dotsY);
+            addChild(ground);
+        }
         addChild(pager);
         pager->show(ids, firstId);
         return true;
