@@ -3,7 +3,9 @@
 #include "tests/store/storePlay.h"
 #include "view/payment/paymentWindows.h"
 
-static std::string buttonText(Game& game) { return dynamic_cast<ControlButton*>(game.find("m_costBtn"))->getTitleForState(ControlState::normal); }
+static std::string buttonText(Game& game) {
+    return dynamic_cast<ControlButton*>(game.find("m_costBtn"))->getTitleForState(ControlState::normal);
+}
 
 TEST_CASE("the month card tells its price a day; bought and claimed it counts down, and at midnight the claim is back") {
     Game game({.level = 12});
