@@ -1,10 +1,12 @@
-// What the list's windows do: banners, month cards, the mad scientist, and help with contests.
+// What the list's windows do: banners, month cards, the mad scientist, help with contests, and the spend-and-get bar.
 #include "Ext/CCDevice.h"
 #include "controller/events/ActivityController.h"
 #include "controller/events/contestSupport.h"
 #include "controller/research/ScienceController.h"
 #include "desktop/screen_names.h"
+#include "server/mail/mail.h"
 #include "tests/payment/buyer.h"
+#include "tests/store/storePlay.h"
 #include "tests/wireData.h"
 #include "view/events/events.h"
 #include "view/kit/Pager.h"
@@ -87,4 +89,42 @@ TEST_CASE("customer support learns who asks about a contest") {
     CHECK(configForAnswers()["hs-custom-metadata"]["hs-tags"].toJson() == fmt::format(R"(["kuafu_kill","s1","google","{}"])", version));
     CHECK(configForConversation()["hs-custom-metadata"]["hs-tags"].toJson() == R"(["kuafu_kill","s1"])");
     CHECK(configForConversation()["enableContactUs"].asString() == "after_viewing_faqs");
+}
+
+TEST_CASE("purchases move the spend-and-get bar; past the last level all rows are marked, and its end takes window and icon") {
+    Game game({.level = 12});
+    CHECK(!game.find("RepayIcon"));
+    game.play("server event 57030 start 3600; login");
+    buyPackage(game, "9001");
+    tapEventIcon(game, "RepayIcon");
+    game.play("until RepayView 2; wait .5");
+    CHECK(game.find("m_progress")->getScaleX() == doctest::Approx((2100. - 1000) / 4000));
+    CHECK(game.text("m_lblPointTitle") == lang("80170017", 2, "2,900"));
+    CHECK((partOf(game, "tier1", "m_completeNode")->isVisible() && !partOf(game, "tier2", "m_completeNode")->isVisible()));
+
+    buyPackage(game, "9005");
+    tapEventIcon(game, "RepayIcon");
+    game.play("until RepayView 2; wait .5; drag 320,900 320,400 .3; wait 1");
+    CHECK(game.find("m_progress")->getScaleX() == 1);
+    CHECK(game.text("m_lblPointTitle") == lang("80170017", 4, "0"));
+    CHECK(partOf(game, "tier4", "m_completeNode")->isVisible());
+    CHECK(std::ranges::count(server::mailsOf(game.player().uid), "80170007", [](auto* mail) { return mail->title; }) == 4);
+    game.jump(3600);
+    game.wait(1);
+    CHECK((topWindow() == "" && !game.find("RepayIcon")));
+}
+
+// The HUD replaces the spend-and-get icon at a notice that the icon hears too.
+TEST_CASE("a listener that an earlier one destroys hears nothing of that notice") {
+    Game game({.level = 12});
+    Node* owner = game.find("m_storeBG");
+    std::optional<Observers> listeners[2];
+    int heard = 0;
+    for (int index : {0, 1})
+        listeners[index].emplace(owner).on("repay.info.init", [&, index] {
+            ++heard;
+            listeners[1 - index].reset();
+        });
+    postNotification("repay.info.init");
+    CHECK(heard == 1);
 }

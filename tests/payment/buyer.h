@@ -7,6 +7,11 @@
 #include "records/payment/StoreState.h"
 #include "tests/cityPlay.h"
 
+inline void buyPackage(Game& game, const std::string& id) {
+    PayController::getInstance()->callPayment(storeState().find(id), "test");
+    game.play("wait 1.5; close; wait .5");
+}
+
 struct Buyer : Game {
     explicit Buyer(const std::string& region = "market_global") : Game(prepared(region)) {
         skip(6, 1);  // the city asks the store for old receipts by then: one that is just being paid would be sent twice

@@ -180,7 +180,8 @@ UserBankCommand::UserBankCommand(int method, const std::string& gUid, int resour
 }
 // The stake goes, the gains come; a server that tells new totals is believed.
 void UserBankCommand::onReply(const Dictionary& params) {
-    keepSkillCooldown(params);
+    constexpr const char* kInvestment = "650005";  // its reply needn't name the skill
+    GlobalData::state<SkillCDState>().skillCDMap[kInvestment].parse(params);
     const bool stakes = getData()->getInt("method") == 1;
     const int type = params.getInt("resourceType");
     int* held = rewarder().amount(type);

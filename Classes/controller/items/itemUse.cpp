@@ -180,7 +180,12 @@ bool ToolController::isNewVersionGoods(const std::string& version) {
 static void showUseHint(const ToolInfo& tool, int used, bool wanted) {
     constexpr int kPractice = 7, kForHeroes = 14;                    // "type2"
     constexpr int kOwnHint = 15, kWithoutHint = 33, kMissiles = 35;  // "type"
-    constexpr std::pair<int, const char*> supplies[] = {{200815, "170063"}, {200816, "170064"}, {200817, "170065"}, {200818, "170066"}};
+    constexpr std::pair<int, const char*> supplies[] = {
+        {200815, "170063"},
+        {200816, "170064"},
+        {200817, "170065"},
+        {200818, "170066"},
+    };
     const std::string name = tool.getName() + (used > 1 ? " " + written::times(used) : "");
     if (tool.type == ToolInfo::kResource) {
         for (auto [item, key] : supplies)

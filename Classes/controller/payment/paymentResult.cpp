@@ -55,7 +55,7 @@ static void showRewards(const std::string& itemId, const Dictionary& result, con
     } else if (!isRedPacketPaid() && (rewards.count() || !next.call)) next.waitsForList = paymentHooks().openRewards(itemId, "", next.call);
 }
 
-static void thank(const std::string& itemId, bool fromCountryEvent, const NextStep& next) {
+static void thank(const NextStep& next) {
     if (std::exchange(sevenDays().payPending, false)) {
         sevenDays().requestInfo()->sendAndRelease();
         return toast("E100076");  // a box would cover the ring
@@ -63,8 +63,7 @@ static void thank(const std::string& itemId, bool fromCountryEvent, const NextSt
     if (isRedPacketPaid()) {
         toast("E100076");
         payments().sendHongbao();
-    } else if (fromCountryEvent) CCCommonUtils::recordStep(itemId, 1);
-    else if (next.waitsForList || next.showsHero) toast("E100076");  // a box would cover the list
+    } else if (next.waitsForList || next.showsHero) toast("E100076");  // a box would cover the list
     else if (!next.call) tell("E100076");
 }
 
@@ -94,7 +93,7 @@ int payParseData(Dictionary* result, bool report) {
         return 1;
     }
 
-    bool fromCountryEvent = storeState().countryActiveViewOpen;
+    if (storeState().countryActiveViewOpen) CCCommonUtils::recordStep(itemId, 1);
     NextStep next{payments().takeSuccessCallBack(itemId)};
     int paidBefore = player().payTotal;
     FunBuildController::setGold(*result, "gold");
@@ -124,7 +123,7 @@ int payParseData(Dictionary* result, bool report) {
         if (result->has(event)) AppLibHelper::sendAdjustTrack(event);
     if (result->has("repay_add")) repays().addPoint(result->getInt("repay_add"));
     if (isGift) passGiftOn(itemId, name, *result);
-    else if (!result->has("google_code")) thank(itemId, fromCountryEvent, next);
+    else if (!result->has("google_code")) thank(next);
     payments().endPurchase();
     if (next.call && !next.waitsForList && !isGift) next.call();
     return 1;

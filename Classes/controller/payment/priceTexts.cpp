@@ -6,7 +6,15 @@
 
 std::string PayController::getPriceCNY(const std::string& dollar) {
     constexpr std::pair<double, int> yuan[] = {
-        {0.99, 6}, {4.99, 30}, {9.99, 68}, {19.99, 128}, {24.99, 163}, {49.99, 328}, {99.99, 648}, {999.99, 6498}};
+        {0.99, 6},
+        {4.99, 30},
+        {9.99, 68},
+        {19.99, 128},
+        {24.99, 163},
+        {49.99, 328},
+        {99.99, 648},
+        {999.99, 6498},
+    };
     for (auto [dollars, price] : yuan)
         if (std::abs(dollars - toDouble(dollar)) < 1e-6) return std::to_string(price);
     return fmt::format("{:.0f}", std::ceil(toDouble(dollar) * 6.5));

@@ -10,12 +10,16 @@
 #include "records/fillRecord.h"
 #include "records/store/notices.h"
 
-// clang-format off
 constexpr Field<VipItem> vipItemFields[] = {
-    {"id", &VipItem::id},             {"price", &VipItem::price},         {"itemId", &VipItem::itemId}, {"count", &VipItem::count},
-    {"currency", &VipItem::currency}, {"hot_price", &VipItem::hot_price}, {"isGray", &VipItem::isGray}, {"purchaseLimit", &VipItem::purchaseLimit},
+    {"id", &VipItem::id},
+    {"price", &VipItem::price},
+    {"itemId", &VipItem::itemId},
+    {"count", &VipItem::count},
+    {"currency", &VipItem::currency},
+    {"hot_price", &VipItem::hot_price},
+    {"isGray", &VipItem::isGray},
+    {"purchaseLimit", &VipItem::purchaseLimit},
 };
-// clang-format on
 
 VipStoreController* VipStoreController::getInstance() { return &GlobalData::state<VipStoreController>(); }
 

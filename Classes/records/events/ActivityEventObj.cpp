@@ -7,13 +7,20 @@
 #include "records/holidays/HalloweenActivityInfo.h"
 
 using E = ActivityEventObj;
-// clang-format off
 constexpr Field<E> configFields[] = {
-    {"Advertise_pic", &E::Advertise_pic}, {"activity_pic", &E::activity_pic}, {"activityid", &E::activityid}, {"desc", &E::desc},
-    {"desc_info", &E::desc_info},         {"new_logic", &E::new_logic},       {"num", &E::num},               {"sort", &E::sort},
-    {"story", &E::story},                 {"tips_desc", &E::tips_desc},       {"tips_pic", &E::tips_pic},     {"type", &E::type},
+    {"Advertise_pic", &E::Advertise_pic},
+    {"activity_pic", &E::activity_pic},
+    {"activityid", &E::activityid},
+    {"desc", &E::desc},
+    {"desc_info", &E::desc_info},
+    {"new_logic", &E::new_logic},
+    {"num", &E::num},
+    {"sort", &E::sort},
+    {"story", &E::story},
+    {"tips_desc", &E::tips_desc},
+    {"tips_pic", &E::tips_pic},
+    {"type", &E::type},
 };
-// clang-format on
 constexpr Field<E> serverFields[] = {
     {"activityid", &E::activityid},
     {"endTime", &E::endTime, worldSeconds},
@@ -47,14 +54,22 @@ bool ActivityEventObj::isRunning() const {
 
 Dictionary* ActivityEventObj::toDic() const {
     Dictionary* dict = Dictionary::create();
-    // clang-format off
     const std::pair<const char*, const std::string&> texts[] = {
-        {"name", name},           {"id", id},                 {"desc", desc},                 {"descDia", descDia},
-        {"desc_info", desc_info}, {"activityid", activityid}, {"activityName", activityName}, {"Advertise_pic", Advertise_pic},
-        {"exchange", exchange},   {"story", story},           {"num", num},                   {"tips_desc", tips_desc},
-        {"tips_pic", tips_pic},   {"activity_pic", activity_pic},
+        {"name", name},
+        {"id", id},
+        {"desc", desc},
+        {"descDia", descDia},
+        {"desc_info", desc_info},
+        {"activityid", activityid},
+        {"activityName", activityName},
+        {"Advertise_pic", Advertise_pic},
+        {"exchange", exchange},
+        {"story", story},
+        {"num", num},
+        {"tips_desc", tips_desc},
+        {"tips_pic", tips_pic},
+        {"activity_pic", activity_pic},
     };
-    // clang-format on
     for (auto& [key, text] : texts) dict->set(key, text);
     for (auto [key, number] : {std::pair("type", type),
                                {"startTime", startTime},

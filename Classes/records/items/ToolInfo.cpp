@@ -7,18 +7,43 @@
 #include "records/fillRecord.h"
 
 using T = ToolInfo;
-// clang-format off
 constexpr Field<T> configFields[] = {
-    {"id", &T::itemId},       {"icon", &T::icon},       {"description", &T::description}, {"page", &T::page},   {"order_num", &T::orderNum},
-    {"type", &T::type},       {"type2", &T::type2},     {"use", &T::use},                 {"color", &T::color}, {"price", &T::price},
-    {"lv", &T::lv},           {"lv_limit", &T::lvLimit}, {"is_show", &T::isShow},         {"denyBuy", &T::denyBuy},
-    {"para", &T::para},       {"para1", &T::para1},     {"extra", &T::extra},             {"version", &T::version}, {"name", &T::name},
-    {"para2", &T::para2},     {"para3", &T::para3},     {"para4", &T::para4},             {"onsale", &T::onsale}, {"sales", &T::sales},
-    {"useall", &T::useall},   {"value", &T::value},     {"seriesId", &T::seriesId},       {"pages", &T::pages}, {"pagehot", &T::pagehot},
-    {"price_all", &T::priceAll}, {"price_hot", &T::priceHot}, {"condition", &T::condition}, {"showInShop", &T::showInShop, isOne},
-    {"store_order", &T::storeOrder}, {"alliance_order", &T::allianceOrder},
+    {"id", &T::itemId},
+    {"icon", &T::icon},
+    {"description", &T::description},
+    {"page", &T::page},
+    {"order_num", &T::orderNum},
+    {"type", &T::type},
+    {"type2", &T::type2},
+    {"use", &T::use},
+    {"color", &T::color},
+    {"price", &T::price},
+    {"lv", &T::lv},
+    {"lv_limit", &T::lvLimit},
+    {"is_show", &T::isShow},
+    {"denyBuy", &T::denyBuy},
+    {"para", &T::para},
+    {"para1", &T::para1},
+    {"extra", &T::extra},
+    {"version", &T::version},
+    {"name", &T::name},
+    {"para2", &T::para2},
+    {"para3", &T::para3},
+    {"para4", &T::para4},
+    {"onsale", &T::onsale},
+    {"sales", &T::sales},
+    {"useall", &T::useall},
+    {"value", &T::value},
+    {"seriesId", &T::seriesId},
+    {"pages", &T::pages},
+    {"pagehot", &T::pagehot},
+    {"price_all", &T::priceAll},
+    {"price_hot", &T::priceHot},
+    {"condition", &T::condition},
+    {"showInShop", &T::showInShop, isOne},
+    {"store_order", &T::storeOrder},
+    {"alliance_order", &T::allianceOrder},
 };
-// clang-format on
 
 static std::map<int, std::string> numbered(const std::string& text, const char* separator = ";") {
     std::map<int, std::string> parts;
@@ -117,11 +142,14 @@ ToolRewardInfo::ToolRewardInfo(const Dictionary& reward) : type(reward.getInt("t
 
 void ShopItemInfo::parse(const Dictionary& dict) {
     using S = ShopItemInfo;
-    // clang-format off
     static constexpr Field<S> fields[] = {
-        {"itemId", &S::itemId}, {"effect1", &S::effect1},      {"bought", &S::bought},      {"star", &S::star},
-        {"value1", &S::value1}, {"price_sell", &S::priceSell}, {"price_buy", &S::priceBuy},
+        {"itemId", &S::itemId},
+        {"effect1", &S::effect1},
+        {"bought", &S::bought},
+        {"star", &S::star},
+        {"value1", &S::value1},
+        {"price_sell", &S::priceSell},
+        {"price_buy", &S::priceBuy},
     };
-    // clang-format on
     fillRecord(*this, fields, dict);
 }

@@ -16,6 +16,7 @@ constexpr WindowRow allianceEventWindows[] = {
     {"AllianceActivityFoolView", [] { return openJesterHunt(events().anyOfType(10)); }, "server event 57010 start; login"},
     {"AllianceActivityRewardView", openSiegeRewards, "server event 57003 start; login"},
     {"AllianceActivityView", openSiege, "server event 57003 start; login"},
+    {"AllianceActivityView.running", openSiege, "server event 57003 start; login; server as me monster.siege.start", 12, true},
     {"AllianceExchangePopupView", openGroupPurchase, "server event 57020 start; login", 12, true},
     {"GreatLaunchCenterDetailView", openLaunchCentre, "server event 57026 start; login"},
 };

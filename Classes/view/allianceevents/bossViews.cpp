@@ -24,7 +24,7 @@ protected:
     virtual void showTime() = 0;
     int secondsUntil(int time) const { return std::max(0, time - data().getWorldTime()); }
 
-    void onRallyClick() {
+    void rally() {
         if (data().getWorldTime() > m_event->endTime) return toast("133048", lang("137444"));
         Request::make("get.act.boss.point")
             ->withHint()
@@ -57,7 +57,7 @@ public:
 
 private:
     using W = AllianceActBossView;
-    BIND_ALL(m_clickArea, m_btnAddAlliance, m_btnBattle, m_readyTime, m_readyNode, m_startNode, m_btnLook, onRallyClick, onAddAlliance,
+    BIND_ALL(m_clickArea, m_btnAddAlliance, m_btnBattle, m_readyTime, m_readyNode, m_startNode, m_btnLook, onJijie, onAddAlliance,
              onLookTroops, onCloseClick);
     void showTime() override {
         const bool hasBegun = secondsUntil(m_event->startTime) == 0, isMember = player().isInAlliance();
@@ -68,6 +68,7 @@ private:
         m_btnBattle->setVisible(isMember);
         m_btnLook->setVisible(isMember);
     }
+    void onJijie() { rally(); }
     CCSafeObject<Node> m_readyNode, m_startNode, m_btnLook;
 };
 
@@ -78,7 +79,7 @@ public:
     bool init(ActivityEventObj& event) { return prepareHunt(event, "AllianceActivityFoolView"); }
 
 private:
-    BIND_ALL(m_clickArea, m_btnAddAlliance, m_btnBattle, m_readyTime, onRallyClick, onAddAlliance, onCheckReward, onCloseClick);
+    BIND_ALL(m_clickArea, m_btnAddAlliance, m_btnBattle, m_readyTime, onBattleClick, onAddAlliance, onCheckReward, onCloseClick);
     void showTime() override {
         const int ahead = secondsUntil(m_event->startTime), left = secondsUntil(m_event->endTime);
         const bool isMember = player().isInAlliance();
@@ -88,6 +89,7 @@ private:
         m_btnAddAlliance->setVisible(!ahead && !isMember);
         m_btnBattle->setVisible(!ahead && isMember);
     }
+    void onBattleClick() { rally(); }
     void onCheckReward() { openDialog(TipsView::create(lang("170309"))); }
 };
 }

@@ -104,6 +104,7 @@ public:
         }
         m_leftX = m_leftNode->getPositionX();
         m_rightX = m_rightNode->getPositionX();
+        m_tickerHeight = m_infoBg->getContentSize().height;
         m_ticker = addText(m_infoNode, "", Vec2(m_infoNode->getContentSize()) / 2, {.anchor = 0.5f, .max = 560});
         m_observers.on(notice::groupPurchaseChanged, [this] { onShown(); });
         return true;
@@ -167,6 +168,7 @@ private:
         if (purchase().self.count > 0) entries.push_back(purchase().self);
         std::erase_if(entries, [](auto& entry) { return entry.count < 1; });
         m_infoBg->setVisible(!entries.empty());
+        resizeOnPlate(m_infoBg->getParent(), m_infoBg, entries.empty() ? 0 : m_tickerHeight);
         m_ticker->setOpacity(255);
         m_ticker->setString(entries.empty() ? "" : textOf(entries[m_shownEntry % entries.size()]));
         if (entries.size() > 1) m_tick.every(6.2f, [this, entries] { slideIn(textOf(entries[++m_shownEntry % entries.size()])); });
@@ -213,7 +215,7 @@ private:
         m_inviteFriendBtn, m_rewardBtn;
     CCSafeObject<CCLabelVQ> m_packageLevelTxt, m_levelTxt1, m_levelTxt2, m_upgradeTxt, m_upgradeTip, m_costBtn_1, m_costBtn_5, m_cost_1,
         m_cost_5, m_ticker;
-    float m_leftX = 0, m_rightX = 0;
+    float m_leftX = 0, m_rightX = 0, m_tickerHeight = 0;
     size_t m_shownEntry = 0;
     Timer m_tick{this};
     Observers m_observers{this};

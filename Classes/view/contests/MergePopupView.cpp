@@ -6,6 +6,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "records/contests/notices.h"
+#include "view/events/events.h"
 #include "view/store/store.h"
 
 namespace {
@@ -69,7 +70,11 @@ private:
         m_timeLeft.stop();
         m_cdText->setString(now == kNone ? "" : lang(now == kComing ? "79001015" : "79001025"));
         m_timeLabel->setString("");
-        if (now == kNone) return;
+        if (now == kNone) {
+            const auto announce = [this](int) { m_timeLabel->setString(timeTextOf(*m_event, "105801")); };
+            const bool isAhead = m_event->startTime >= data().getWorldTime();
+            return isAhead ? m_timeLeft.start(announce, m_event->startTime + 1, [this] { showTime(); }) : announce(0);
+        }
         // The phase holds to its last second.
         const double end = now == kComing ? m_event->preTime + 1 : m_event->lastTime + 1;
         m_timeLeft.start([this](int left) { m_timeLabel->setString(written::countdown(std::max(0, left - 1))); },
@@ -125,8 +130,7 @@ private:
         const CCSafeObject<ActivityEventObj> contest = eventNamed(kMergerContest);
         if (!contest) return;
         closeSelf();
-        const double now = data().getWorldTime();
-        contest->startTime < now&& now < contest->endTime ? openContestPage(*contest) : openContestWait(*contest);
+        contest->isRunning() ? openContestPage(*contest) : openContestWait(*contest);
     }
     void onJumpClick() { ECServiceNative::showSingleFAQ("45215"); }
     void onCloseClick() { closeSelf(); }

@@ -139,6 +139,14 @@ public:
         if (event && scores().isSingleUpdate(kSpan, kKingdomScore))
             scores().getSingleScoreData(event->activityid)->busy(m_infoNode)->sendAndRelease();
     }
+    void onEnter() override {
+        PopupBaseView::onEnter();
+        storeState().countryActiveViewOpen = true;
+    }
+    void onExit() override {
+        storeState().countryActiveViewOpen = false;
+        PopupBaseView::onExit();
+    }
 
 private:
     void retData() {

@@ -304,7 +304,7 @@ private:
         const int state = sevenDays().isHave_Buff();
         m_buffNode->setVisible(state != 0);
         if (!state) return;
-        if (m_shownBuff != state) icon(m_buffIcon, CCCommonUtils::getPropById(std::to_string(state), "icon") + ".png", 56);
+        if (m_shownBuff != state) icon(m_buffIcon, CCCommonUtils::getPropById(std::to_string(state), "icon") + ".png", 40);
         m_shownBuff = state;
         m_buffTime->setString(written::countdown(int(sevenDays().buffEndTime - data().getWorldTime())));
     }

@@ -33,6 +33,7 @@ static std::string infoOf(const ActivityEventObj& event) {
 static std::string rowInfoOf(const ActivityEventObj& event) {
     const bool tellsPhase = event.new_logic != 1 && isOneOf(event.type, {8, 20});
     if (tellsPhase && !event.isRunning()) return lang(data().getWorldTime() <= event.startTime ? "105800" : "105801");
+    if (event.new_logic == 1 || isOneOf(event.type, {19, 20, 25})) return lang(event.desc);
     return event.type == 14 && !event.activityName.empty() ? lang(event.activityName) : infoOf(event);
 }
 
@@ -61,9 +62,13 @@ static Node* drawnByScript(ActivityEventObj& event, Node* (LuaController::*draw)
     return scripting().checkActLuaValid(&event) ? (scripting().*draw)(&event) : nullptr;
 }
 
-static void openFor(ActivityEventObj& event, EventKind::Open EventKind::* otherwise) {
+// What a tap opens now; null: nothing.
+static EventKind::Open openerOf(const ActivityEventObj& event, EventKind::Open EventKind::* otherwise) {
     const EventKind& kind = kindOf(event);
-    if (const EventKind::Open open = event.isRunning() ? kind.running : kind.*otherwise) open(event);
+    return event.isRunning() ? kind.running : kind.*otherwise;
+}
+static void openFor(ActivityEventObj& event, EventKind::Open EventKind::* otherwise) {
+    if (const EventKind::Open open = openerOf(event, otherwise)) open(event);
 }
 
 // --- banners
@@ -113,15 +118,16 @@ public:
     }
 
 private:
-    BIND_ALL(m_aIcon, m_typeFlag, m_nameLabel, m_infoTTF, m_timeLabel1);
+    BIND_ALL(m_aIcon, m_typeFlag, m_nameLabel, m_infoTTF, m_timeLabel1, m_arrow);
     void showTime() {
         m_infoTTF->setString(rowInfoOf(*m_event));
+        m_arrow->setVisible(openerOf(*m_event, &EventKind::row));
         m_timeLabel1->setString(timeTextOf(*m_event, "170304"));
         if (isContest(*m_event) && !m_event->scoreRefreshed && data().getWorldTime() > m_event->endTime) refreshContest(*m_event);
     }
 
     EventRef m_event;
-    CCSafeObject<Node> m_aIcon;
+    CCSafeObject<Node> m_aIcon, m_arrow;
     CCSafeObject<Sprite> m_typeFlag;
     CCSafeObject<CCLabelVQ> m_nameLabel, m_infoTTF, m_timeLabel1;
     Timer m_tick{this};

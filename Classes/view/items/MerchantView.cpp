@@ -30,8 +30,10 @@ std::string describeLot(const Reward& lot) {
 
 // What it would cost elsewhere; 0: there is nothing to compare.
 long long referencePriceOf(const MerchantToolInfo& goods) {
-    if (goods.priceType != Purchase::kGold) return 0;
-    return goods.priceHot > 0 ? goods.priceHot : (long long)(toolOf(goods.itemId).priceHot * goods.itemNum);
+    const bool isForGold = goods.priceType == Purchase::kGold;
+    if (!isForGold && goods.priceType <= Purchase::kStorePoints) return 0;  // a resource
+    if (goods.priceHot > 0) return goods.priceHot;
+    return isForGold ? (long long)(toolOf(goods.itemId).priceHot * goods.itemNum) : 0;
 }
 
 bool isFeatured(const MerchantToolInfo& goods) {

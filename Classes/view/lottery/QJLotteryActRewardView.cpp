@@ -176,7 +176,10 @@ private:
         const auto& shots = luckyDraw().shots;
         for (size_t i = 0; i < shots.size(); ++i)
             if (!shots[i].prize.multiplier()) won.push_back(shots[i].prize.reward(factorOf(shots, i)));
-        RewardGrid::in(m_notEndShootList, won, {.size = 96, .gap = 40, .centred = true, .item = {.named = true}});
+        const GridLook look{.size = 96, .gap = 40, .centred = true, .item = {.named = true}};
+        const float width = m_notEndShootList->getContentSize().width;
+        resizeOnPlate(m_notEndShootList->getParent(), m_notEndShootList, RewardGrid::heightOf(won.size(), width, look));
+        RewardGrid::in(m_notEndShootList, won, look);
         m_notEnd_title_text->setString(lang(isOver() ? "170113" : "170103"));
         m_cheersLabel->setString(lang(isOver() ? "170115" : "170156"));
         m_goOnBtn->setVisible(!isOver());

@@ -44,9 +44,9 @@ protected:
 
 class GoldExchangeSaleView : public OfferPage {
 public:
-    static GoldExchangeSaleView* create(const GoldExchangeItem& offer) { return make<GoldExchangeSaleView>(offer); }
+    static GoldExchangeSaleView* create(const GoldExchangeItem& offer, bool isAlone) { return make<GoldExchangeSaleView>(offer, isAlone); }
     using Node::init;
-    bool init(const GoldExchangeItem& offer) {
+    bool init(const GoldExchangeItem& offer, bool isAlone) {
         m_packageId = offer.id;
         if (!load("GoldExchangeCommonLuaView", {itemIcons(), equipIcons()})) return false;
         const int gold = toInt(offer.gold_doller), factor = goldFactor();
@@ -60,7 +60,8 @@ public:
         m_doubleNode->setVisible(factor > 1);
         m_btnGivePackage->setVisible(offer.send_mail);
         if (offer.send_mail) m_timeNode->setPositionY(m_btnGivePackage->getPositionY() + 38);
-        m_list.make(m_listNode, GoldExchangeMoreListCell::kSize);
+        // Pages to leaf through are all as high.
+        m_list.make(m_listNode, GoldExchangeMoreListCell::kSize, nullptr, {.plate = isAlone ? m_touchNode.get() : nullptr});
         m_list.show(packLinesOf(offer));
         m_soleOutSpr->setVisible(offer.bought);
         m_costBtn->setEnabled(!offer.bought);
@@ -185,7 +186,7 @@ Node* makeOfferPage(GoldExchangeItem& offer, bool isPopup) {
     if (offer.type == "5") return MonthCardAdvertisingCell::create(offer);
     if (offer.popup_image == "new_recharge") return GoldExchangeFirstPayCell::create(offer);
     const bool hasScript = scripting().checkResValid(offer.popup_image, offer.md5_v3, offer.type);
-    if (offer.type != "10" && (!hasScript || (data().exchangeSwitch && !offer.isBig))) return GoldExchangeSaleView::create(offer);
+    if (offer.type != "10" && (!hasScript || (data().exchangeSwitch && !offer.isBig))) return GoldExchangeSaleView::create(offer, isPopup);
     ScriptedOfferPage* page = ScriptedOfferPage::create();
     if (offer.type == "10") scripting().showGoldRandView(page->m_scriptNode, toString(offer), hasScript);
     else scripting().showExchangeSale(page->m_scriptNode, toString(offer), isPopup ? "true" : "false", "false", "");
@@ -248,9 +249,16 @@ public:
             return storeState().find(id) ? makeOfferPage(*storeState().find(id), false) : nullptr;
         };
         constexpr float kBelowMiddle = 399;  // just under the tallest page, however long the screen is
+        constexpr float kDotStep = 24;
         const float dotsY = window().height / 2 - kBelowMiddle;
         Pager* pager =
-            Pager::create({.size = window(), .deadZone = 100, .swipe = 100, .dotsY = dotsY, .dotStep = 24, .makePage = makePage});
+            Pager::create({.size = window(), .deadZone = 100, .swipe = 100, .dotsY = dotsY, .dotStep = kDotStep, .makePage = makePage});
+        if (ids.size() > 1) {  // a ground for them, or on a short screen they lie among the HUD's words
+            Scale9Sprite* ground = CCLoadSprite::createScale9Sprite("label_bg.png");
+            ground->setPreferredSize({kDotStep * float(ids.size()) + 16, 24});
+            ground->setPosition(window().width / 2, dotsY);
+            addChild(ground);
+        }
         addChild(pager);
         pager->show(ids, firstId);
         return true;

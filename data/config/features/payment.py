@@ -20,10 +20,11 @@ def make(config):
         percent = round(worth / GOLD_FOR_A_DOLLAR / float(row['dollar']) * 10) * 10
         gifts = [f'{goods[item]["icon"]};{goods[item]["name"]};;{count};{goods[item]["color"]}' for item, count in entries(row.get('gift', ''))]
         cells = {key: cell for key, cell in row.items() if key != 'gold'}
+        if 'description' not in cells:
+            cells['description'] = int(row['name']) + 100 if row['name'].startswith('8816') else 88160140
         config.add('exchange', **{'type': 3, 'popup': 0} | cells, gold_doller=row['gold'], product_id=f'offer_{row["id"]}', time=0,
                    percent=percent, price=f'{float(row["dollar"]) * percent / 100:.0f}', is_show=int(bool(row.get('show_type'))),
-                   description=int(row['name']) + 100 if row['name'].startswith('8816') else 88160140, giftData='|'.join(gifts),
-                   md5_v3=f'@md5:{row["popup_image"]}@' if row['popup_image'] == '7' else '')
+                   giftData='|'.join(gifts), md5_v3=f'@md5:{row["popup_image"]}@' if row['popup_image'] == '7' else '')
 
 
 def check(config):
