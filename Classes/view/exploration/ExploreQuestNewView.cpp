@@ -190,7 +190,7 @@ Node* ExploreQuestNewView::getGuideNode(const std::string& name) const {
 void ExploreQuestNewView::refresh() {
     const ExploreQuestController& quests = exploreQuests();
     m_countDownLabel->setString(lang(quests.refreshCount > 0 ? "104932" : "77330062"));
-    m_currTaskCount->setString(lang("mission_left_today", std::max(0, quests.taskLimit - quests.taskCount)));
+    m_currTaskCount->setString(lang("77004103", std::max(0, quests.taskLimit - quests.taskCount)));
     showRows();
 }
 
@@ -223,7 +223,7 @@ void ExploreQuestNewView::start(int mission) {
 void ExploreQuestNewView::collect(int id, Node* source) {
     const RescueMission* mission = exploreQuests().mission(id);
     if (!mission) return;
-    if (!exploreQuests().hasRoomFor(mission->refugeeId)) return tell("77330066");
+    if (!exploreQuests().hasRoomFor(mission->refugeeId)) return toast("77330066");
     m_flightFrom = middleOf(source);
     const bool isOfTutorial = mission->name == "77004021";
     auto* request = new ExploreRescueCommand("giveBonus", id);
