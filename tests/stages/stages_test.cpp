@@ -164,6 +164,16 @@ TEST_CASE("the map remembers the difficulty, and opens a hard chapter after its 
     CHECK(TDStageSelectScene::getInstance()->chapter() == 1002);
 }
 
+TEST_CASE("a stage that has scrolled below the bar hears no tap on it") {
+    Game game(kWithLine);
+    game.play("server stages 1 5 3; login; wait 3");
+    game.play(kToMap);
+    const Vec2 hidden = game.find("stage103")->convertToWorldSpace({105, 30});
+    REQUIRE((hidden.y > 0 && hidden.y < 130));
+    game.play(fmt::format("tap {:.0f},{:.0f}; wait 1", hidden.x, hidden.y));
+    CHECK(!game.find("TDStageDetailView"));
+}
+
 TEST_CASE("a battle stands still in its pause, and can be left") {
     Game game(kWithLine);
     game.play(kToMap);

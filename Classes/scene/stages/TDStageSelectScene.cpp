@@ -1,4 +1,5 @@
 #include "TDStageSelectScene.h"
+#include "Ext/GUI/CCModelLayer.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
@@ -113,6 +114,9 @@ public:
     bool init(TDStageSelectScene& map) {
         m_map = &map;
         if (!load("TDStageSelectFrameView")) return false;
+        constexpr float kUpperBar = 92, kLowerBar = 192;
+        keepTouches({{0, window().height - kUpperBar}, {window().width, kUpperBar}});
+        keepTouches({{}, {window().width, kLowerBar}});
         m_difficulties.use({m_normalSpr, m_hardSpr, m_expertSpr}, [this](int difficulty) { chooseDifficulty(difficulty); });
         m_difficulties.setGuard([](int difficulty) {
             if (difficulty == 2) toast("102192");
@@ -157,6 +161,14 @@ private:
              m_chapterBox3_num, onBackClick, onNext, onLast, onGetActionPointBtnClick, onLeaderClick, onTreeClick, m_touchNode,
              m_powerDesNode, m_powerDesLabel, onHelpClick, m_chapterBoxNode1, m_chapterBoxNode2, m_chapterBoxNode3, m_chapterStar1,
              m_chapterStar2, m_chapterStar3);
+
+    void keepTouches(Rect bar) {  // they aren't meant for the stages that have scrolled below it
+        CCModelLayer* layer = CCModelLayer::create();
+        layer->setRestraintTouchInside(true);
+        layer->setPosition(bar.origin);
+        layer->setContentSize(bar.size);
+        addChild(layer, -1);
+    }
 
     void refreshStar(const Dictionary& config) {
         constexpr float kFullWidth = 450, kLastBox = 426;  // which stays beside the bar's end
