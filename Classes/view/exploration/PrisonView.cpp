@@ -65,9 +65,10 @@ public:
 
 private:
     static constexpr float kCell = 120, kMiddle = 240;
-    BIND_ALL(m_btnShifang, m_btnChusi, m_btnBianda, m_infoBtn, m_lashesNum, m_funList, m_leftBtn, m_rightBtn, m_leaderName, m_counts, m_timeLabel,
-             m_timeTxt, m_haveInfo, m_convict, m_progress, m_btnNode, m_explain, m_iconNode, m_touchNode, m_talkNode, m_contentText, m_xie,
-             m_nameTouch, m_nameChange, m_convictInfo, m_effect, onLashesClick, onShifangClick, onDieClick, onInfoBtnClick);
+    BIND_ALL(m_btnShifang, m_btnChusi, m_btnBianda, m_infoBtn, m_lashesNum, m_funList, m_leftBtn, m_rightBtn, m_leaderName, m_counts,
+             m_timeLabel, m_timeTxt, m_haveInfo, m_convict, m_progress, m_btnNode, m_explain, m_iconNode, m_touchNode, m_talkNode,
+             m_contentText, m_xie, m_nameTouch, m_nameChange, m_convictInfo, m_effect, onLashesClick, onShifangClick, onDieClick,
+             onInfoBtnClick);
     void onLashesClick();
     void onShifangClick();
     void onDieClick();
