@@ -114,9 +114,12 @@ public:
     bool init(TDStageSelectScene& map) {
         m_map = &map;
         if (!load("TDStageSelectFrameView")) return false;
-        constexpr float kUpperBar = 92, kLowerBar = 192;
-        keepTouches({{0, window().height - kUpperBar}, {window().width, kUpperBar}});
-        keepTouches({{}, {window().width, kLowerBar}});
+        for (Node* bar : {m_upperBar.get(), m_lowerBar.get()}) {  // a touch on it isn't meant for the stages below
+            CCModelLayer* layer = CCModelLayer::create();
+            layer->setRestraintTouchInside(true);
+            layer->setContentSize(bar->getContentSize());
+            bar->addChild(layer);
+        }
         m_difficulties.use({m_normalSpr, m_hardSpr, m_expertSpr}, [this](int difficulty) { chooseDifficulty(difficulty); });
         m_difficulties.setGuard([](int difficulty) {
             if (difficulty == 2) toast("102192");
@@ -160,15 +163,7 @@ private:
              m_chapterStarProgress, m_chapterStarNum, m_chapterBox1, m_chapterBox2, m_chapterBox3, m_chapterBox1_num, m_chapterBox2_num,
              m_chapterBox3_num, onBackClick, onNext, onLast, onGetActionPointBtnClick, onLeaderClick, onTreeClick, m_touchNode,
              m_powerDesNode, m_powerDesLabel, onHelpClick, m_chapterBoxNode1, m_chapterBoxNode2, m_chapterBoxNode3, m_chapterStar1,
-             m_chapterStar2, m_chapterStar3);
-
-    void keepTouches(Rect bar) {  // they aren't meant for the stages that have scrolled below it
-        CCModelLayer* layer = CCModelLayer::create();
-        layer->setRestraintTouchInside(true);
-        layer->setPosition(bar.origin);
-        layer->setContentSize(bar.size);
-        addChild(layer, -1);
-    }
+             m_chapterStar2, m_chapterStar3, m_upperBar, m_lowerBar);
 
     void refreshStar(const Dictionary& config) {
         constexpr float kFullWidth = 450, kLastBox = 426;  // which stays beside the bar's end
@@ -220,7 +215,8 @@ private:
     Tabs m_difficulties;
     CCSafeObject<CCLabelVQ> m_powerLabel, m_chapter, m_chapterStarNum, m_chapterBox1_num, m_chapterBox2_num, m_chapterBox3_num;
     CCSafeObject<CCLabelVQ> m_powerDesLabel;
-    CCSafeObject<Node> m_progress, m_next, m_last, m_leader, m_gotoTree, m_chapterStarProgress, m_touchNode, m_powerDesNode;
+    CCSafeObject<Node> m_progress, m_next, m_last, m_leader, m_gotoTree, m_chapterStarProgress, m_touchNode, m_powerDesNode, m_upperBar,
+        m_lowerBar;
     CCSafeObject<ControlButton> m_normalSpr, m_hardSpr, m_expertSpr;
     CCSafeObject<Node> m_chapterBoxNode1, m_chapterBoxNode2, m_chapterBoxNode3, m_chapterStar1, m_chapterStar2, m_chapterStar3;
     CCSafeObject<Sprite> m_chapterBox1, m_chapterBox2, m_chapterBox3;
