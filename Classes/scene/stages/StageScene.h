@@ -1,6 +1,5 @@
 #pragma once
 // Where the last line fights: over the map of a chapter, or in a scene of its own. A battle lies over all else that is there.
-#include "Ext/GUI/OnScreen.h"
 #include "engine/scene/scene.h"
 
 class TDDozizedoScene;
