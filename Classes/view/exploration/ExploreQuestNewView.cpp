@@ -223,7 +223,7 @@ void ExploreQuestNewView::start(int mission) {
 void ExploreQuestNewView::collect(int id, Node* source) {
     const RescueMission* mission = exploreQuests().mission(id);
     if (!mission) return;
-    if (!exploreQuests().hasRoomFor(mission->refugeeId)) return toast("77330066");
+    if (!exploreQuests().hasRoomFor(mission->refugeeId)) return tell("77330066");
     m_flightFrom = middleOf(source);
     const bool isOfTutorial = mission->name == "77004021";
     auto* request = new ExploreRescueCommand("giveBonus", id);
