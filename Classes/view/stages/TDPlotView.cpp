@@ -50,7 +50,7 @@ private:
         showFigure(read("figure"), read("spine"));
     }
     void sitDown(int seat) {
-        constexpr float heights[] = {0, 200, 0, -100, -300};  // the second: below, where it is
+        constexpr float heights[] = {0, 200, 0, -100, -300};  // by seat; 2 is where it stands anyway
         constexpr int kLast = int(std::size(heights)) - 1;
         m_mainNode->setPosition(m_home + Vec2(0, seat >= 0 && seat <= kLast ? heights[seat] : 0));
         m_iconNode->setPosition(m_iconHome + Vec2(seat == kLast ? 35 : 0, 0));
