@@ -111,7 +111,13 @@ static void appointSampleLords(const std::vector<Player*>& lords, double) {
         int flag;
         const char* language;
     } samples[] = {
-        {kModerator, "en"}, {kModerator, "de"}, {kChiefModerator, "fr"}, {kSeniorModerator, "zh-Hans"}, {kModerator, "ru"}, {3, "en"}};
+        {kModerator, "en"},
+        {kModerator, "de"},
+        {kChiefModerator, "fr"},
+        {kSeniorModerator, "zh-Hans"},
+        {kModerator, "ru"},
+        {3, "en"},
+    };
     // Far down the list, so that the alliances have them as plain members if at all.
     for (size_t i = 0; i < std::size(samples) && 170 + i < lords.size(); ++i) {
         Player& moderator = *lords[170 + i];

@@ -212,7 +212,11 @@ TEST_CASE("chat: a red packet is filled, grabbed from its line and shared out") 
     game.play("close; open HongBaoUseView; wait 1; tap m_totalBox; type 10\\n; tap m_countBox; type 20\\n; wait .5");
     CHECK(game.find(lang("79010967", 20)));
     const int before = gold();
-    game.play("tap m_totalBox; type 0\\n; tap m_countBox; type 2\\n; wait 3; tap m_downBtn; wait 1; tap m_btnOk; wait 2");
+    game.play(
+        "tap m_totalBox; type 0\\n; tap m_countBox; type 2\\n; tap m_msgBox; type To all of you: 恭喜发财，红包拿来，万事如意！\\n; wait .3");
+    CHECK(game.find(lang("79010969")));
+    game.play("wait 3; tap m_downBtn; wait 1; tap m_btnOk; wait 2");
+    CHECK(game.sent("send.red.pack").back()->getString("msg") == "To all of you: 恭喜发财，红包拿来，万");
     CHECK(gold() == before - 100);
     game.wait(1);
     strike(game, "get.red.pack", "tap m_joinBtn; wait 1");

@@ -2,6 +2,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/stages/TDGameController.h"
 #include "records/heroes/HeroState.h"
+#include "scene/stages/LoneBattleScene.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "server/stock.h"
@@ -22,7 +23,7 @@ constexpr const char* kToFight = "tap stage101; until TDStageDetailView 2; wait 
 const Game::Start kWithLine{.prepare = [](server::Player& lord) { lord.state->set("_block", "8902"); }};
 
 int itemsOf(int id) { return ToolController::getInstance()->getToolInfoById(id).getCNT(); }
-TDDozizedoScene* battle() { return TDStageSelectScene::getInstance() ? TDStageSelectScene::getInstance()->battle() : nullptr; }
+TDDozizedoScene* battle() { return StageScene::getInstance() ? StageScene::getInstance()->battle() : nullptr; }
 std::string refusalOf(const Dictionary& reply) { return reply.getString("errorCode"); }
 }
 
@@ -106,7 +107,7 @@ TEST_CASE("of more heroes than places the player chooses who comes") {
 
 TEST_CASE("the demonstration lends its heroes, asks no server and ends in the city") {
     Game game(kWithLine);
-    TDStageSelectScene::fight(kDemoStage);
+    LoneBattleScene::fight(kDemoStage);
     game.play("until TDDozizedoScene 5; wait 1; tap place1; wait .4; tap card240049; wait 2.5");
     CHECK(battle()->battle().turretCount() == 1);
     game.play("tap place1; wait .4; tap m_upgradeBtn; wait .4");
@@ -121,13 +122,13 @@ TEST_CASE("the demonstration lends its heroes, asks no server and ends in the ci
         CHECK(battle()->battle().time() > before);
     }
     game.play("tap m_continueBtn; until TDStageResultView 2; wait 1; tap m_go; wait 4");
-    CHECK(!TDStageSelectScene::getInstance());
+    CHECK(!StageScene::getInstance());
     CHECK(game.sent("zombie.stage.end").empty());
 }
 
 TEST_CASE("a guard post stays chosen until its soldiers are sent elsewhere, and a skill armed until it finds ground") {
     Game game(kWithLine);
-    TDStageSelectScene::fight(kDemoStage);
+    LoneBattleScene::fight(kDemoStage);
     game.play("until TDDozizedoScene 5; wait 1; tap place1; wait .4; tap card240049; wait .4; tap place1; wait .4");
     REQUIRE(battle()->chosen() == 0);
     const Vec2 turret = game.find("place1")->convertToWorldSpace({48, 42});
@@ -163,6 +164,16 @@ TEST_CASE("the map remembers the difficulty, and opens a hard chapter after its 
     CHECK(TDStageSelectScene::getInstance()->chapter() == 1002);
 }
 
+TEST_CASE("a stage that has scrolled below the bar hears no tap on it") {
+    Game game(kWithLine);
+    game.play("server stages 1 5 3; login; wait 3");
+    game.play(kToMap);
+    const Vec2 hidden = game.find("stage103")->convertToWorldSpace({105, 30});
+    REQUIRE((hidden.y > 0 && hidden.y < 130));
+    game.play(fmt::format("tap {:.0f},{:.0f}; wait 1", hidden.x, hidden.y));
+    CHECK(!game.find("TDStageDetailView"));
+}
+
 TEST_CASE("a battle stands still in its pause, and can be left") {
     Game game(kWithLine);
     game.play(kToMap);
@@ -180,7 +191,7 @@ TEST_CASE("a battle stands still in its pause, and can be left") {
     game.play("key back; until TDStagePauseView 2; wait .5; tap m_returnMapBtn; wait 1");
     CHECK(!battle());
     game.play("key back; wait 4");
-    CHECK(!TDStageSelectScene::getInstance());
+    CHECK(!StageScene::getInstance());
 }
 
 TEST_CASE("an hour in another app: Energy has grown, and a battle waits in its pause") {
@@ -206,7 +217,7 @@ TEST_CASE("a login in the middle of a battle ends it") {
     game.play(kToFight);
     game.play("tap place1; wait .4; tap card240030; wait 6");
     game.logInAgain();
-    CHECK(!TDStageSelectScene::getInstance());
+    CHECK(!StageScene::getInstance());
     CHECK(data().stageStrength == 120);
 }
 

@@ -361,6 +361,27 @@ void ChatServiceNative::xiaomistartRecord() { tellModule("xiaomistartRecord"); }
 void ChatServiceNative::xiaomistopRecord() { tellModule("xiaomistopRecord"); }
 void ChatServiceNative::xiaomisendAudio() { tellModule("xiaomisendAudio"); }
 
+static bool translatesByScript() {
+    constexpr int kByScript = 2;
+    return ChatServiceNative::m_autoTranslateWithGoogle == kByScript;
+}
+void ChatServiceNative::postTranslatedResult(Text text) {
+    if (translatesByScript()) tellModule("postTranslatedResult", text);
+}
+void ChatServiceNative::postTranslateByLuaStart() {
+    if (translatesByScript()) tellModule("postTranslateByLuaStart");
+}
+void ChatServiceNative::postMailDeleteStatus(Text uid) {
+    if (listsMails()) tellModule("postMailDeleteStatus", uid);
+}
+void ChatServiceNative::postMailParseStart() {
+    if (listsMails()) tellModule("postMailParseStart");
+}
+void ChatServiceNative::postMutiRewardItem(Text items) {
+    if (listsMails()) tellModule("postMutiRewardItem", items);
+}
+std::string ChatServiceNative::getNeighborMail(Text uid, int direction) { return askModule("getNeighborMail", uid, direction); }
+
 // --- lines and channels
 
 void ChatServiceNative::postChannelInfo(Text summary) {

@@ -142,6 +142,12 @@ public:
     static void xiaomistartRecord();
     static void xiaomistopRecord();
     static void xiaomisendAudio();
+    static void postTranslatedResult(Text text);  // these two while scripts translate
+    static void postTranslateByLuaStart();
+    static void postMailDeleteStatus(Text uid);
+    static void postMailParseStart();
+    static void postMutiRewardItem(Text items);
+    static std::string getNeighborMail(Text uid, int direction);
 
     // --- rooms
     static void setChannelMemberArray(int channel, Text roomId, Text uids, Text roomName);

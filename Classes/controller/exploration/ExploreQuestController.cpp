@@ -13,9 +13,15 @@
 
 using E = ExploreQuestController;
 constexpr Field<E> panelFields[] = {
-    {"refreshNeedDiamond", &E::refreshPrice}, {"refugeeLimit", &E::survivorLimit}, {"cdgoldk", &E::speedUpFactor}};
+    {"refreshNeedDiamond", &E::refreshPrice},
+    {"refugeeLimit", &E::survivorLimit},
+    {"cdgoldk", &E::speedUpFactor},
+};
 constexpr Field<E> recordFields[] = {
-    {"freeRefreshCount", &E::refreshCount}, {"todayTaskCount", &E::taskCount}, {"todayTaskCountLimit", &E::taskLimit}};
+    {"freeRefreshCount", &E::refreshCount},
+    {"todayTaskCount", &E::taskCount},
+    {"todayTaskCountLimit", &E::taskLimit},
+};
 
 void E::requestInitRescueInfor() { (new ExploreRescueCommand("getPanelInfo"))->sendAndRelease(); }
 

@@ -61,5 +61,6 @@ void appEventGuideComplete(int step);
 void appEventCastleLevelUp(int level);
 
 // --- for features to come; nobody uses these yet
+inline const char* getFacebookRewardKey() { return "FacebookLoginReward"; }  // the reward for a first sign-in
 void getFriendsData();  // asks the network for the game's own picture, if it has a token there; the answer is dropped
 }

@@ -201,7 +201,8 @@ TowerSkills TDGameController::skills() {
                      .id = toInt(ids[i]),
                      .cost = of("skillCost"),
                      .cools = of("skill_cd") / 1000.,
-                     .lasts = of("lasts") / 1000.};
+                     .lasts = of("lasts") / 1000.,
+                     .reach = double(of("skill_areaValue"))};
     }
     return skills;
 }

@@ -53,7 +53,6 @@ public:
     Rewards lastRewards;
     int lastStage = 0;
     int wantedStage = 0;  // the map shows it when it is next entered
-    int loneStage = 0;    // is fought without the map
 
     void startDay();  // all battles are back
 

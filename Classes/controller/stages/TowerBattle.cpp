@@ -151,7 +151,7 @@ bool TowerBattle::cast(int skill, Vec2 at, const TurretCard& soldiers) {
     m_readyAt[skill] = time() + coolsIn(skill);
     const double until = time() + kind.lasts;
     if (kind.effect == TowerSkill::kSlow && kind.area == TowerSkill::kAllZombies) m_allSlowUntil = until;
-    else if (kind.effect == TowerSkill::kSlow) m_fields.push_back({at, until});
+    else if (kind.effect == TowerSkill::kSlow) m_fields.push_back({at, until, kind.reach});
     else if (kind.effect == TowerSkill::kHurry) m_hurryUntil = until;
     else {
         release(m_called);
@@ -171,7 +171,7 @@ void TowerBattle::release(Turret& turret) {
 
 double TowerBattle::slownessOf(const Zombie& zombie) const {
     const double own = time() < zombie.slowUntil ? zombie.slowBy : 0;
-    const bool isInField = std::ranges::any_of(m_fields, [&](const Field& field) { return field.at.distance(zombie.at) <= kFieldReach; });
+    const bool isInField = std::ranges::any_of(m_fields, [&](const Field& field) { return field.at.distance(zombie.at) <= field.reach; });
     return isInField || time() < m_allSlowUntil ? std::max(own, kSlowBy) : own;
 }
 

@@ -30,6 +30,7 @@ struct TowerSkill {
     enum Effect { kSlow, kSoldiers, kHurry } effect = kSlow;
     int id = 0, cost = 0;
     double cools = 0, lasts = 0;  // seconds
+    double reach = 110;           // around the point
     bool isAimed() const { return area != kAllTurrets && area != kAllZombies; }
 };
 using TowerSkills = std::array<TowerSkill, 3>;
@@ -99,9 +100,8 @@ public:
 
     struct Field {
         Vec2 at;
-        double until;
+        double until, reach;
     };
-    static constexpr float kFieldReach = 110;
     bool isSlowed(const Zombie& zombie) const { return slownessOf(zombie) > 0; }
     const std::vector<Field>& fields() const { return m_fields; }
     const Turret& called() const { return m_called; }  // no turret, but its soldiers were called by a skill

@@ -1,12 +1,16 @@
 #include "ChatShieldInfo.h"
 
 using B = ShieldInfo;
-// clang-format off
 constexpr Field<B> shieldFields[] = {
-    {"name", &B::name}, {"uuid", &B::uuid}, {"other", &B::uid}, {"power", &B::power},
-    {"pic", &B::pic},   {"abbr", &B::abbr}, {"repLevel", &B::repLevel}, {"picVer", &B::picVer},
+    {"name", &B::name},
+    {"uuid", &B::uuid},
+    {"other", &B::uid},
+    {"power", &B::power},
+    {"pic", &B::pic},
+    {"abbr", &B::abbr},
+    {"repLevel", &B::repLevel},
+    {"picVer", &B::picVer},
 };
-// clang-format on
 
 void ChatShieldInfo::parse(const Array& entries) {
     list.clear();

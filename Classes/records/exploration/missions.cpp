@@ -23,12 +23,19 @@ long long missionRules::amountOf(const Reward& reward, const Effects& effects, d
 }
 
 using M = RescueMission;
-constexpr Field<M> missionFields[] = {{"id", &M::id}, {"state", &M::state}, {"startTime", &M::startTime}, {"finishTime", &M::finishTime}};
-constexpr Field<M> missionRecord[] = {{"color", &M::color},
-                                      {"name", &M::name},
-                                      {"description", &M::description},
-                                      {"durationTime", &M::duration},
-                                      {"refugeeId", &M::refugeeId}};
+constexpr Field<M> missionFields[] = {
+    {"id", &M::id},
+    {"state", &M::state},
+    {"startTime", &M::startTime},
+    {"finishTime", &M::finishTime},
+};
+constexpr Field<M> missionRecord[] = {
+    {"color", &M::color},
+    {"name", &M::name},
+    {"description", &M::description},
+    {"durationTime", &M::duration},
+    {"refugeeId", &M::refugeeId},
+};
 
 RescueMission RescueMission::parsexml(const Dictionary& dict) {
     RescueMission mission;
@@ -42,14 +49,20 @@ RescueMission RescueMission::parsexml(const Dictionary& dict) {
 }
 
 using P = RescuedPeople;
-constexpr Field<P> personFields[] = {{"id", &P::id}, {"startTime", &P::startTime}, {"finishTime", &P::finishTime}};
-constexpr Field<P> personRecord[] = {{"name", &P::name},
-                                     {"description", &P::description},
-                                     {"pic", &P::picture},
-                                     {"stayTime", &P::stayTime},
-                                     {"effect1", &P::effect},
-                                     {"value1", &P::value},
-                                     {"show1", &P::effectText}};
+constexpr Field<P> personFields[] = {
+    {"id", &P::id},
+    {"startTime", &P::startTime},
+    {"finishTime", &P::finishTime},
+};
+constexpr Field<P> personRecord[] = {
+    {"name", &P::name},
+    {"description", &P::description},
+    {"pic", &P::picture},
+    {"stayTime", &P::stayTime},
+    {"effect1", &P::effect},
+    {"value1", &P::value},
+    {"show1", &P::effectText},
+};
 
 RescuedPeople RescuedPeople::parsexml(const Dictionary& dict) {
     RescuedPeople person;

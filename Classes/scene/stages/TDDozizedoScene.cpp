@@ -4,7 +4,7 @@
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/shorthands.h"
-#include "TDStageSelectScene.h"
+#include "StageScene.h"
 #include "controller/platform/SoundController.h"
 #include "controller/stages/TDGameController.h"
 #include "engine/base/random.h"
@@ -233,9 +233,10 @@ void TDDozizedoScene::showFields() {
         m_fields.erase(m_fields.begin());
     }
     while (m_fields.size() < fields.size()) {
+        const TowerBattle::Field& next = fields[m_fields.size()];
         Sprite* field = m_fields.emplace_back(CCLoadSprite::createSprite("td_tar.png"));
-        field->setPosition(fields[m_fields.size() - 1].at);
-        field->setScale(TowerBattle::kFieldReach * 2 / field->getContentSize().width);
+        field->setPosition(next.at);
+        field->setScale(float(next.reach) * 2 / field->getContentSize().width);
         m_field->addChild(field, kRangeDepth);
     }
 }
@@ -269,6 +270,6 @@ void TDDozizedoScene::show(const TowerBattle::Event& event) {
 void TDDozizedoScene::end(int stars) {
     m_hasEnded = true;
     choose(-1);
-    if (isShow()) return TDStageSelectScene::getInstance()->exitFight();
+    if (isShow()) return StageScene::getInstance()->exitFight();
     openStageResult(m_stage.id, stars);
 }

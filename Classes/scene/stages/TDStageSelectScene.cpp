@@ -1,4 +1,5 @@
 #include "TDStageSelectScene.h"
+#include "Ext/GUI/CCModelLayer.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
@@ -31,17 +32,29 @@ static const char* pictureOf(TDGameController::Box box) {
     return box == Box::opened ? "pvzbox_finish.png" : box == Box::ready ? "pvzbox_open.png" : "pvzbox_close.png";
 }
 
-// A box that can be opened hops and glows.
-static void markBox(Node* box, bool isReady) {
+struct Glow {
+    const char* particle;
+    int z;  // behind the box or before it
+    float scale = 1;
+};
+using BoxGlow = std::array<Glow, 3>;
+constexpr BoxGlow kChapterGlow{{{"TDStageSelectCell2", -1}, {"TDStageSelectCell3", -1}, {"TDStageSelectCell1", 1, 0.5f}}};
+constexpr BoxGlow kStageGlow{{{"pvzbox_3", -1}, {"pvzbox_2", 1}, {"pvzbox_1", 1}}};
+
+// A box that can be opened swings and glows.
+static void markBox(Node* box, bool isReady, const BoxGlow& glow) {
     constexpr const char* kGlow = "boxGlow";
-    if (Node* glow = box->getChildByName(kGlow)) glow->removeFromParent();
+    while (Node* before = box->getChildByName(kGlow)) before->removeFromParent();
+    box->stopAllActions();
+    box->setRotation(0);
     if (!isReady) return;
-    Node* glow = Node::create();
-    glow->setName(kGlow);
-    glow->setPosition(Vec2(box->getContentSize()) / 2);
-    box->addChild(glow, -1);
-    for (const char* name : {"TDStageSelectCell2", "TDStageSelectCell3"})
-        if (Node* particle = ParticleController::createParticle(name)) glow->addChild(particle);
+    CCCommonUtils::buildingBubbleAni(box, 0, 2);
+    for (auto [name, z, scale] : glow)
+        if (Node* particle = ParticleController::createParticle(name, Vec2(box->getContentSize()) / 2)) {
+            particle->setName(kGlow);
+            particle->setScale(scale);
+            box->addChild(particle, z);
+        }
 }
 
 class TDStageSelectCell : public CCAniNode, public LayoutView {
@@ -60,9 +73,7 @@ public:
         const TDstageSelectData* victory = stages().victoryIn(stage.id);
         for (int star = 1; Node * node : {m_star1.get(), m_star2.get(), m_star3.get()})
             node->setVisible(victory && victory->rate >= star++);
-        if (progress == kStageOpen)
-            m_openNode->runAction(
-                RepeatForever::create(Sequence::create(MoveBy::create(0.3f, Vec2(0, -13)), MoveBy::create(0.3f, Vec2(0, 13)))));
+        if (progress == kStageOpen) showWay();
         TapArea::over(this, [id = stage.id, progress] {
             if (progress == kStageLocked) toast("192227");
             else {
@@ -74,9 +85,24 @@ public:
     }
 
 private:
-    BIND_ALL(m_spr, m_star1, m_star2, m_star3, m_stageNum, m_openNode, m_talkLab);
+    BIND_ALL(m_spr, m_star1, m_star2, m_star3, m_stageNum, m_openNode, m_particleNode, m_talkLab);
+
+    void showWay() {
+        m_openNode->runAction(
+            RepeatForever::create(Sequence::create(MoveBy::create(0.3f, Vec2(0, -13)), MoveBy::create(0.3f, Vec2(0, 13)))));
+        struct Light {
+            const char* particle;
+            float y, scale;
+        };
+        for (auto [name, y, scale] : {Light{"TDStageSelectCell1", 35, 1}, {"TDStageSelectCell2", 0, 1.5f}, {"TDStageSelectCell3", 0, 1.5f}})
+            if (Node* particle = ParticleController::createParticle(name, {5, y})) {
+                particle->setScale(scale);
+                m_particleNode->addChild(particle);
+            }
+    }
+
     CCSafeObject<Sprite> m_spr;
-    CCSafeObject<Node> m_star1, m_star2, m_star3, m_openNode;
+    CCSafeObject<Node> m_star1, m_star2, m_star3, m_openNode, m_particleNode;
     CCSafeObject<CCLabelVQ> m_stageNum, m_talkLab;
 };
 
@@ -88,6 +114,12 @@ public:
     bool init(TDStageSelectScene& map) {
         m_map = &map;
         if (!load("TDStageSelectFrameView")) return false;
+        for (Node* bar : {m_upperBar.get(), m_lowerBar.get()}) {  // a touch on it isn't meant for the stages below
+            CCModelLayer* layer = CCModelLayer::create();
+            layer->setRestraintTouchInside(true);
+            layer->setContentSize(bar->getContentSize());
+            bar->addChild(layer);
+        }
         m_difficulties.use({m_normalSpr, m_hardSpr, m_expertSpr}, [this](int difficulty) { chooseDifficulty(difficulty); });
         m_difficulties.setGuard([](int difficulty) {
             if (difficulty == 2) toast("102192");
@@ -130,20 +162,28 @@ private:
     BIND_ALL(m_powerLabel, m_progress, m_chapter, m_next, m_last, m_leader, m_gotoTree, m_normalSpr, m_hardSpr, m_expertSpr,
              m_chapterStarProgress, m_chapterStarNum, m_chapterBox1, m_chapterBox2, m_chapterBox3, m_chapterBox1_num, m_chapterBox2_num,
              m_chapterBox3_num, onBackClick, onNext, onLast, onGetActionPointBtnClick, onLeaderClick, onTreeClick, m_touchNode,
-             m_powerDesNode, m_powerDesLabel, onHelpClick);
+             m_powerDesNode, m_powerDesLabel, onHelpClick, m_chapterBoxNode1, m_chapterBoxNode2, m_chapterBoxNode3, m_chapterStar1,
+             m_chapterStar2, m_chapterStar3, m_upperBar, m_lowerBar);
 
     void refreshStar(const Dictionary& config) {
-        constexpr float kFullWidth = 450;
-        const int stars = stages().starsOf(m_map->chapter()), most = config.getInt("stage_num") * 3;
+        constexpr float kFullWidth = 450, kLastBox = 426;  // which stays beside the bar's end
+        const int chapter = m_map->chapter(), stars = stages().starsOf(chapter), most = std::max(1, config.getInt("stage_num") * 3);
+        const auto placeOf = [most](int count) { return std::floor(kFullWidth * float(count) / float(most)); };
         m_chapterStarNum->setString(fmt::format("{}/{}", stars, most));
         m_chapterStarProgress->setVisible(stars > 0);
-        m_chapterStarProgress->setContentSize({most > 0 ? std::floor(kFullWidth * float(stars) / float(most)) : 0, 8});
+        m_chapterStarProgress->setContentSize({placeOf(stars), 8});
+        Node* places[] = {m_chapterBoxNode1, m_chapterBoxNode2, m_chapterBoxNode3};
+        Node* reached[] = {m_chapterStar1, m_chapterStar2, m_chapterStar3};
         Sprite* boxes[] = {m_chapterBox1, m_chapterBox2, m_chapterBox3};
         CCLabelVQ* numbers[] = {m_chapterBox1_num, m_chapterBox2_num, m_chapterBox3_num};
         for (int i = 0; i < kBoxes; ++i) {
-            numbers[i]->setString(config.getString(fmt::format("star_{}", i + 1)));
-            boxes[i]->setSpriteFrame(CCLoadSprite::loadResource(pictureOf(stages().chapterBox(m_map->chapter(), i + 1))));
-            markBox(boxes[i], stages().chapterBox(m_map->chapter(), i + 1) == TDGameController::Box::ready);
+            const int needed = config.getInt(fmt::format("star_{}", i + 1));
+            const TDGameController::Box box = stages().chapterBox(chapter, i + 1);
+            places[i]->setPositionX(std::min(placeOf(needed), kLastBox));
+            reached[i]->setVisible(stars >= needed);
+            numbers[i]->setString(std::to_string(needed));
+            boxes[i]->setSpriteFrame(CCLoadSprite::loadResource(pictureOf(box)));
+            markBox(boxes[i], box == TDGameController::Box::ready, kChapterGlow);
         }
     }
     void refreshStrength() {
@@ -175,8 +215,10 @@ private:
     Tabs m_difficulties;
     CCSafeObject<CCLabelVQ> m_powerLabel, m_chapter, m_chapterStarNum, m_chapterBox1_num, m_chapterBox2_num, m_chapterBox3_num;
     CCSafeObject<CCLabelVQ> m_powerDesLabel;
-    CCSafeObject<Node> m_progress, m_next, m_last, m_leader, m_gotoTree, m_chapterStarProgress, m_touchNode, m_powerDesNode;
+    CCSafeObject<Node> m_progress, m_next, m_last, m_leader, m_gotoTree, m_chapterStarProgress, m_touchNode, m_powerDesNode, m_upperBar,
+        m_lowerBar;
     CCSafeObject<ControlButton> m_normalSpr, m_hardSpr, m_expertSpr;
+    CCSafeObject<Node> m_chapterBoxNode1, m_chapterBoxNode2, m_chapterBoxNode3, m_chapterStar1, m_chapterStar2, m_chapterStar3;
     CCSafeObject<Sprite> m_chapterBox1, m_chapterBox2, m_chapterBox3;
     Observers m_observers{this};
     Timer m_description{this};
@@ -192,15 +234,6 @@ TDStageSelectScene* TDStageSelectScene::getInstance() { return dynamic_cast<TDSt
 bool TDStageSelectScene::init() {
     if (!Layer::init()) return false;
     setContentSize(window());
-    const StageConfig* lone = stages().stage(std::exchange(stages().loneStage, 0));
-    m_isLone = lone;
-    if (!lone) return initMap();
-    beginBattle(*lone);
-    if (m_battle) m_battle->prepare();
-    return m_battle;
-}
-
-bool TDStageSelectScene::initMap() {
     CCLoadSprite::autoDoResourceByCommonIndex(36, this);
     CCLoadSprite::autoDoResourceByDozizedoIndex(28, this);  // what chests shine with
     m_scrollView = ScrollView::create(window());
@@ -253,7 +286,7 @@ void TDStageSelectScene::refreshView() {
         box->setScale(64 / box->getContentSize().width);
         box->setPosition(stage.boxPosition);
         map->addChild(box, 100 - stage.stage);
-        markBox(box, stages().boxOf(stage) == TDGameController::Box::ready);
+        markBox(box, stages().boxOf(stage) == TDGameController::Box::ready, kStageGlow);
         TapArea::over(box, [id = stage.id] { openStageBox(id); });
     }
     m_scrollView->setContentSize(kMapSize * scale);
@@ -267,7 +300,7 @@ void TDStageSelectScene::setScenePosByStage(int stage) {
 }
 
 Node* TDStageSelectScene::getGuideNode(const std::string& name) {
-    if (name == "leader") return m_frame ? m_frame->leader() : nullptr;
+    if (name == "leader") return m_frame->leader();
     const auto cell = m_cells.find(toInt(name));
     if (cell == m_cells.end()) return nullptr;
     setScenePosByStage(cell->first);
@@ -275,11 +308,6 @@ Node* TDStageSelectScene::getGuideNode(const std::string& name) {
 }
 
 // --- battles
-
-void TDStageSelectScene::beginBattle(const StageConfig& stage) {
-    m_battle = TDDozizedoScene::create(stage);
-    if (m_battle) addChild(m_battle, 10);
-}
 
 void TDStageSelectScene::initGame(const StageConfig& stage) {
     if (m_battle || m_isCovered) return;
@@ -295,10 +323,6 @@ void TDStageSelectScene::initGame(const StageConfig& stage) {
 
 void TDStageSelectScene::exitFight() {
     if (!m_battle || m_isCovered) return;
-    if (m_isLone) {
-        buildings().comesFromZone = isZoneChapter(m_battle->stage().chapter);
-        return closeSelf();
-    }
     m_isCovered = true;
     m_battle->pause(true);
     TDLoadingScene::cover(
@@ -312,21 +336,6 @@ void TDStageSelectScene::exitFight() {
             sounds().playBGMusic("m_city");
         },
         [this] { m_isCovered = false; });
-}
-
-// Not behind the clouds, which nobody can leave through.
-void TDStageSelectScene::pauseBattle() {
-    if (!m_battle || m_isCovered || m_battle->battle().isOver()) return;
-    m_battle->pause(true);
-    openStagePause();
-}
-
-void TDStageSelectScene::fight(int stage) {
-    if (!stages().stage(stage)) return;
-    stages().loneStage = stage;
-    buildings().warResult = {};  // a victory tells otherwise
-    closeAllWindows();
-    sceneSwitch().gotoScene(kStageMapScene);
 }
 
 // --- the ways here
@@ -355,7 +364,7 @@ void TDStageSelectScene::open(int stage) {
 
 void TDStageSelectScene::showWantedStage() {
     const StageConfig* stage = stages().stage(std::exchange(stages().wantedStage, 0));
-    if (!stage || m_battle || m_isLone) return;
+    if (!stage || m_battle) return;
     if (stage->chapter > stages().getLatestChapter(stage->chapter / kChaptersOfDifficulty)) return;
     changeChapter(stage->chapter);
     setScenePosByStage(stage->stage);

@@ -1,13 +1,13 @@
 #pragma once
-// The map of a chapter of the last line, with its stages. Battles lie over it; those that belong to no map have the scene for themselves.
+// The map of a chapter of the last line, with its stages. Battles lie over it.
+#include "StageScene.h"
 #include "controller/stages/TDGameController.h"
 #include "engine/ui/scroll_view.h"
 #include "view/kit/kit.h"
 
-class TDDozizedoScene;
 class TDStageSelectFrameView;
 
-class TDStageSelectScene : public Layer {
+class TDStageSelectScene : public StageScene {
 public:
     TDStageSelectScene();
     ~TDStageSelectScene() override;
@@ -15,7 +15,6 @@ public:
     static TDStageSelectScene* getInstance();  // null: another scene is shown
     static bool open();                        // from the city; false: it has said why not
     static void open(int stage);               // and its window, unless it is locked
-    static void fight(int stage);              // at once and without the map, from any scene; it ends in the city
     bool init() override;
 
     int chapter() const { return m_chapter; }
@@ -25,24 +24,17 @@ public:
     void startChangeChapter(int chapter);  // behind clouds
 
     void initGame(const StageConfig& stage);
-    TDDozizedoScene* battle() const { return m_battle; }  // null: there is none
-    void exitFight();
-    void pauseBattle();                           // and asks whether to leave
+    void exitFight() override;
     Node* getGuideNode(const std::string& name);  // for the tutorial: a stage's number, or "leader"; null: it isn't there
     static void closeSelf();                      // back to the city
 
 private:
     void refreshView();
     void showWantedStage();
-    void beginBattle(const StageConfig& stage);
-    bool initMap();
     int m_chapter = 1;
-    bool m_isLone = false;     // a battle without the map
-    bool m_isCovered = false;  // by clouds
     CCSafeObject<ScrollView> m_scrollView;
     std::map<int, CCSafeObject<Node>> m_cells;  // by stage number
     CCSafeObject<TDStageSelectFrameView> m_frame;
-    CCSafeObject<TDDozizedoScene> m_battle;
     Observers m_observers{this};
     Timer m_jump{this};
 };

@@ -7,6 +7,7 @@
 #include "controller/payment/PayController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "engine/base/convert.h"
+#include "engine/base/utf8.h"
 #include "engine/ui/edit_box.h"
 #include "records/data.h"
 #include "records/payment/StoreState.h"
@@ -49,7 +50,6 @@ public:
         m_msgBox->setPlaceHolder(lang("79010921"));
         m_totalBox->setMaxLength(9);
         m_countBox->setMaxLength(4);
-        m_msgBox->setMaxLength(48);
 
         m_ranges.make(m_rangeNode,
                       player().isInAlliance() ? std::vector<std::string>{"105605", "79010909"} : std::vector<std::string>{"79010909"});
@@ -130,15 +130,23 @@ private:
     std::string whyNotCount() const { return count() < m_fewest || count() > m_most ? lang("79010965", m_fewest, m_most) : ""; }
 
     void editBoxReturn(EditBox* box) override {
+        if (box == m_msgBox) return shortenMessage();
         std::string fault;
         if (box == m_countBox && !box->getText().empty()) fault = whyNotCount();
-        if (fault.empty() && box != m_msgBox && !m_totalBox->getText().empty() && !m_countBox->getText().empty()) fault = whyNotTotal();
+        if (fault.empty() && !m_totalBox->getText().empty() && !m_countBox->getText().empty()) fault = whyNotTotal();
         if (fault.empty() && box == m_totalBox && total() > player().gold) fault = lang("E100001");
         if (!fault.empty()) {
             toastText(fault);
             box->setText("");
         }
         checkReady();
+    }
+    void shortenMessage() {
+        constexpr size_t kLongest = 48;  // bytes
+        const std::string typed = m_msgBox->getText();
+        if (typed.size() <= kLongest) return;
+        toast("79010969");
+        m_msgBox->setText(std::string(clampUtf8(typed, kLongest)));
     }
     void checkReady() { m_downBtn->setEnabled(!m_countBox->getText().empty() && (!m_forGold || !m_totalBox->getText().empty())); }
 

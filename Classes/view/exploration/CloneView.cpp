@@ -170,22 +170,19 @@ void CloneView::showCosts() {
 void CloneView::updateTime() {
     const HeroInfo* shown = hero();
     if (!shown || state() == HERO_FREE) return;
-    const bool isDead = state() == HERO_EXECUTED, isCaptured = state() == HERO_CAPTURED;
-    const double start = isCaptured ? shown->captureTime
-                         : isDead   ? shown->killNow
-                                    : shown->revivalTime,
-                 length = isCaptured ? shown->cdTime
-                          : isDead   ? shown->rotCD
-                                     : shown->revivalCD;
-    const int left = clones::secondsLeft(start, length);
+    struct Wait {
+        double start, length;  // milliseconds
+        const char* text;
+    };
+    const bool isDead = state() == HERO_EXECUTED;
+    const Wait wait = isDead                     ? Wait{shown->killNow, double(shown->rotCD), "78000226"}
+                      : state() == HERO_CAPTURED ? Wait{shown->captureTime, shown->cdTime, "78000170"}
+                                                 : Wait{shown->revivalTime, shown->revivalCD, "78000225"};
+    const int left = clones::secondsLeft(wait.start, wait.length);
     if (left == m_shownLeft) return;
     m_shownLeft = left;
-    m_bar->setScaleX(length > 0 ? float(1 - std::min(1., left / (length / 1000))) : 0);
-    m_barTime->setString(isDead && left == 0 ? lang("78000227")
-                                             : lang(isCaptured ? "78000170"
-                                                    : isDead   ? "78000226"
-                                                               : "78000225",
-                                                    written::countdown(left)));
+    m_bar->setScaleX(wait.length > 0 ? float(1 - std::min(1., left / (wait.length / 1000))) : 0);
+    m_barTime->setString(isDead && left == 0 ? lang("78000227") : lang(wait.text, written::countdown(left)));
 }
 
 // --- buttons

@@ -190,7 +190,7 @@ Node* ExploreQuestNewView::getGuideNode(const std::string& name) const {
 void ExploreQuestNewView::refresh() {
     const ExploreQuestController& quests = exploreQuests();
     m_countDownLabel->setString(lang(quests.refreshCount > 0 ? "104932" : "77330062"));
-    m_currTaskCount->setString(lang("mission_left_today", std::max(0, quests.taskLimit - quests.taskCount)));
+    m_currTaskCount->setString(lang("77004103", std::max(0, quests.taskLimit - quests.taskCount)));
     showRows();
 }
 

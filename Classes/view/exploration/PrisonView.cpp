@@ -47,6 +47,7 @@ public:
         return true;
     }
     void setSelected(bool selected) { m_select->setVisible(selected); }
+    void glow() { ParticleController::burst(m_iconNode, "UIGlow_", 3, {}, 10); }
 
 private:
     BIND_ALL(m_select, m_iconNode);
@@ -64,9 +65,10 @@ public:
 
 private:
     static constexpr float kCell = 120, kMiddle = 240;
-    BIND_ALL(m_btnShifang, m_btnChusi, m_btnBianda, m_lashesNum, m_funList, m_leftBtn, m_rightBtn, m_leaderName, m_counts, m_timeLabel,
-             m_timeTxt, m_haveInfo, m_convict, m_progress, m_btnNode, m_explain, m_iconNode, m_touchNode, m_talkNode, m_contentText, m_xie,
-             m_nameTouch, m_nameChange, m_convictInfo, m_effect, onLashesClick, onShifangClick, onDieClick, onInfoBtnClick);
+    BIND_ALL(m_btnShifang, m_btnChusi, m_btnBianda, m_infoBtn, m_lashesNum, m_funList, m_leftBtn, m_rightBtn, m_leaderName, m_counts,
+             m_timeLabel, m_timeTxt, m_haveInfo, m_convict, m_progress, m_btnNode, m_explain, m_iconNode, m_touchNode, m_talkNode,
+             m_contentText, m_xie, m_nameTouch, m_nameChange, m_convictInfo, m_effect, onLashesClick, onShifangClick, onDieClick,
+             onInfoBtnClick);
     void onLashesClick();
     void onShifangClick();
     void onDieClick();
@@ -98,7 +100,7 @@ private:
     bool m_isEnding = false;  // somebody is being let go, or worse
     ProgressTimer* m_ring = nullptr;
     ScrollView* m_strip = nullptr;
-    CCSafeObject<ControlButton> m_btnShifang, m_btnChusi, m_btnBianda;
+    CCSafeObject<ControlButton> m_btnShifang, m_btnChusi, m_btnBianda, m_infoBtn;
     CCSafeObject<Node> m_funList, m_leftBtn, m_rightBtn, m_haveInfo, m_convict, m_progress, m_btnNode, m_iconNode, m_touchNode, m_talkNode,
         m_xie, m_nameTouch, m_nameChange, m_convictInfo, m_effect;
     CCSafeObject<CCLabelVQ> m_lashesNum, m_leaderName, m_counts, m_timeLabel, m_timeTxt, m_explain, m_contentText;
@@ -184,7 +186,8 @@ void PrisonView::refreshUI() {
     m_convict->removeAllChildren();
     m_shownWait = m_shownLeft = -1;
     const HeroInfo* convict = current();
-    for (Node* part : std::initializer_list<Node*>{m_haveInfo, m_btnShifang, m_btnChusi, m_btnBianda, m_timeLabel, m_leftBtn, m_rightBtn})
+    for (Node* part :
+         std::initializer_list<Node*>{m_haveInfo, m_btnShifang, m_btnChusi, m_btnBianda, m_infoBtn, m_timeLabel, m_leftBtn, m_rightBtn})
         part->setVisible(convict);
     m_btnNode->setVisible(false);
     m_explain->setVisible(!convict);
@@ -288,7 +291,11 @@ void PrisonView::onTouchEnded(Touch* touch, Event*) {
     if (isTouchInside(m_funList, touch)) {
         if (std::abs(way.x) >= 60) return choose(m_current + (way.x > 0 ? -1 : 1));
         for (size_t i = 0; i < m_cells.size(); ++i)
-            if (isTouchInside(m_cells[i], touch)) return choose(int(i));
+            if (isTouchInside(m_cells[i], touch)) {
+                constexpr float kNearMiddle = 60;
+                if (std::abs(touch->getLocation().x - window().width / 2) < kNearMiddle) m_cells[i]->glow();
+                return choose(int(i));
+            }
         return;
     }
     if (!isTouchInside(m_touchNode, touch)) return;

@@ -3,8 +3,8 @@
 #include "engine/scene/actions.h"
 #include "heroParts.h"
 #include "records/data.h"
+#include "scene/stages/StageScene.h"
 #include "scene/stages/TDDozizedoScene.h"
-#include "scene/stages/TDStageSelectScene.h"
 
 // --- a promotion
 
@@ -137,8 +137,8 @@ private:
     BIND_ALL(m_card, m_iconNode, m_picPlantNode, m_nameLabel, m_starNode, m_cardSunNum, m_desLabel, onNextBtnClicked);
 
     static TDDozizedoScene* demonstration() {
-        TDStageSelectScene* map = TDStageSelectScene::getInstance();
-        return map && map->battle() && map->battle()->stage().id == kDemoStage ? map->battle() : nullptr;
+        StageScene* scene = StageScene::getInstance();
+        return scene && scene->battle() && scene->battle()->stage().id == kDemoStage ? scene->battle() : nullptr;
     }
     // The card goes down to the others, and the battle on.
     void joinDemonstration() {

@@ -9,7 +9,7 @@
 #include "records/marches/notices.h"
 #include "records/world/notices.h"
 #include "scene/marches/battleEffects.h"
-#include "scene/stages/TDStageSelectScene.h"
+#include "scene/stages/StageScene.h"
 #include "scene/world/MapMarches.h"
 #include "scene/world/mapKit.h"
 #include "view/hud/UIComponent.h"
@@ -34,7 +34,7 @@ static void shootAtMarch(const std::string& uuid, Vec2 from, Vec2 to) {
 }
 
 static void onFirstKill(Ref* posted) {
-    const TDStageSelectScene* stages = TDStageSelectScene::getInstance();
+    const StageScene* stages = StageScene::getInstance();
     // It would cover the fight, which goes on.
     if (isDefenceRunning() || (stages && stages->battle())) return;
     const Dictionary& params = *static_cast<Dictionary*>(posted);

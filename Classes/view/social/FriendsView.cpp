@@ -177,7 +177,11 @@ public:
         PlayerHead::in(m_picNode, {info->uid, info->name, info->abbr, info->pic, info->picVer}, 112);
         m_nameLabel1->setString(info->description);
         m_nameLabel2->setString(info->nameWithServer());
-        if (info->description.empty()) m_nameLabel2->setPositionY(m_picNode->getPositionY());
+        if (info->description.empty()) {  // it stands alone beside the picture
+            m_nameLabel2->setAnchorPoint({0, 0.5f});
+            m_nameLabel2->setPositionY(m_picNode->getPositionY());
+            m_nameLabel2->setColor(palette::amber);
+        }
         const bool isStarred = info->contact() == Contact::starred;
         icon(m_iconNode1, isStarred ? "friend_pop_unstar.png" : "friend_pop_star.png", 40);
         m_label1->setString(lang(isStarred ? "132108" : "132107"));

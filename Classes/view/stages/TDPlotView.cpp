@@ -2,10 +2,12 @@
 #include "Ext/GUI/CCRichText.h"
 #include "Ext/GUI/LabelType.h"
 #include "Ext/GUI/VQSkeleton.h"
+#include "engine/base/convert.h"
 #include "records/data.h"
+#include "scene/stages/StageScene.h"
 #include "scene/stages/TDDozizedoScene.h"
-#include "scene/stages/TDStageSelectScene.h"
 #include "stages.h"
+#include "view/kit/kit.h"
 #include "view/kit/speaker.h"
 
 class TDPlotView : public PopupBaseView {
@@ -16,6 +18,7 @@ public:
         m_plot = plot;
         if (plot.empty() || !load("TDPlotView", {general(100)})) return false;
         m_home = m_mainNode->getPosition();
+        m_iconHome = m_iconNode->getPosition();
         TapArea::over(this, [this] { advance(); });
         return true;
     }
@@ -28,7 +31,7 @@ public:
 protected:
     void onRemoveAnimationPlayBack(bool keep) override {
         PopupBaseView::onRemoveAnimationPlayBack(keep);
-        if (TDStageSelectScene* map = TDStageSelectScene::getInstance(); map && map->battle()) map->battle()->showPlotEnd();
+        if (StageScene* scene = StageScene::getInstance(); scene && scene->battle()) scene->battle()->showPlotEnd();
     }
 
 private:
@@ -37,16 +40,20 @@ private:
     void refreshWord() {
         const std::string& id = m_plot[m_current];
         const auto read = [&id](const char* what) { return CCCommonUtils::getPropById(id, what); };
-        const bool isHidden = read("hide") == "1";
+        const std::string name = read("name");
+        const bool isHidden = read("hide") == "1" || name.find('|') != std::string::npos;  // with several names nobody speaks
         m_iconNode->setVisible(!isHidden);
         m_txtNode->setVisible(!isHidden);
-        m_nameText->setString(lang(read("name")));
-        constexpr std::pair<const char*, float> seats[] = {{"1", 200}, {"3", -100}, {"4", -300}};
-        const std::string seat = read("seat");
-        const auto height = std::ranges::find(seats, seat, &std::pair<const char*, float>::first);
-        m_mainNode->setPosition(m_home + Vec2(0, height == std::end(seats) ? 0 : height->second));
+        m_nameText->setString(lang(name));
+        sitDown(toInt(read("seat")));
         showSpeech(lang(read("content")), read("highlight") == "1");
         showFigure(read("figure"), read("spine"));
+    }
+    void sitDown(int seat) {
+        constexpr float heights[] = {0, 200, 0, -100, -300};  // by seat; 2 is where it stands anyway
+        constexpr int kLast = int(std::size(heights)) - 1;
+        m_mainNode->setPosition(m_home + Vec2(0, seat >= 0 && seat <= kLast ? heights[seat] : 0));
+        m_iconNode->setPosition(m_iconHome + Vec2(seat == kLast ? 35 : 0, 0));
     }
     void showSpeech(const std::string& text, bool highlights) {
         for (Node* old : {static_cast<Node*>(m_rich), m_richPlace.get()})
@@ -85,7 +92,7 @@ private:
 
     std::vector<std::string> m_plot;
     size_t m_current = 0;
-    Vec2 m_home;
+    Vec2 m_home, m_iconHome;
     CCSafeObject<Node> m_mainNode, m_iconNode, m_txtNode, m_richPlace;
     CCSafeObject<CCLabelVQ> m_nameText, m_contentText;
     CCSafeObject<CCRichText> m_rich;

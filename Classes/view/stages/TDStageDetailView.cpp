@@ -1,4 +1,5 @@
 // What a stage is, what it gives and what it takes; from here it is fought or swept.
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityVisit.h"
@@ -58,17 +59,22 @@ private:
             return false;
         }
         if (stages().hasEnergyFor(m_stage)) return true;
-        ask("190970", [] { openEnergyItems(); });
+        YesNoDialog::open(
+            {.text = lang("190970"), .ok = lang("190971"), .hasCancel = true, .yes = CallFunc::create([] { openEnergyItems(); })});
         return false;
+    }
+
+    static void goToHeadquarters() {
+        const auto go = [] {
+            cityVisit().buildingToOpen = buildingIds::kHeadquarters;
+            TDStageSelectScene::closeSelf();
+        };
+        YesNoDialog::open({.text = lang("192069"), .ok = lang("101270"), .yes = CallFunc::create(go)});
     }
 
     void onClose() { closeSelf(); }
     void onGo() {
-        if (!victory() && buildings().getMainCityLv() < m_stage.baseLevel)
-            return ask("192069", [] {
-                cityVisit().buildingToOpen = buildingIds::kHeadquarters;
-                TDStageSelectScene::closeSelf();
-            });
+        if (!victory() && buildings().getMainCityLv() < m_stage.baseLevel) return goToHeadquarters();
         TDStageSelectScene* map = TDStageSelectScene::getInstance();
         if (!map || !canBattle()) return;
         // Without the server's yes a victory would count for nothing.

@@ -1,11 +1,12 @@
 #include "TDStageInfoView.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/written.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/stages/TowerBattle.h"
 #include "engine/scene/actions.h"
+#include "scene/stages/StageScene.h"
 #include "scene/stages/TDDozizedoScene.h"
-#include "scene/stages/TDStageSelectScene.h"
 #include "stages.h"
 
 void TDStageInfoCell::setData(const TurretCard& card) {
@@ -32,6 +33,15 @@ void TDStageInfoCell::setAffordable(bool affordable) {
     m_unSelectCardNode->setVisible(!affordable);
 }
 
+static void pulse(Node* node, float scale, float seconds) {
+    const float usual = node->getScale();
+    node->runAction(RepeatForever::create(Sequence::create(ScaleTo::create(seconds, usual * scale), ScaleTo::create(seconds, usual))));
+}
+
+std::string TDStageInfoView::propertyOf(int skill, const char* what) const {
+    return CCCommonUtils::getPropById(std::to_string(m_scene->battle().skills()[skill].id), what);
+}
+
 bool TDStageInfoView::init(TDDozizedoScene& scene) {
     m_scene = &scene;
     if (!load("TDStageInfoView")) return false;
@@ -40,7 +50,8 @@ bool TDStageInfoView::init(TDDozizedoScene& scene) {
     m_cards.make(m_cardNode, {112, 142}, [this](int card) { m_scene->build(m_scene->cards()[card]); }, {.horizontal = true});
     m_hintNode->setVisible(false);
     m_menuNode->setVisible(false);
-    for (ControlButton* button : {m_skillBtn1.get(), m_skillBtn2.get(), m_skillBtn3.get()}) {
+    for (int skill = 0; ControlButton * button : {m_skillBtn1.get(), m_skillBtn2.get(), m_skillBtn3.get()}) {
+        CCCommonUtils::setButtonSprite(button, (propertyOf(skill++, "skill_icon") + ".png").c_str());
         ProgressTimer* cover = m_covers.emplace_back(ProgressTimer::create(CCLoadSprite::createSprite("td_cover.png")));
         cover->setReverseDirection(true);
         cover->setPosition(Vec2(button->getContentSize()) / 2);
@@ -56,6 +67,8 @@ bool TDStageInfoView::init(TDDozizedoScene& scene) {
             m_continueBtn->setVisible(true);
             m_continueBtn->runAction(RepeatForever::create(Sequence::create(FadeIn::create(0.5f), FadeOut::create(0.5f))));
         });
+    for (Node* hint : {m_zombieHint1.get(), m_zombieHint2.get(), m_zombieHint3.get()}) pulse(hint, 1.2f, 0.4f);
+    pulse(m_newSkillHintLabel, 1.3f, 0.5f);
     showZombieHints();
     arm(-1);
     refresh();
@@ -136,9 +149,12 @@ void TDStageInfoView::onShowZombie(size_t hint) {
 void TDStageInfoView::refreshSkills() {
     const TowerBattle& battle = m_scene->battle();
     CCLabelVQ* costs[] = {costNum1, costNum2, costNum3};
+    ControlButton* buttons[] = {m_skillBtn1, m_skillBtn2, m_skillBtn3};
     for (int skill = 0; skill < int(m_covers.size()); ++skill) {
         const double cools = battle.coolsIn(skill);
-        m_covers[skill]->setPercentage(cools > 0 ? float(100 * battle.coolingLeft(skill) / cools) : 0);
+        const float before = m_covers[skill]->getPercentage(), left = cools > 0 ? float(100 * battle.coolingLeft(skill) / cools) : 0;
+        m_covers[skill]->setPercentage(left);
+        if (before > 0 && left <= 0) buttons[skill]->runAction(Sequence::create(ScaleTo::create(0.1f, 1.2f), ScaleTo::create(0, 1)));
         const int cost = battle.skills()[skill].cost;
         costs[skill]->setString(std::to_string(cost));
         costs[skill]->setColor(battle.charge() < cost ? palette::red : palette::bone);
@@ -150,7 +166,7 @@ void TDStageInfoView::onSkillBtn(int skill) {
     if (battle.isOver()) return;
     const TowerSkill& kind = battle.skills()[skill];
     // There is time to read while it cools down.
-    showHintNode(lang(fmt::format("stage_skill_{}", kind.id)));
+    showHintNode(written::titled(lang(propertyOf(skill, "skill_name")), lang(propertyOf(skill, "skillDesc"))));
     const char* refusal = battle.coolingLeft(skill) > 0 ? "190983" : battle.charge() < kind.cost ? "190982" : nullptr;
     if (refusal)
         return CCCommonUtils::flyTextOnParent(
@@ -163,7 +179,11 @@ void TDStageInfoView::arm(int skill) {
     m_armed = skill;
     m_newSkillHintLabel->setVisible(skill >= 0);
     ControlButton* buttons[] = {m_skillBtn1, m_skillBtn2, m_skillBtn3};
-    for (int i = 0; i < int(std::size(buttons)); ++i) mark(buttons[i], i == skill);
+    Node* crosses[] = {m_skillBtnClose1, m_skillBtnClose2, m_skillBtnClose3};
+    for (int i = 0; i < int(std::size(buttons)); ++i) {
+        mark(buttons[i], i == skill);
+        crosses[i]->setVisible(i == skill);
+    }
 }
 
 int TDStageInfoView::takeArmedSkill() {
@@ -190,11 +210,12 @@ void TDStageInfoView::mark(ControlButton* button, bool on) {
 }
 
 void TDStageInfoView::onPauseClick() {
-    if (TDStageSelectScene* map = TDStageSelectScene::getInstance()) map->pauseBattle();
+    if (StageScene* scene = StageScene::getInstance()) scene->pauseBattle();
 }
 
 void TDStageInfoView::onChangePlaySpeed() {
     m_scene->speed = 3 - m_scene->speed;
+    CCCommonUtils::setButtonSprite(playSeedBtn, m_scene->speed == 2 ? "Gk_btn_3.png" : "Gk_btn_2.png");
     mark(playSeedBtn, m_scene->speed == 2);
 }
 

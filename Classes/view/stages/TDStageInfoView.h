@@ -37,7 +37,7 @@ private:
              m_hintLabel, m_pauseBtn, playSeedBtn, autoFightBtn, m_menuNode, m_menuTitle, m_cardNode, m_upgradeBtn, m_skillNode,
              m_newSkillHintLabel, m_skillBtn1, m_skillBtn2, m_skillBtn3, costNum1, costNum2, costNum3, onPauseClick, onChangePlaySpeed,
              onAutoFight, onUpgradeClick, onSkillBtn1, onSkillBtn2, onSkillBtn3, m_zombieHint1, m_zombieHint2, m_zombieHint3, onShowZombie1,
-             onShowZombie2, onShowZombie3, m_continueBtn, onContinueClick);
+             onShowZombie2, onShowZombie3, m_continueBtn, onContinueClick, m_skillBtnClose1, m_skillBtnClose2, m_skillBtnClose3);
     void onPauseClick();
     void onChangePlaySpeed();
     void onAutoFight();
@@ -54,12 +54,14 @@ private:
     void showZombieHints();
     void arm(int skill);
     void refreshSkills();
+    std::string propertyOf(int skill, const char* what) const;
     void mark(ControlButton* button, bool on);
 
     TDDozizedoScene* m_scene = nullptr;  // whose child this is
     CCSafeObject<CCLabelVQ> m_sunLabel, m_bloodLabel, m_enemyWaveLabel, m_maxHeroLabel, m_hintLabel, m_menuTitle, m_newSkillHintLabel,
         costNum1, costNum2, costNum3;
-    CCSafeObject<Node> m_maxHeroBg, m_sunBg, m_bloodBg, m_enemyWaveBg, m_hintNode, m_menuNode, m_cardNode, m_skillNode;
+    CCSafeObject<Node> m_maxHeroBg, m_sunBg, m_bloodBg, m_enemyWaveBg, m_hintNode, m_menuNode, m_cardNode, m_skillNode, m_skillBtnClose1,
+        m_skillBtnClose2, m_skillBtnClose3;
     CCSafeObject<ControlButton> m_pauseBtn, playSeedBtn, autoFightBtn, m_upgradeBtn, m_skillBtn1, m_skillBtn2, m_skillBtn3, m_zombieHint1,
         m_zombieHint2, m_zombieHint3, m_continueBtn;
     std::vector<int> m_newZombies;                      // kinds, the oldest first

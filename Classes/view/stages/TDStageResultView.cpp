@@ -1,11 +1,12 @@
 // Ends a battle or a sweep: stars and gains, or how to do better.
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/shorthands.h"
+#include "controller/stages/TDGameController.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "records/core/notices.h"
+#include "scene/stages/StageScene.h"
 #include "scene/stages/TDDozizedoScene.h"
-#include "scene/stages/TDStageSelectScene.h"
 #include "stageWindows.h"
 #include "stages.h"
 #include "view/heroes/heroes.h"
@@ -47,7 +48,7 @@ public:
 protected:
     void onRemoveAnimationPlayBack(bool keep) override {
         PopupBaseView::onRemoveAnimationPlayBack(keep);
-        if (TDStageSelectScene* map = TDStageSelectScene::getInstance(); map && m_way == kBattle) map->exitFight();
+        if (StageScene* scene = StageScene::getInstance(); scene && m_way == kBattle) scene->exitFight();
     }
 
 private:
@@ -129,7 +130,7 @@ public:
 protected:
     void onRemoveAnimationPlayBack(bool keep) override {
         PopupBaseView::onRemoveAnimationPlayBack(keep);
-        if (TDStageSelectScene* map = TDStageSelectScene::getInstance(); map && map->battle()) map->battle()->pause(false);
+        if (StageScene* scene = StageScene::getInstance(); scene && scene->battle()) scene->battle()->pause(false);
     }
 
 private:
@@ -152,10 +153,10 @@ public:
 protected:
     void onRemoveAnimationPlayBack(bool keep) override {
         PopupBaseView::onRemoveAnimationPlayBack(keep);
-        TDStageSelectScene* map = TDStageSelectScene::getInstance();
-        if (!map || !map->battle()) return;
-        if (m_leaves) map->exitFight();
-        else map->battle()->pause(false);
+        StageScene* scene = StageScene::getInstance();
+        if (!scene || !scene->battle()) return;
+        if (m_leaves) scene->exitFight();
+        else scene->battle()->pause(false);
     }
 
 private:

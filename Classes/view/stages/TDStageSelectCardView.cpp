@@ -1,8 +1,9 @@
 // Who comes to a battle, when more heroes could than there are places: a tap on one takes him along, one on his place below leaves him.
 #include "controller/heroes/QJHeroController.h"
+#include "scene/stages/StageScene.h"
 #include "scene/stages/TDDozizedoScene.h"
-#include "scene/stages/TDStageSelectScene.h"
 #include "stages.h"
+#include "view/kit/kit.h"
 
 class TDStageSelectCardCell : public LayoutCell<TDStageSelectCardCell> {
 public:
@@ -73,12 +74,12 @@ protected:
     // Without a choice nobody fights.
     void onRemoveAnimationPlayBack(bool keep) override {
         PopupBaseView::onRemoveAnimationPlayBack(keep);
-        TDStageSelectScene* map = TDStageSelectScene::getInstance();
-        if (!map || !map->battle()) return;
-        if (!m_starts) return map->exitFight();
+        StageScene* scene = StageScene::getInstance();
+        if (!scene || !scene->battle()) return;
+        if (!m_starts) return scene->exitFight();
         std::vector<TurretCard> cards;
         for (int card : m_chosen) cards.push_back(m_cards[card].turret);
-        map->battle()->start(std::move(cards));
+        scene->battle()->start(std::move(cards));
     }
 
 private:

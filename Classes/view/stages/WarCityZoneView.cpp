@@ -4,7 +4,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/stages/TDGameController.h"
 #include "scene/cropscene/special/CityLand.h"
-#include "scene/stages/TDStageSelectScene.h"
+#include "scene/stages/LoneBattleScene.h"
 #include "stages.h"
 #include "zones.h"
 
@@ -91,11 +91,7 @@ private:
         }
         const CityZone* zone = nextZone();
         if (!zone) return;
-        stages()
-            .enter(zone->mapId)
-            ->busy(m_attack)
-            ->then(this, [stage = zone->mapId] { TDStageSelectScene::fight(stage); })
-            ->sendAndRelease();
+        stages().enter(zone->mapId)->busy(m_attack)->then(this, [stage = zone->mapId] { LoneBattleScene::fight(stage); })->sendAndRelease();
     }
     void onScouts() {
         tellGuide("WZ_instant");

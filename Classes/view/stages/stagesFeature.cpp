@@ -14,6 +14,7 @@
 #include "records/items/itemIds.h"
 #include "records/stages/notices.h"
 #include "scene/stages/CityDefence.h"
+#include "scene/stages/LoneBattleScene.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "stageWindows.h"
@@ -23,9 +24,15 @@
 
 // The key leads from a battle to its pause, and from the map to the city.
 static void goBack() {
-    TDStageSelectScene* map = TDStageSelectScene::getInstance();
-    if (!map || !map->battle()) return TDStageSelectScene::closeSelf();
-    map->pauseBattle();
+    StageScene* scene = StageScene::getInstance();
+    if (!scene || !scene->battle()) return TDStageSelectScene::closeSelf();
+    scene->pauseBattle();
+}
+
+// The map, or the battle that is asked for.
+static Node* makeScene(const SceneRequest& request) {
+    if (request.pointIndex > 0) return LoneBattleScene::create(request.pointIndex);
+    return TDStageSelectScene::create();
 }
 
 // The way to the map among the HUD's icons.
@@ -50,8 +57,7 @@ private:
     Observers m_observers{this};
 };
 
-constexpr SceneRow stageScenes[] = {
-    {kStageMapScene, [](const SceneRequest&) -> Node* { return TDStageSelectScene::create(); }, false, true, goBack}};
+constexpr SceneRow stageScenes[] = {{kStageMapScene, makeScene, false, true, goBack}};
 
 static PopupBaseView* openSampleSweep() {
     stages().lastRewards = {Reward::item(itemIds::kFieldNotes, 8), Reward::item(210104, 8)};
@@ -134,13 +140,13 @@ void registerStages() {
     features::add(stageScenes);
     features::add(stageWindows);
     gameHooks().pauseTowerDefense = [] {  // back from the background
-        TDStageSelectScene* map = TDStageSelectScene::getInstance();
-        if (map && !popups().getCurrentPopupView()) map->pauseBattle();
+        StageScene* scene = StageScene::getInstance();
+        if (scene && !popups().getCurrentPopupView()) scene->pauseBattle();
     };
     gameHooks().showStageResult = showMissedResult;
     gameHooks().isBattlePlaying = [] {
-        const TDStageSelectScene* map = TDStageSelectScene::getInstance();
-        return map && map->battle() && !map->battle()->battle().isOver();
+        const StageScene* scene = StageScene::getInstance();
+        return scene && scene->battle() && !scene->battle()->battle().isOver();
     };
     constexpr int kStagesIcon = 11;
     hudIcons()[kStagesIcon] = {.make = []() -> Node* { return VAZEnterIcon::create(); },

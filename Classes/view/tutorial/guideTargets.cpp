@@ -44,7 +44,7 @@
 #include "view/upgrade/UpgradeWindow.h"
 #include "view/world/world.h"
 
-TDDozizedoScene* towerBattle() { return TDStageSelectScene::getInstance() ? TDStageSelectScene::getInstance()->battle() : nullptr; }
+TDDozizedoScene* towerBattle() { return StageScene::getInstance() ? StageScene::getInstance()->battle() : nullptr; }
 
 namespace {
 struct Key {

@@ -12,7 +12,7 @@
 #include "records/data.h"
 #include "records/stages/StageConfig.h"
 #include "records/tutorial/notices.h"
-#include "scene/stages/TDStageSelectScene.h"
+#include "scene/stages/LoneBattleScene.h"
 #include "tutorialParts.h"
 #include "view/kit/kit.h"
 
@@ -90,7 +90,7 @@ private:
         settings().setStringForKey("onFixWatchTower", "watchTowerUnFixed");
         settings().flush();
         guide().setGuide("");
-        TDStageSelectScene::fight(kDemoStage);  // and from there into the city
+        LoneBattleScene::fight(kDemoStage);  // and from there into the city
     }
     bool m_isLeaving = false;
     CCSafeObject<Node> m_helicopterNode, m_fire1, m_fire2, m_fire3, m_fire4, m_fire5;

@@ -27,8 +27,8 @@
 #include "scene/cropscene/FunBuild.h"
 #include "scene/cropscene/special/CitySpecials.h"
 #include "scene/stages/CityDefence.h"
+#include "scene/stages/LoneBattleScene.h"
 #include "scene/stages/TDDozizedoScene.h"
-#include "scene/stages/TDStageSelectScene.h"
 #include "scene/world/MapGuide.h"
 #include "scene/world/MapTaps.h"
 #include "scene/world/WorldMapView.h"
@@ -255,7 +255,7 @@ constexpr Played scenes[] = {
     {"TD_pause",                atOnce,   0,    [](Guide) { pauseTowers(true); }, inTowerBattle},
     {"TD_resume",               atOnce,   0,    goOnInTowers, inTowerBattle},
     {"TD_showBlood",            byItself, 2,    showTowerHealth, inTowerBattle},
-    {"enter_vaz_boss",          atOnce,   0,    [](Guide) { TDStageSelectScene::fight(kDemoStage); }},
+    {"enter_vaz_boss",          atOnce,   0,    [](Guide) { LoneBattleScene::fight(kDemoStage); }},
 
     // of which nothing is seen here
     {"DBpopDialog",             atOnce,   0,    [](Guide) {}},
