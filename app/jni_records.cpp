@@ -56,17 +56,25 @@ constexpr const char* kAnyObject = "java/lang/Object";
 
 template <auto member> RecordValue memberOf(const ChatMailInfo& line) { return line.*member; }
 using Line = ChatMailInfo;
-// clang-format off
 constexpr RecordField<Line> lineFields[] = {
-    {"isNewMsg", memberOf<&Line::isNewMsg>},         {"isSelfMsg", memberOf<&Line::isSelfMsg>},
-    {"channelType", memberOf<&Line::channelType>},   {"sequenceId", memberOf<&Line::sequenceId>},
-    {"lastUpdateTime", memberOf<&Line::lastUpdateTime>}, {"post", memberOf<&Line::post>},
-    {"gmod", memberOf<&Line::gmod>},                 {"headPicVer", memberOf<&Line::headPicVer>},
-    {"mailId", memberOf<&Line::mailId>},             {"vip", memberOf<&Line::vip>},
-    {"createTime", memberOf<&Line::createTime>},     {"uid", memberOf<&Line::uid>},
-    {"name", memberOf<&Line::name>},                 {"asn", memberOf<&Line::asn>},
-    {"msg", memberOf<&Line::msg>},                   {"translateMsg", memberOf<&Line::translateMsg>},
-    {"headPic", memberOf<&Line::headPic>},           {"originalLang", memberOf<&Line::originalLang>},
+    {"isNewMsg", memberOf<&Line::isNewMsg>},
+    {"isSelfMsg", memberOf<&Line::isSelfMsg>},
+    {"channelType", memberOf<&Line::channelType>},
+    {"sequenceId", memberOf<&Line::sequenceId>},
+    {"lastUpdateTime", memberOf<&Line::lastUpdateTime>},
+    {"post", memberOf<&Line::post>},
+    {"gmod", memberOf<&Line::gmod>},
+    {"headPicVer", memberOf<&Line::headPicVer>},
+    {"mailId", memberOf<&Line::mailId>},
+    {"vip", memberOf<&Line::vip>},
+    {"createTime", memberOf<&Line::createTime>},
+    {"uid", memberOf<&Line::uid>},
+    {"name", memberOf<&Line::name>},
+    {"asn", memberOf<&Line::asn>},
+    {"msg", memberOf<&Line::msg>},
+    {"translateMsg", memberOf<&Line::translateMsg>},
+    {"headPic", memberOf<&Line::headPic>},
+    {"originalLang", memberOf<&Line::originalLang>},
     {"attachmentId", [](const Line& line) { return line.attachmentId.empty() ? RecordValue() : line.attachmentId; }},
     {"sendLocalTime", [](const Line& line) { return RecordValue(toInt(line.sendLocalTime)); }},
 };
@@ -83,28 +91,46 @@ template <Key key> RecordValue numberIfAt(const Dictionary& entry) { return entr
 template <Key key> RecordValue textIfAt(const Dictionary& entry) { return entry.has(key.text) ? textAt<key>(entry) : RecordValue(); }
 
 constexpr RecordField<Dictionary> userFields[] = {
-    {"allianceRank", numberIfAt<"allianceRank">}, {"allianceId", textIfAt<"allianceId">},       {"asn", textIfAt<"asn">},
-    {"lang", textIfAt<"lang">},                   {"uid", textAt<"uid">},                       {"userName", textAt<"userName">},
-    {"headPic", textAt<"headPic">},               {"headPicVer", numberAt<"headPicVer">},       {"mGmod", numberAt<"mGmod">},
-    {"lastUpdateTime", numberIfAt<"lastUpdateTime">}, {"vipLevel", numberAt<"vipLevel">},       {"svipLevel", numberIfAt<"svipLevel">},
-    {"vipEndTime", numberIfAt<"vipEndTime">},     {"serverId", numberAt<"serverId">},           {"monthCard", numberIfAt<"bubble">},
+    {"allianceRank", numberIfAt<"allianceRank">},
+    {"allianceId", textIfAt<"allianceId">},
+    {"asn", textIfAt<"asn">},
+    {"lang", textIfAt<"lang">},
+    {"uid", textAt<"uid">},
+    {"userName", textAt<"userName">},
+    {"headPic", textAt<"headPic">},
+    {"headPicVer", numberAt<"headPicVer">},
+    {"mGmod", numberAt<"mGmod">},
+    {"lastUpdateTime", numberIfAt<"lastUpdateTime">},
+    {"vipLevel", numberAt<"vipLevel">},
+    {"svipLevel", numberIfAt<"svipLevel">},
+    {"vipEndTime", numberIfAt<"vipEndTime">},
+    {"serverId", numberAt<"serverId">},
+    {"monthCard", numberIfAt<"bubble">},
     {"crossFightSrcServerId", numberIfAt<"crossFightSrcServerId">},
 };
 
 constexpr RecordField<Dictionary> mailFields[] = {
-    {"type", numberAt<"type">},                 {"status", numberAt<"status">},         {"reply", numberAt<"reply">},
-    {"rewardStatus", numberAt<"rewardStatus">}, {"itemIdFlag", numberAt<"itemIdFlag">}, {"save", numberAt<"save">},
-    {"mbLevel", numberIfAt<"mbLevel">},         {"uid", textAt<"uid">},                 {"title", textAt<"title">},
-    {"fromName", textAt<"fromName">},           {"fromUid", textAt<"fromUser">},        {"rewardId", textAt<"rewardId">},
+    {"type", numberAt<"type">},
+    {"status", numberAt<"status">},
+    {"reply", numberAt<"reply">},
+    {"rewardStatus", numberAt<"rewardStatus">},
+    {"itemIdFlag", numberAt<"itemIdFlag">},
+    {"save", numberAt<"save">},
+    {"mbLevel", numberIfAt<"mbLevel">},
+    {"uid", textAt<"uid">},
+    {"title", textAt<"title">},
+    {"fromName", textAt<"fromName">},
+    {"fromUid", textAt<"fromUser">},
+    {"rewardId", textAt<"rewardId">},
     {"createTime", [](const Dictionary& mail) { return RecordValue(int(mail.getLong("createTime") / 1000)); }},
-    {"contents", [](const Dictionary& mail) { return RecordValue(mail.getString(mail.getString("contents").empty() ? "newContent" : "contents")); }},
+    {"contents",
+     [](const Dictionary& mail) { return RecordValue(mail.getString(mail.getString("contents").empty() ? "newContent" : "contents")); }},
 };
 
 constexpr RecordField<String> textFields[] = {
     {"key", [](const String& key) { return RecordValue(key.str()); }},
     {"langValue", [](const String& key) { return RecordValue(hasText(key.str()) ? lang(key.str()) : ""); }},
 };
-// clang-format on
 
 constexpr const char* moduleTexts =
     "E100068 115020 105207 105209 105210 105300 105302 105304 105307 105308 105309 105312 105313 105315 105316 105321 105322 105502 105602 "

@@ -1,8 +1,12 @@
 #pragma once
 // A record is one table of fields and one call that fills it in place:
-//     constexpr Field<QueueInfo> queueFields[] = {{"uuid", &QueueInfo::uuid}, {"updateTime", &QueueInfo::finishTime, worldSeconds}};
+//     constexpr Field<QueueInfo> queueFields[] = {
+//         SAME_NAMES(QueueInfo, uuid, type),
+//         {"updateTime", &QueueInfo::finishTime, worldSeconds},
+//     };
 //     void QueueInfo::fill(const Dictionary& dict) { fillRecord(*this, queueFields, dict); }
 // Replies are partial: a key that the dictionary lacks, or that holds another kind of value, leaves the member alone.
+#include "Ext/sameNames.h"
 #include "engine/base/values.h"
 #include <span>
 #include <variant>

@@ -118,13 +118,20 @@ struct Kind {
     std::string_view name;
     Node* (*make)(const LayoutItem& item, Size size);
 };
-// clang-format off
 constexpr Kind kinds[] = {
-    {"node", makeNode},       {"layer", makeLayer},     {"shade", makeShade},     {"sprite", makeSprite}, {"nine", makeNine},
-    {"button", makeButton},   {"edit", makeEdit},       {"label", makeLabel},     {"bmlabel", makeLabel}, {"ttflabel", makeLabel},
-    {"modal", makeModal},     {"modalshade", makeModalShade},
+    {"node", makeNode},
+    {"layer", makeLayer},
+    {"shade", makeShade},
+    {"sprite", makeSprite},
+    {"nine", makeNine},
+    {"button", makeButton},
+    {"edit", makeEdit},
+    {"label", makeLabel},
+    {"bmlabel", makeLabel},
+    {"ttflabel", makeLabel},
+    {"modal", makeModal},
+    {"modalshade", makeModalShade},
 };
-// clang-format on
 
 struct Blend {
     std::string_view name;

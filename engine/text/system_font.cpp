@@ -17,16 +17,25 @@ struct Source {
     const char* file;
     const char* family;
 };
-// clang-format off
 constexpr Source sources[] = {
-    {latin, "RobotoCondensed-Regular.ttf", ""}, {latin, "Roboto-Regular.ttf", ""},  {latin, "DejaVuSans.ttf", ""},
-    {latinBold, "RobotoCondensed-Bold.ttf", ""}, {latinBold, "Roboto-Bold.ttf", ""}, {latinBold, "DejaVuSans-Bold.ttf", ""},
-    {chinese, "NotoSansCJK-Bold.ttc", "SC"},    {chinese, "NotoSansCJK-Regular.ttc", "SC"}, {chinese, "NotoSansSC-Bold.otf", ""},
-    {chinese, "DroidSansFallback.ttf", ""},     {chinese, "wqy-microhei.ttc", ""},
-    {thai, "NotoSansThaiUI-Bold.ttf", ""},      {thai, "NotoSansThai-Bold.ttf", ""},        {thai, "NotoSansThaiUI-Regular.ttf", ""},
-    {arabic, "NotoSansArabicUI-Bold.ttf", ""},  {arabic, "NotoNaskhArabicUI-Bold.ttf", ""}, {arabic, "NotoNaskhArabic-Bold.ttf", ""},
+    {latin, "RobotoCondensed-Regular.ttf", ""},
+    {latin, "Roboto-Regular.ttf", ""},
+    {latin, "DejaVuSans.ttf", ""},
+    {latinBold, "RobotoCondensed-Bold.ttf", ""},
+    {latinBold, "Roboto-Bold.ttf", ""},
+    {latinBold, "DejaVuSans-Bold.ttf", ""},
+    {chinese, "NotoSansCJK-Bold.ttc", "SC"},
+    {chinese, "NotoSansCJK-Regular.ttc", "SC"},
+    {chinese, "NotoSansSC-Bold.otf", ""},
+    {chinese, "DroidSansFallback.ttf", ""},
+    {chinese, "wqy-microhei.ttc", ""},
+    {thai, "NotoSansThaiUI-Bold.ttf", ""},
+    {thai, "NotoSansThai-Bold.ttf", ""},
+    {thai, "NotoSansThaiUI-Regular.ttf", ""},
+    {arabic, "NotoSansArabicUI-Bold.ttf", ""},
+    {arabic, "NotoNaskhArabicUI-Bold.ttf", ""},
+    {arabic, "NotoNaskhArabic-Bold.ttf", ""},
 };
-// clang-format on
 constexpr const char* folders[] = {"/system/fonts", "/usr/share/fonts", "/usr/local/share/fonts"};
 
 struct Measure {

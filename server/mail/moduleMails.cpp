@@ -93,7 +93,10 @@ static Dictionary* mailUpdates(Call& call) {
 }
 
 constexpr HandlerRow moduleHandlers[] = {
-    {"chat.get.new.mails", newMails}, {"chat.get.system.mails.v2", moreSystemMails}, {"chat.get.update.mails", mailUpdates}};
+    {"chat.get.new.mails", newMails},
+    {"chat.get.system.mails.v2", moreSystemMails},
+    {"chat.get.update.mails", mailUpdates},
+};
 
 void addModuleRules(Rules& rules) { rules.add(moduleHandlers); }
 

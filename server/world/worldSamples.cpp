@@ -22,7 +22,17 @@ Place near(Place around, int dx, int dy, int side) {
 // The first lies where newcomers begin; the others reach towards the centre.
 Place clusterCentre(int kingdom, int number) {
     constexpr Tile centres[] = {
-        {1140, 600}, {1130, 540}, {1120, 665}, {1065, 590}, {1050, 520}, {1040, 670}, {960, 610}, {880, 560}, {800, 640}, {720, 580}};
+        {1140, 600},
+        {1130, 540},
+        {1120, 665},
+        {1065, 590},
+        {1050, 520},
+        {1040, 670},
+        {960, 610},
+        {880, 560},
+        {800, 640},
+        {720, 580},
+    };
     const Tile tile = centres[number % std::size(centres)];
     return {kingdom, worldGrid::indexOf({tile.x, tile.y + 150 * int(number / std::size(centres)) % 450})};
 }

@@ -44,7 +44,12 @@ struct Wall : ServerRule {
 
 TEST_CASE("details add the bonuses to a building's figures") {
     const ServerRule rules[] = {
-        {415005, "para1", 1000}, {415005, "para2", 8000}, {404007, "para1", 2000}, {404007, "para4", 3000}, {411007, "para1", 500}};
+        {415005, "para1", 1000},
+        {415005, "para2", 8000},
+        {404007, "para1", 2000},
+        {404007, "para4", 3000},
+        {411007, "para1", 500},
+    };
     Game game(farmCity([](server::Player& player) {
         for (auto [effect, value] : {std::pair(53, 25), {132, 10}, {38, 50}, {72, 100}, {73, 200}, {57, 10}})
             giveEffect(player, effect, value);

@@ -99,14 +99,23 @@ TEST_CASE("buildings: the ring's buttons follow type, state and the features tha
         int id, state, queue;
         const char* buttons;
     };
-    // clang-format off
     const Case cases[] = {
-        {kCastle, 0, 0, "2146"}, {kCastle, 4, 0, "5246"},   {kEmbassy, 0, 0, "21346"}, {kEmbassy, 4, 0, "25346"},
-        {kInstitute, 0, 0, "213"}, {kInstitute, 0, 6, "253"}, {kCamp, 0, 0, "2143"},   {kCamp, 4, 0, "245"},
-        {kCamp, 0, 1, "2543"},  {kField, 0, 0, "3214"},  {kField, 12, 0, "25"},      {411000019, 0, 3, "25"},
-        {429000054, 0, 11, "2534m"}, {460000011, 0, 0, "213"}, {460000011, 4, 0, "25"},
+        {kCastle, 0, 0, "2146"},
+        {kCastle, 4, 0, "5246"},
+        {kEmbassy, 0, 0, "21346"},
+        {kEmbassy, 4, 0, "25346"},
+        {kInstitute, 0, 0, "213"},
+        {kInstitute, 0, 6, "253"},
+        {kCamp, 0, 0, "2143"},
+        {kCamp, 4, 0, "245"},
+        {kCamp, 0, 1, "2543"},
+        {kField, 0, 0, "3214"},
+        {kField, 12, 0, "25"},
+        {411000019, 0, 3, "25"},
+        {429000054, 0, 11, "2534m"},
+        {460000011, 0, 0, "213"},
+        {460000011, 4, 0, "25"},
     };
-    // clang-format on
     for (const Case& each : cases) {
         INFO(each.id, " state ", each.state, " queue ", each.queue);
         FunBuildInfo& record = *buildings().getFunbuildById(each.id);
@@ -131,7 +140,13 @@ TEST_CASE("buildings: the ring's buttons follow type, state and the features tha
 
 TEST_CASE("buildings: from an empty site to a building, with one finish request and its power") {
     ServerRule slow[] = {
-        {410001, "time", 20}, {411001, "time", 20}, {412001, "time", 20}, {413001, "time", 20}, {414001, "time", 20}, {415001, "time", 20}};
+        {410001, "time", 20},
+        {411001, "time", 20},
+        {412001, "time", 20},
+        {413001, "time", 20},
+        {414001, "time", 20},
+        {415001, "time", 20},
+    };
     Game game(kGrown);
     const double power = data().playerInfo->buildingPower;
     tap(game, 29);

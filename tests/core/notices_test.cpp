@@ -151,12 +151,14 @@ TEST_CASE("a box of text opens on the side where it fits, and may go by itself")
         float x;
     };  // the box's corner that stands at x and the point's height
     const std::string wide(90, 'W'), half(22, 'W');
-    // clang-format off
     const Row rows[] = {
-        {{600, 500}, "tip", {1, 0}, 600}, {{10, 10}, "tip", {0, 0}, 10},          {{630, 1130}, "tip", {1, 1}, 630},
-        {{10, 1130}, "tip", {0, 1}, 10},  {{330, 500}, half.c_str(), {1, 0}, 638}, {{400, 500}, wide.c_str(), {0, 0}, 2},
+        {{600, 500}, "tip", {1, 0}, 600},
+        {{10, 10}, "tip", {0, 0}, 10},
+        {{630, 1130}, "tip", {1, 1}, 630},
+        {{10, 1130}, "tip", {0, 1}, 10},
+        {{330, 500}, half.c_str(), {1, 0}, 638},
+        {{400, 500}, wide.c_str(), {0, 0}, 2},
     };
-    // clang-format on
     for (const Row& row : rows) {
         CCSafeObject<CCAutoTipsNode> tip = CCAutoTipsNode::create();
         tip->setContent(row.text);

@@ -328,12 +328,13 @@ TEST_CASE("tiles lie where their orientation puts them") {
         int x, y;
         Vec2 position;
     };
-    // clang-format off
     const Row rows[] = {
-        {TMXMapInfo::orthogonal, 2, 1, {40, 20}},  {TMXMapInfo::isometric, 0, 0, {30, 30}}, {TMXMapInfo::isometric, 4, -1, {80, 15}},
-        {TMXMapInfo::staggered, 1, 1, {30, 10}},    {TMXMapInfo::hexagonal, 1, 0, {15, 25}},
+        {TMXMapInfo::orthogonal, 2, 1, {40, 20}},
+        {TMXMapInfo::isometric, 0, 0, {30, 30}},
+        {TMXMapInfo::isometric, 4, -1, {80, 15}},
+        {TMXMapInfo::staggered, 1, 1, {30, 10}},
+        {TMXMapInfo::hexagonal, 1, 0, {15, 25}},
     };
-    // clang-format on
     for (const Row& row : rows) CHECK(TMXMapInfo::positionOf(row.orientation, {20, 10}, 4, 4, row.x, row.y) == row.position);
 }
 

@@ -1,4 +1,5 @@
 #include "engine/layout/layout.h"
+#include "Ext/sameNames.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "engine/host/files.h"
@@ -87,13 +88,10 @@ struct Window : Node, LayoutOwner {
     void onWhole(Ref*, ControlEvent event) { calls += event == ControlEvent::touchUpInside ? "whole " : "? "; }
     void bindLayout(const Layout& layout) override {
         using W = Window;
-        // clang-format off
         static constexpr LayoutBinding<W> table[] = {
-            {"m_listNode", &W::m_listNode}, {"m_icon", &W::m_icon},     {"m_missing", &W::m_missing}, {"m_wrong", &W::m_wrong},
-            {"m_button", &W::m_button},     {"m_noBox", &W::m_noBox},   {"onPlain", &W::onPlain},     {"onSender", &W::onSender},
-            {"onWhole", &W::onWhole},       {"onNobody", &W::onPlain},
+            SAME_NAMES(W, m_listNode, m_icon, m_missing, m_wrong, m_button, m_noBox, onPlain, onSender, onWhole),
+            {"onNobody", &W::onPlain},
         };
-        // clang-format on
         layout.bind(*this, table);
     }
 };
@@ -245,8 +243,7 @@ TEST_CASE("timelines call their owner's handlers") {
             atBang();
         }
         void bindLayout(const Layout& layout) override {
-            static constexpr LayoutBinding<Owner> table[] = {
-                {"onStart", &Owner::onStart}, {"onFlash", &Owner::onFlash}, {"onBang", &Owner::onBang}};
+            static constexpr LayoutBinding<Owner> table[] = {SAME_NAMES(Owner, onStart, onFlash, onBang)};
             layout.bind(*this, table);
         }
     };

@@ -108,15 +108,17 @@ TEST_CASE("curves go through their points") {
         Curve curve;
         float rate, quarter, half, threeQuarters;
     };
-    // clang-format off
     const Row rows[] = {
-        {Curve::in, 2, 0.0625f, 0.25f, 0.5625f},       {Curve::out, 2, 0.5f, 0.7071f, 0.866f},
-        {Curve::sineIn, 0, 0.0761f, 0.2929f, 0.6173f}, {Curve::sineOut, 0, 0.3827f, 0.7071f, 0.9239f},
-        {Curve::expoIn, 0, 0.0045f, 0.0303f, 0.1758f}, {Curve::expoOut, 0, 0.8232f, 0.9688f, 0.9945f},
-        {Curve::backIn, 0, -0.0641f, -0.0877f, 0.1826f}, {Curve::backOut, 0, 0.8174f, 1.0877f, 1.0641f},
+        {Curve::in, 2, 0.0625f, 0.25f, 0.5625f},
+        {Curve::out, 2, 0.5f, 0.7071f, 0.866f},
+        {Curve::sineIn, 0, 0.0761f, 0.2929f, 0.6173f},
+        {Curve::sineOut, 0, 0.3827f, 0.7071f, 0.9239f},
+        {Curve::expoIn, 0, 0.0045f, 0.0303f, 0.1758f},
+        {Curve::expoOut, 0, 0.8232f, 0.9688f, 0.9945f},
+        {Curve::backIn, 0, -0.0641f, -0.0877f, 0.1826f},
+        {Curve::backOut, 0, 0.8174f, 1.0877f, 1.0641f},
         {Curve::elasticIn, 0, -0.0055f, -0.0156f, 0.0884f},
     };
-    // clang-format on
     for (const Row& row : rows) {
         INFO(int(row.curve));
         CHECK(curveAt(row.curve, 0, row.rate) == 0);

@@ -20,16 +20,26 @@ namespace {
 struct Tap {
     const char *node, *window;
 };
-// clang-format off
 constexpr Tap taps[] = {
-    {"m_mailBG", "MailPopUpView"},           {"m_vipNode", "VipDetailView"},       {"m_chatBG", "ChatView"},
-    {"m_quest", "HeroListPopupView"},        {"m_storeBG", "StoreView"},           {"m_allianceKuang", "JoinAllianceView"},
-    {"m_configSet", "SuggestionView"},       {"m_statusBtn", "ItemStatusView"},    {"m_questBG", "ChangeNickNameView"},
-    {"m_mailBGNew", "QuestNewPopUpView"},    {"m_newuserHelpBG", "HelpPopupView"}, {"m_healthNode", "AddHealthView"},
-    {"m_woodBarNode", "UseResToolView"},     {"m_stoneBarNode", "UseResToolView"}, {"m_ironBarNode", "UseResToolView"},
-    {"m_foodBarNode", "UseResToolView"},     {"m_playerBG", "GeneralsPopupViewNew"}, {"m_nodeGoldIconTouch", "GoldExchangeView"},
+    {"m_mailBG", "MailPopUpView"},
+    {"m_vipNode", "VipDetailView"},
+    {"m_chatBG", "ChatView"},
+    {"m_quest", "HeroListPopupView"},
+    {"m_storeBG", "StoreView"},
+    {"m_allianceKuang", "JoinAllianceView"},
+    {"m_configSet", "SuggestionView"},
+    {"m_statusBtn", "ItemStatusView"},
+    {"m_questBG", "ChangeNickNameView"},
+    {"m_mailBGNew", "QuestNewPopUpView"},
+    {"m_newuserHelpBG", "HelpPopupView"},
+    {"m_healthNode", "AddHealthView"},
+    {"m_woodBarNode", "UseResToolView"},
+    {"m_stoneBarNode", "UseResToolView"},
+    {"m_ironBarNode", "UseResToolView"},
+    {"m_foodBarNode", "UseResToolView"},
+    {"m_playerBG", "GeneralsPopupViewNew"},
+    {"m_nodeGoldIconTouch", "GoldExchangeView"},
 };
-// clang-format on
 }
 
 TEST_CASE("hud: only what is true shows, all of it on the screen") {
@@ -102,12 +112,17 @@ TEST_CASE("hud: the second half of a double tap that closes a window opens nothi
 TEST_CASE("hud: a finger that moves or is cancelled opens nothing, and leaves nothing") {
     Hud game;
     game.fill();
-    // clang-format off
-    const struct { Vec2 moved; TouchPhase end; bool opens; } cases[] = {
-        {{30, 0}, TouchPhase::ended, true},  {{0, -30}, TouchPhase::ended, true}, {{31, 0}, TouchPhase::ended, false},
-        {{0, -31}, TouchPhase::ended, false}, {{}, TouchPhase::cancelled, false},
+    const struct {
+        Vec2 moved;
+        TouchPhase end;
+        bool opens;
+    } cases[] = {
+        {{30, 0}, TouchPhase::ended, true},
+        {{0, -30}, TouchPhase::ended, true},
+        {{31, 0}, TouchPhase::ended, false},
+        {{0, -31}, TouchPhase::ended, false},
+        {{}, TouchPhase::cancelled, false},
     };
-    // clang-format on
     for (auto& each : cases)
         for (const char* area : {"m_woodBarNode", "m_questBG", "m_mailBG"}) {
             INFO(std::string(area), " ", each.moved.x, ",", each.moved.y);

@@ -158,12 +158,14 @@ TEST_CASE("a figure whose files are missing or damaged shows nothing, is said on
         const char* file;
         std::optional<std::string> text;
     };
-    // clang-format off
     const Row rows[] = {
-        {"World/World_3.atlas", {}},      {"World/World_3.atlas", kAtlas.substr(0, kAtlas.size() - 4)}, {"World/World_3.atlas", "\xff\x01"},
-        {"Spine/World/knight.json", {}}, {"Spine/World/knight.json", kFigure.substr(0, 70)},           {"Spine/World/knight.json", "[1, 2]"},
+        {"World/World_3.atlas", {}},
+        {"World/World_3.atlas", kAtlas.substr(0, kAtlas.size() - 4)},
+        {"World/World_3.atlas", "\xff\x01"},
+        {"Spine/World/knight.json", {}},
+        {"Spine/World/knight.json", kFigure.substr(0, 70)},
+        {"Spine/World/knight.json", "[1, 2]"},
     };
-    // clang-format on
     for (const Row& row : rows) {
         INFO(std::string(row.file), ": ", row.text.value_or("missing"));
         Data data;

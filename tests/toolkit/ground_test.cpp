@@ -315,13 +315,13 @@ TEST_CASE("the game's maps have their sizes, and a picture for every number") {
         int side;
         std::set<uint32_t> later;
     };  // numbers that the game sets
-    // clang-format off
     const Row rows[] = {
-        {"WorldMap.tmx", "tile", 1201, {}},  {"WorldMap.tmx", "ground", 1201, {138}},
-        {"WorldMap1.tmx", "tile", 1204, {}}, {"WorldMap1.tmx", "ground", 1204, {}},
+        {"WorldMap.tmx", "tile", 1201, {}},
+        {"WorldMap.tmx", "ground", 1201, {138}},
+        {"WorldMap1.tmx", "tile", 1204, {}},
+        {"WorldMap1.tmx", "ground", 1204, {}},
         {"cloud2.tmx", "cloudLayer", 64, {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16}},
     };
-    // clang-format on
     for (const Row& row : rows) {
         INFO(std::string(row.file), " ", std::string(row.layer));
         VQTMXTiledMap* map = VQTMXTiledMap::create(row.file, {});

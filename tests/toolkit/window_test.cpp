@@ -79,11 +79,7 @@ public:
     std::string name() const { return m_nameLabel->getString(); }
 
 private:
-    void bindLayout(const Layout& layout) override {
-        using W = TestRow;
-        static constexpr Binding<W> table[] = {{"m_nameLabel", &W::m_nameLabel}, {"onUseClick", &W::onUseClick}};
-        layout.bind(*this, table);
-    }
+    void bindLayout(const Layout& layout) override { BIND_MEMBERS(m_nameLabel, onUseClick); }
     CCSafeObject<CCLabelVQ> m_nameLabel;
 };
 
@@ -125,14 +121,7 @@ public:
 
 private:
     void bindLayout(const Layout& layout) override {
-        using W = TestWindow;
-        // clang-format off
-        static constexpr Binding<W> table[] = {
-            {"m_buildBG", &W::m_buildBG}, {"m_listNode", &W::m_listNode},   {"m_barNode", &W::m_barNode}, {"m_editNode", &W::m_editNode},
-            {"m_upBtn", &W::m_upBtn},     {"m_timeLabel", &W::m_timeLabel}, {"onUpClick", &W::onUpClick}, {"m_missing", &W::m_missing},
-        };
-        // clang-format on
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_buildBG, m_listNode, m_barNode, m_editNode, m_upBtn, m_timeLabel, onUpClick, m_missing);
     }
     Observers m_observers{this};
     Countdown m_timeLeft{this};

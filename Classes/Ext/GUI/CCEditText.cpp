@@ -1,4 +1,5 @@
 #include "CCEditText.h"
+#include "CCBLoadFile.h"
 #include "CCLabelVQ.h"
 #include "Ext/CCLoadSprite.h"
 #include "engine/base/utf8.h"
@@ -60,11 +61,7 @@ bool CCEditText::init(const Size& size, const char* backgroundPicture, bool mult
     return true;
 }
 
-void CCEditText::bindLayout(const Layout& layout) {
-    using W = CCEditText;
-    static constexpr LayoutBinding<W> table[] = {{"m_bg", &W::m_bg}, {"keyPressedBtnOk", &W::keyPressedBtnOk}};
-    layout.bind(*this, table);
-}
+void CCEditText::bindLayout(const Layout& layout) { BIND_MEMBERS(m_bg, keyPressedBtnOk); }
 
 void CCEditText::setFontColor(const Color3B& color) { m_label->setColor(color); }
 

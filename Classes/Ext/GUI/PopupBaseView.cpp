@@ -166,11 +166,11 @@ void PopupBaseView::closeOutside(Node* node, float slop) {
 
 void PopupBaseView::bindCommon(const Layout& layout) {
     using W = PopupBaseView;
-    static constexpr Binding<W> table[] = {BIND(m_commonTopTitleLable),
-                                           BIND(m_commonTopHelpBtn),
-                                           BIND(m_commonTopCloseBtn),
-                                           {"onClickCommonTopHelpBtn", &W::onCommonTopHelpBtn},
-                                           {"onClickCommonTopCloseBtn", &W::onCommonTopCloseBtn}};
+    static constexpr Binding<W> table[] = {
+        SAME_NAMES(W, m_commonTopTitleLable, m_commonTopHelpBtn, m_commonTopCloseBtn),
+        {"onClickCommonTopHelpBtn", &W::onCommonTopHelpBtn},
+        {"onClickCommonTopCloseBtn", &W::onCommonTopCloseBtn},
+    };
     if (layout.isSingle() || layout.find("m_commonTopTitleLable")) layout.bind(*this, table);
 }
 

@@ -109,15 +109,7 @@ bool QJTotalTmpInfoCell::init(bool loadLayout) {
     return true;
 }
 
-void QJTotalTmpInfoCell::bindLayout(const Layout& layout) {
-    using W = QJTotalTmpInfoCell;
-    static constexpr LayoutBinding<W> table[] = {
-        {"m_arrow", &W::m_arrow},
-        {"m_titleBG", &W::m_titleBG},
-        {"m_titleText", &W::m_titleText},
-    };
-    layout.bind(*this, table);
-}
+void QJTotalTmpInfoCell::bindLayout(const Layout& layout) { BIND_MEMBERS(m_arrow, m_titleBG, m_titleText); }
 
 void QJTotalTmpInfoCell::updateTitelText(const std::string& text) {
     if (m_titleText) m_titleText->setString(text);

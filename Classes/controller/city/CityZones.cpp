@@ -113,15 +113,7 @@ void FunBuildController::readField(const Dictionary* reply, bool atLogin) {
 }
 
 constexpr Field<ZoneWar> warFields[] = {
-    {"attLeft", &ZoneWar::attLeft},
-    {"attPowerLost", &ZoneWar::attPowerLost},
-    {"attWounded", &ZoneWar::attWounded},
-    {"attKill", &ZoneWar::attKill},
-    {"monsterLeft", &ZoneWar::monsterLeft},
-    {"monsterDead", &ZoneWar::monsterDead},
-    {"monsterPowerLost", &ZoneWar::monsterPowerLost},
-    {"monsterKill", &ZoneWar::monsterKill},
-    {"isWin", &ZoneWar::isWin},
+    SAME_NAMES(ZoneWar, attLeft, attPowerLost, attWounded, attKill, monsterLeft, monsterDead, monsterPowerLost, monsterKill, isWin),
 };
 
 void FunBuildController::endCityZoneWar(const Dictionary& params) {

@@ -211,8 +211,7 @@ static CommandBase* askForSharing(const char* name, std::function<void(const Dic
 CommandBase* ActivitySingleCountryController::getPersonalScore(const std::string& uid) {
     auto request = askForSharing("hero.event.sbfok.personal.score", [this](const Dictionary& params) {
         using C = ActivitySingleCountryController;
-        constexpr Field<C> fields[] = {
-            {"pAlready", &C::pAlready}, {"pAssign", &C::pAssign}, {"pLimit", &C::pLimit}, {"tRemain", &C::tRemain}};
+        constexpr Field<C> fields[] = {SAME_NAMES(C, pAlready, pAssign, pLimit, tRemain)};
         fillRecord(*this, fields, params);
         postNotification(kShareChanged);
     });

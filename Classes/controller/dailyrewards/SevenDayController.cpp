@@ -17,20 +17,11 @@
 constexpr const char* kPrizes = "exchange_cycle_lottery";
 constexpr int kFirstState = 503113, kLastState = 503119;
 
-constexpr Field<SevenLotteryData> prizeFields[] = {
-    {"color", &SevenLotteryData::color},
-    {"count", &SevenLotteryData::count},
-    {"description", &SevenLotteryData::description},
-    {"icon", &SevenLotteryData::icon},
-    {"id", &SevenLotteryData::id},
-    {"name", &SevenLotteryData::name},
-};
+constexpr Field<SevenLotteryData> prizeFields[] = {SAME_NAMES(SevenLotteryData, color, count, description, icon, id, name)};
 constexpr Field<SevenDayItem> dayFields[] = {
     {"dollar", &SevenDayItem::dollar},
     {"exchangeid", &SevenDayItem::exchangeId},
-    {"id", &SevenDayItem::id},
-    {"percent", &SevenDayItem::percent},
-    {"price", &SevenDayItem::price},
+    SAME_NAMES(SevenDayItem, id, percent, price),
     {"product_id", &SevenDayItem::productId},
     {"stage", &SevenDayItem::stage},
 };

@@ -112,15 +112,9 @@ void ChristmasActController::endGetSnowActData(const Dictionary& params) {
     using S = Snowman;
     static constexpr Field<S> fields[] = {
         {"free", &S::isFree, isOne},
-        {"goldCostRecover", &S::goldCostRecover},
-        {"goldCostThrow", &S::goldCostThrow},
-        {"goldThrowMultiply", &S::goldThrowMultiply},
-        {"maxThrowCount", &S::maxThrowCount},
-        {"refreshTime", &S::refreshTime},
-        {"resourceNum", &S::resourceNum},
-        {"resourceType", &S::resourceType},
+        SAME_NAMES(S, goldCostRecover, goldCostThrow, goldThrowMultiply, maxThrowCount, refreshTime, resourceNum, resourceType),
     };
-    static constexpr Field<S> stateFields[] = {{"curLevel", &S::curLevel}, {"todayThrowCount", &S::todayThrowCount}};
+    static constexpr Field<S> stateFields[] = {SAME_NAMES(S, curLevel, todayThrowCount)};
     fillRecord(snowman, fields, params);
     if (const Dictionary* state = params.getDictionary("snowBall")) fillRecord(snowman, stateFields, *state);
     snowman.curLevel = std::clamp(snowman.curLevel, 1, int(snowman.expLevels.size()));

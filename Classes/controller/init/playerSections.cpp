@@ -20,9 +20,7 @@
 // --- the player
 
 constexpr Field<GlobalData> accountFields[] = {
-    {"deviceBindTimes", &GlobalData::deviceBindTimes},
-    {"serverMax", &GlobalData::serverMax},
-    {"serverType", &GlobalData::serverType},
+    SAME_NAMES(GlobalData, deviceBindTimes, serverMax, serverType),
     {"sign_science", &GlobalData::signScience},
 };
 
@@ -107,23 +105,14 @@ void sections::initAlliance(const InitReply& reply) {
 }
 
 constexpr Field<GlobalData> lordFields[] = {
-    {"buyEnergyTimesDaily", &GlobalData::buyEnergyTimesDaily},
-    {"buyGeneralTimes", &GlobalData::buyGeneralTimes},
-    {"energy", &GlobalData::energy},
-    {"feedCount", &GlobalData::feedCount},
-    {"freshRechargeTotal", &GlobalData::freshRechargeTotal},
-    {"gmGold", &GlobalData::gmGold},
-    {"gmGoldLimit", &GlobalData::gmGoldLimit},
+    SAME_NAMES(GlobalData, buyEnergyTimesDaily, buyGeneralTimes, energy, feedCount, freshRechargeTotal, gmGold, gmGoldLimit),
     {"lastAcceptEnergyTime", &GlobalData::lastAcceptEnergyTime, wholeSeconds},
     {"levelUp", &GlobalData::levelUpReward},
     {"loginAward", &GlobalData::loginAwardAvailable},
     {"medal", &GlobalData::medal},
     {"nextEnergyRecoverTime", &GlobalData::nextEnergyRecoverTime},
 };
-constexpr Field<GeneralConfig> recruitFields[] = {
-    {"firstRndGenFlag", &GeneralConfig::firstRndGenFlag},
-    {"singleRndGenFreeNum", &GeneralConfig::singleRndGenFreeNum},
-};
+constexpr Field<GeneralConfig> recruitFields[] = {SAME_NAMES(GeneralConfig, firstRndGenFlag, singleRndGenFreeNum)};
 
 void sections::initLord(const InitReply& reply) {
     Dictionary* lord = reply.dict("lord");

@@ -76,16 +76,7 @@ static void chooseOffer(const Dictionary& rule) {
     settings.flush();
 }
 
-constexpr Field<GoldPricesItem> priceFields[] = {
-    {"id", &GoldPricesItem::id},
-    {"exchange_id", &GoldPricesItem::exchange_id},
-    {"product_id", &GoldPricesItem::product_id},
-    {"VK", &GoldPricesItem::VK},
-    {"QQ", &GoldPricesItem::QQ},
-    {"mycard", &GoldPricesItem::mycard},
-    {"gash", &GoldPricesItem::gash},
-    {"mol", &GoldPricesItem::mol},
-};
+constexpr Field<GoldPricesItem> priceFields[] = {SAME_NAMES(GoldPricesItem, id, exchange_id, product_id, VK, QQ, mycard, gash, mol)};
 
 void sections::initExchange(const InitReply& reply) {
     if (Array* packages = reply.array("exchange"); packages && !storeState().exchangeLoaded) {

@@ -8,11 +8,7 @@
 #include "records/stages/StageState.h"
 #include "sections.h"
 
-constexpr Field<GlobalData> worldFields[] = {
-    {"cityDefValue", &GlobalData::cityDefValue},
-    {"gridType", &GlobalData::gridType},
-    {"lastCityDefTime", &GlobalData::lastCityDefTime},
-};
+constexpr Field<GlobalData> worldFields[] = {SAME_NAMES(GlobalData, cityDefValue, gridType, lastCityDefTime)};
 
 void sections::initWorld(const InitReply& reply) {
     Dictionary* world = reply.dict("world");
@@ -63,13 +59,7 @@ void sections::initStateSelectData(const InitReply& reply) {
 
 using D = QHTowerDefenseInfo;
 constexpr Field<D> battleFields[] = {
-    {"plantZombiesId", &D::plantZombiesId},
-    {"startTime", &D::startTime},
-    {"healthValueState", &D::healthValueState},
-    {"healthValue", &D::healthValue},
-    {"restoreTime", &D::restoreTime},
-    {"lastHealthTime", &D::lastHealthTime},
-    {"isNewState", &D::isNewState},
+    SAME_NAMES(D, plantZombiesId, startTime, healthValueState, healthValue, restoreTime, lastHealthTime, isNewState),
 };
 
 void sections::initQHTDBattleData(const InitReply& reply) {

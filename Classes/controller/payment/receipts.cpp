@@ -19,15 +19,12 @@ struct ReceiptStore {
 const ReceiptStore* storeOfReceipt(const StoreReceipt& receipt) {
     // clang-format off
     static const ReceiptStore stores[] = {
-        {"google",     "pay",         "",           false, {{"orderId", &R::orderId}, {"itemId", &R::itemId}, {"productId", &R::productId},
-                                                            {"purchaseTime", &R::purchaseTime}, {"signData", &R::data}, {"signature", &R::signature}}},
-        {"cafebazaar", "pay.android", "cafebazaar", false, {{"orderId", &R::orderId}, {"itemId", &R::itemId}, {"productId", &R::productId},
-                                                            {"purchaseTime", &R::purchaseTime}, {"signData", &R::data}, {"signature", &R::signature}}},
+        {"google",     "pay",         "",           false, {{"orderId", &R::orderId}, {"itemId", &R::itemId}, {"productId", &R::productId}, {"purchaseTime", &R::purchaseTime}, {"signData", &R::data}, {"signature", &R::signature}}},
+        {"cafebazaar", "pay.android", "cafebazaar", false, {{"orderId", &R::orderId}, {"itemId", &R::itemId}, {"productId", &R::productId}, {"purchaseTime", &R::purchaseTime}, {"signData", &R::data}, {"signature", &R::signature}}},
         {"tencent",    "pay.android", "tencent",    false, {{"orderId", &R::orderId}, {"itemId", &R::itemId}, {"openid", &R::data}}},
         {"nstore",     "pay.android", "nstore",     true,  {{"orderId", &R::orderId}, {"itemId", &R::itemId}, {"nonce", &R::data}, {"paymentSeq", &R::orderId}}},
         {"onestore",   "pay.tstore",  "",           true,  {{"txid", &R::orderId}, {"signdata", &R::data}}},
-        {"amazon",     "pay.amazon",  "",           true,  {{"orderId", &R::orderId}, {"itemId", &R::itemId}, {"sku", &R::productId},
-                                                            {"purchaseTime", &R::purchaseTime}, {"amazonUserId", &R::data}, {"productType", &R::productType}}},
+        {"amazon",     "pay.amazon",  "",           true,  {{"orderId", &R::orderId}, {"itemId", &R::itemId}, {"sku", &R::productId}, {"purchaseTime", &R::purchaseTime}, {"amazonUserId", &R::data}, {"productType", &R::productType}}},
         {"AppStore",   "pay.ios",     "",           true,  {{"orderId", &R::orderId}, {"itemId", &R::itemId}, {"productId", &R::productId}, {"sSignedData", &R::data}}},
     };
     // clang-format on

@@ -7,17 +7,10 @@
 #include "records/social/notices.h"
 
 constexpr Field<FriendsMine> mineFields[] = {
-    {"id", &FriendsMine::id},
-    {"exp", &FriendsMine::exp},
-    {"miner", &FriendsMine::miner},
+    SAME_NAMES(FriendsMine, id, exp, miner),
     {"helpTime", &FriendsMine::helpTime, worldSeconds},
     {"mineTime", &FriendsMine::mineTime, worldSeconds},
-    {"goldReward", &FriendsMine::goldReward},
-    {"level", &FriendsMine::level},
-    {"xml_exp", &FriendsMine::xml_exp},
-    {"xml_gold", &FriendsMine::xml_gold},
-    {"xml_miner", &FriendsMine::xml_miner},
-    {"xml_weektime", &FriendsMine::xml_weektime},
+    SAME_NAMES(FriendsMine, goldReward, level, xml_exp, xml_gold, xml_miner, xml_weektime),
 };
 
 void SocialController::parse(const Dictionary& dict) {

@@ -45,12 +45,9 @@ TurretCard QHTDGameController::cardOf(const FunBuildInfo& building) const {
 
 void QHTDGameController::readHealth(const Dictionary& reply) {
     using D = QHTowerDefenseInfo;
-    static constexpr Field<D> fields[] = {{"healthValueState", &D::healthValueState},
-                                          {"healthValue", &D::healthValue},
-                                          {"lastHealthTime", &D::lastHealthTime},
-                                          {"restoreTime", &D::restoreTime},
-                                          {"plantZombiesId", &D::plantZombiesId},
-                                          {"isNewState", &D::isNewState}};
+    static constexpr Field<D> fields[] = {
+        SAME_NAMES(D, healthValueState, healthValue, lastHealthTime, restoreTime, plantZombiesId, isNewState),
+    };
     fillRecord(defence(), fields, reply);
     postNotification(notice::cityHealthChanged);
 }

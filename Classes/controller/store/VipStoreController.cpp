@@ -10,16 +10,7 @@
 #include "records/fillRecord.h"
 #include "records/store/notices.h"
 
-constexpr Field<VipItem> vipItemFields[] = {
-    {"id", &VipItem::id},
-    {"price", &VipItem::price},
-    {"itemId", &VipItem::itemId},
-    {"count", &VipItem::count},
-    {"currency", &VipItem::currency},
-    {"hot_price", &VipItem::hot_price},
-    {"isGray", &VipItem::isGray},
-    {"purchaseLimit", &VipItem::purchaseLimit},
-};
+constexpr Field<VipItem> vipItemFields[] = {SAME_NAMES(VipItem, id, price, itemId, count, currency, hot_price, isGray, purchaseLimit)};
 
 VipStoreController* VipStoreController::getInstance() { return &GlobalData::state<VipStoreController>(); }
 

@@ -27,9 +27,7 @@ static double inWorldTime(const ValueObject& seconds) { return data().changeTime
 
 using R = RescueInfo;
 constexpr Field<R> rescueFields[] = {
-    {"armyId", &R::armyId},
-    {"armyNum", &R::armyNum},
-    {"currentArmyNum", &R::currentArmyNum},
+    SAME_NAMES(R, armyId, armyNum, currentArmyNum),
     {"endTime", &R::endTime, inWorldTime},
     {"lastOperateTime", &R::lastOperateTime, inWorldTime},
     {"pauseNum", &R::pauseNum},

@@ -27,20 +27,8 @@ AllianceInfoMember* AllianceInfoMember::create(const Dictionary& dict, const std
     static constexpr Field<M> fields[] = {
         {"abbr", &M::abbr},
         {"alsign", &M::isTodayLogin},
-        {"isOverContributionPoint", &M::isOverContributionPoint},
-        {"isOverXmlPoint", &M::isOverXmlPoint},
-        {"kills", &M::kills},
-        {"lang", &M::lang},
-        {"mainCityLv", &M::mainCityLv},
-        {"name", &M::name},
-        {"offLineTime", &M::offLineTime},
-        {"online", &M::online},
-        {"pic", &M::pic},
-        {"picVer", &M::picVer},
-        {"pointId", &M::pointId},
-        {"power", &M::power},
-        {"rank", &M::rank},
-        {"uid", &M::uid},
+        SAME_NAMES(M, isOverContributionPoint, isOverXmlPoint, kills, lang, mainCityLv, name, offLineTime, online, pic, picVer, pointId),
+        SAME_NAMES(M, power, rank, uid),
     };
     auto* member = autoreleased(new M());
     fillRecord(*member, fields, dict);
@@ -72,7 +60,6 @@ static EventWords territoryWords(EventParameters p) {
     return {p[0], p[1] == "18" && mines.contains(p[2]) ? lang(mines.at(p[2])) : ""};
 }
 
-// clang-format off
 constexpr struct {
     int type;
     size_t parameters;
@@ -80,16 +67,21 @@ constexpr struct {
     const char* key;
     EventWords (*words)(EventParameters p);
 } allianceEventTexts[] = {
-    {kGatherersAttacked, 7, 3, "115225", [](EventParameters p) -> EventWords { return {p[1], CCCommonUtils::getResourceProductByType(toInt(p[2])), p[3] + "," + p[4], nameWithTag(p[6], p[5])}; }},
-    {kCityAttacked,      6, 2, "115226", [](EventParameters p) -> EventWords { return {p[1], p[2] + "," + p[3], nameWithTag(p[5], p[4])}; }},
-    {kScienceRaised,     3, 0, "115227", [](EventParameters p) -> EventWords { return {p[1], CCCommonUtils::getNameById(p[2])}; }},
-    {kMemberJoined,      2, 0, "115228", [](EventParameters p) -> EventWords { return {p[1]}; }},
-    {kMemberLeft,        2, 0, "115229", [](EventParameters p) -> EventWords { return {p[1]}; }},
-    {kBossBeaten,        6, 0, "133080", [](EventParameters p) -> EventWords { return {p[1], CCCommonUtils::getNameById(p[5])}; }},
-    {kTerritoryPlaced,   3, 0, "115402", territoryWords},
-    {kTerritoryGivenUp,  3, 0, "115401", territoryWords},
+    {kGatherersAttacked,
+     7,
+     3,
+     "115225",
+     [](EventParameters p) -> EventWords {
+         return {p[1], CCCommonUtils::getResourceProductByType(toInt(p[2])), p[3] + "," + p[4], nameWithTag(p[6], p[5])};
+     }},
+    {kCityAttacked, 6, 2, "115226", [](EventParameters p) -> EventWords { return {p[1], p[2] + "," + p[3], nameWithTag(p[5], p[4])}; }},
+    {kScienceRaised, 3, 0, "115227", [](EventParameters p) -> EventWords { return {p[1], CCCommonUtils::getNameById(p[2])}; }},
+    {kMemberJoined, 2, 0, "115228", [](EventParameters p) -> EventWords { return {p[1]}; }},
+    {kMemberLeft, 2, 0, "115229", [](EventParameters p) -> EventWords { return {p[1]}; }},
+    {kBossBeaten, 6, 0, "133080", [](EventParameters p) -> EventWords { return {p[1], CCCommonUtils::getNameById(p[5])}; }},
+    {kTerritoryPlaced, 3, 0, "115402", territoryWords},
+    {kTerritoryGivenUp, 3, 0, "115401", territoryWords},
 };
-// clang-format on
 
 std::string AllianceEventInfo::getContent() {
     for (const auto& row : allianceEventTexts) {
@@ -109,13 +101,7 @@ std::string AllianceEventInfo::getContent() {
 AllianceScienceInfo::AllianceScienceInfo(const Dictionary& record) {
     using S = AllianceScienceInfo;
     static constexpr Field<S> fields[] = {
-        {"description", &S::description},
-        {"destip", &S::destip},
-        {"donate", &S::donate},
-        {"floor", &S::floor},
-        {"hide", &S::hide},
-        {"icon", &S::icon},
-        {"id", &S::id},
+        SAME_NAMES(S, description, destip, donate, floor, hide, icon, id),
         {"max_lv", &S::maxLevel},
         {"name", &S::name},
         {"points", &S::points},
@@ -269,16 +255,7 @@ QJAllianceItemInfo* QJAllianceItemInfo::create(const Dictionary* record) {
 
 AllianceShieldInfo AllianceShieldInfo::from(const Dictionary& dict) {
     using S = AllianceShieldInfo;
-    static constexpr Field<S> fields[] = {
-        {"abbr", &S::abbr},
-        {"allianceId", &S::allianceId},
-        {"icon", &S::icon},
-        {"name", &S::name},
-        {"picVer", &S::picVer},
-        {"type", &S::type},
-        {"uid", &S::uid},
-        {"uuid", &S::uuid},
-    };
+    static constexpr Field<S> fields[] = {SAME_NAMES(S, abbr, allianceId, icon, name, picVer, type, uid, uuid)};
     S block;
     fillRecord(block, fields, dict);
     return block;

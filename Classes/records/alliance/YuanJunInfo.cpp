@@ -3,12 +3,7 @@
 constexpr Field<YuanJunInfo> reinforcementFields[] = {
     {"allianceId", &YuanJunInfo::allianceId},
     {"arrivalTime", &YuanJunInfo::arrivalTime, worldSeconds},
-    {"heroId", &YuanJunInfo::heroId},
-    {"heroLevel", &YuanJunInfo::heroLevel},
-    {"name", &YuanJunInfo::name},
-    {"pic", &YuanJunInfo::pic},
-    {"picVer", &YuanJunInfo::picVer},
-    {"power", &YuanJunInfo::power},
+    SAME_NAMES(YuanJunInfo, heroId, heroLevel, name, pic, picVer, power),
     {"startTime", &YuanJunInfo::startTime, worldSeconds},
     {"state", &YuanJunInfo::state},
     {"totalTroops", &YuanJunInfo::num},

@@ -3,10 +3,7 @@
 
 using C = GreatLaunchCenterInfo;
 constexpr Field<C> centreFields[] = {
-    {"crossFightMoveLevel", &C::crossFightMoveLevel},
-    {"crossOpenDate", &C::crossOpenDate},
-    {"crossPlayerPower", &C::crossPlayerPower},
-    {"crossTicket", &C::crossTicket},
+    SAME_NAMES(C, crossFightMoveLevel, crossOpenDate, crossPlayerPower, crossTicket),
     {"endTime", &C::endTime, worldSeconds},
     {"preheatEndTime", &C::preheatEndTime, worldSeconds},
     {"prepareEndTime", &C::prepareEndTime, worldSeconds},
@@ -17,25 +14,11 @@ constexpr Field<C> centreFields[] = {
 void GreatLaunchCenterInfo::parse(const Dictionary& params) { fillRecord(*this, centreFields, params); }
 
 using P = GreatLaunchCenterSatisfiedPeopleInfo;
-constexpr Field<P> guestFields[] = {
-    {"abbr", &P::abbr},
-    {"alliancename", &P::alliancename},
-    {"name", &P::name},
-    {"pic", &P::pic},
-    {"picVer", &P::picVer},
-    {"power", &P::power},
-    {"uid", &P::uid},
-};
+constexpr Field<P> guestFields[] = {SAME_NAMES(P, abbr, alliancename, name, pic, picVer, power, uid)};
 void GreatLaunchCenterSatisfiedPeopleInfo::parse(const Dictionary& row) { fillRecord(*this, guestFields, row); }
 
 using A = GreatLaunchCenterAllianceScoreInfo;
 constexpr Field<A> centreScoreFields[] = {
-    {"allianceAbbr", &A::allianceAbbr},
-    {"allianceIcon", &A::allianceIcon},
-    {"allianceId", &A::allianceId},
-    {"allianceLeader", &A::allianceLeader},
-    {"allianceLeaderName", &A::allianceLeaderName},
-    {"allianceName", &A::allianceName},
-    {"score", &A::score},
+    SAME_NAMES(A, allianceAbbr, allianceIcon, allianceId, allianceLeader, allianceLeaderName, allianceName, score),
 };
 void GreatLaunchCenterAllianceScoreInfo::parse(const Dictionary& row) { fillRecord(*this, centreScoreFields, row); }

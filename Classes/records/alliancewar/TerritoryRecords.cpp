@@ -7,19 +7,7 @@
 void AllianceTerritoryInfo::parseInfo(const Dictionary& dict) {
     using T = AllianceTerritoryInfo;
     static constexpr Field<T> fields[] = {
-        {"allianceAbbr", &T::allianceAbbr},
-        {"allianceName", &T::allianceName},
-        {"cdTime", &T::cdTime},
-        {"curDef", &T::curDef},
-        {"level", &T::level},
-        {"pic", &T::pic},
-        {"pointId", &T::pointId},
-        {"resType", &T::resType},
-        {"stat", &T::stat},
-        {"tItemId", &T::tItemId},
-        {"tq", &T::tq},
-        {"type", &T::type},
-        {"uid", &T::uid},
+        SAME_NAMES(T, allianceAbbr, allianceName, cdTime, curDef, level, pic, pointId, resType, stat, tItemId, tq, type, uid),
     };
     uid = allianceAbbr = allianceName = pic = "";
     stat = resType = level = curDef = tq = pointId = 0;
@@ -35,16 +23,6 @@ void AllianceTerritoryInfo::parseInfo(const Dictionary& dict) {
 
 AllianceTerritoryEffectInfo::AllianceTerritoryEffectInfo(const Dictionary& record) {
     using E = AllianceTerritoryEffectInfo;
-    static constexpr Field<E> fields[] = {
-        {"description", &E::description},
-        {"k1", &E::k1},
-        {"k2", &E::k2},
-        {"pic", &E::pic},
-        {"sv1", &E::sv1},
-        {"title", &E::title},
-        {"tpye", &E::tpye},
-        {"v1", &E::v1},
-        {"v2", &E::v2},
-    };
+    static constexpr Field<E> fields[] = {SAME_NAMES(E, description, k1, k2, pic, sv1, title, tpye, v1, v2)};
     fillRecord(*this, fields, record);
 }

@@ -5,11 +5,7 @@ constexpr Field<B> shieldFields[] = {
     {"name", &B::name},
     {"uuid", &B::uuid},
     {"other", &B::uid},
-    {"power", &B::power},
-    {"pic", &B::pic},
-    {"abbr", &B::abbr},
-    {"repLevel", &B::repLevel},
-    {"picVer", &B::picVer},
+    SAME_NAMES(B, power, pic, abbr, repLevel, picVer),
 };
 
 void ChatShieldInfo::parse(const Array& entries) {

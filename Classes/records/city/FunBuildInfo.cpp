@@ -11,13 +11,7 @@ using F = FunBuildInfo;
 
 // Whatever both the configuration and the server know, under the same names.
 constexpr Field<F> sharedFields[] = {
-    {"exp", &F::exp},
-    {"silver", &F::silver},
-    {"wood", &F::wood},
-    {"stone", &F::stone},
-    {"food", &F::food},
-    {"iron", &F::iron},
-    {"time", &F::time},
+    SAME_NAMES(F, exp, silver, wood, stone, food, iron, time),
     {"rebirth_time", &F::rebirthTime},
     {"rebirth_cost_food", &F::rebirthCostFood},
     {"rebirth_cost_wood", &F::rebirthCostWood},
@@ -29,31 +23,20 @@ constexpr Field<F> sharedFields[] = {
     {"clone_cost_wood", &F::cloneCostWood},
     {"clone_cost_iron", &F::cloneCostIron},
     {"clone_cost_stone", &F::cloneCostStone},
-    {"item", &F::item},
-    {"science", &F::science},
-    {"building", &F::building},
+    SAME_NAMES(F, item, science, building),
 };
 
 constexpr Field<F> configFields[] = {
     {"id", &F::buildKey},
     {"id", &F::type},
-    {"name", &F::name},
-    {"description", &F::description},
-    {"destip", &F::destip},
-    {"tip", &F::tip},
-    {"information", &F::information},
-    {"pic", &F::pic},
-    {"open", &F::open},
-    {"num", &F::num},
+    SAME_NAMES(F, name, description, destip, tip, information, pic, open, num),
     {"prison_time", &F::prisonTime},
     {"executable_time", &F::executableTime},
     {"open_arms", &F::openArms},
 };
 
 constexpr Field<F> serverFields[] = {
-    {"level", &F::level},
-    {"uuid", &F::uuid},
-    {"pos", &F::pos},
+    SAME_NAMES(F, level, uuid, pos),
     {"destroy_time", &F::destroyTime},
     {"opType", &F::opType},
     {"starNum", &F::starNum},
@@ -62,12 +45,7 @@ constexpr Field<F> serverFields[] = {
     {"updateTime", &F::updateTime, worldSeconds},
     {"effectTime", &F::effectTime, worldSeconds},
     {"refreshTime", &F::refreshTime, worldSeconds},
-    {"para1", &F::para1},
-    {"para2", &F::para2},
-    {"para3", &F::para3},
-    {"para4", &F::para4},
-    {"para5", &F::para5},
-    {"nextLevelParas", &F::nextLevelParas},
+    SAME_NAMES(F, para1, para2, para3, para4, para5, nextLevelParas),
 };
 
 void FunBuildInfo::SetInfoFromXml(const Dictionary* config) {

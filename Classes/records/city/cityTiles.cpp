@@ -25,52 +25,48 @@ void TileInfo::fill(const Dictionary& record) {
     platformClosed = isClosedHere(record.getString("plat"));
 }
 
-// clang-format off
 constexpr Field<BigTileInfo> bigTileFields[] = {
-    {"id",       &BigTileInfo::id},
-    {"unlock",   &BigTileInfo::unlock},
-    {"silver",   &BigTileInfo::silver},
-    {"wood",     &BigTileInfo::wood},
-    {"stone",    &BigTileInfo::stone},
-    {"food",     &BigTileInfo::food},
-    {"iron",     &BigTileInfo::iron},
-    {"lv",       &BigTileInfo::lv},
+    {"id", &BigTileInfo::id},
+    {"unlock", &BigTileInfo::unlock},
+    {"silver", &BigTileInfo::silver},
+    {"wood", &BigTileInfo::wood},
+    {"stone", &BigTileInfo::stone},
+    {"food", &BigTileInfo::food},
+    {"iron", &BigTileInfo::iron},
+    {"lv", &BigTileInfo::lv},
     {"position", &BigTileInfo::positions},
-    {"pos",      &BigTileInfo::pos},
+    {"pos", &BigTileInfo::pos},
 };
-// clang-format on
 void BigTileInfo::fill(const Dictionary& record) {
     fillRecord(*this, bigTileFields, record);
     state = unlock == 1 ? 2 : unlock == 2 ? 16 : 1;
 }
 
-constexpr Field<CityZoneBlock> blockFields[] = {{"id", &CityZoneBlock::id},
-                                                {"order", &CityZoneBlock::order},
-                                                {"position", &CityZoneBlock::position},
-                                                {"reward", &CityZoneBlock::reward, isOne}};
+constexpr Field<CityZoneBlock> blockFields[] = {
+    SAME_NAMES(CityZoneBlock, id, order, position),
+    {"reward", &CityZoneBlock::reward, isOne},
+};
 void CityZoneBlock::fill(const Dictionary& record) {
     fillRecord(*this, blockFields, record);
     cities = numbers(record.getString("city"), ",");
     units = numbers(record.getString("unit"), ",");
 }
 
-// clang-format off
 constexpr Field<CityZone> zoneFields[] = {
-    {"id",            &CityZone::id},
-    {"order",         &CityZone::order},
-    {"stageid",       &CityZone::stageId},
-    {"chapter",       &CityZone::chapter},
-    {"name",          &CityZone::name},
-    {"dialog",        &CityZone::dialog},
-    {"victory_rate",  &CityZone::victoryRate},
-    {"map_id",        &CityZone::mapId},
-    {"describe",      &CityZone::describe},
-    {"edge",          &CityZone::edge},
+    {"id", &CityZone::id},
+    {"order", &CityZone::order},
+    {"stageid", &CityZone::stageId},
+    {"chapter", &CityZone::chapter},
+    {"name", &CityZone::name},
+    {"dialog", &CityZone::dialog},
+    {"victory_rate", &CityZone::victoryRate},
+    {"map_id", &CityZone::mapId},
+    {"describe", &CityZone::describe},
+    {"edge", &CityZone::edge},
     {"area_describe", &CityZone::areaDescribe},
     {"before_dialog", &CityZone::beforeDialog},
-    {"after_dialog",  &CityZone::afterDialog},
+    {"after_dialog", &CityZone::afterDialog},
 };
-// clang-format on
 void CityZone::fill(const Dictionary& record) {
     fillRecord(*this, zoneFields, record);
     unlockIds = numbers(record.getString("unlock"), ",");
@@ -82,12 +78,6 @@ void CityZone::fill(const Dictionary& record) {
 
 void QJAddResInfo::parse(const Dictionary& dict) {
     using R = QJAddResInfo;
-    static constexpr Field<R> fields[] = {
-        {"type", &R::type},
-        {"level", &R::level},
-        {"buildNum", &R::buildNum},
-        {"buildNumLimit", &R::buildNumLimit},
-        {"costStone", &R::costStone},
-    };
+    static constexpr Field<R> fields[] = {SAME_NAMES(R, type, level, buildNum, buildNumLimit, costStone)};
     fillRecord(*this, fields, dict);
 }

@@ -5,12 +5,7 @@
 #include "ResourceInfo.h"
 #include "records/core/notices.h"
 
-// clang-format off
-constexpr Field<ResourceInfo> resourceFields[] = {
-    {"silver", &ResourceInfo::silver}, {"food", &ResourceInfo::food}, {"wood", &ResourceInfo::wood},       {"iron", &ResourceInfo::iron},
-    {"stone", &ResourceInfo::stone},   {"chip", &ResourceInfo::chip}, {"diamond", &ResourceInfo::diamond},
-};
-// clang-format on
+constexpr Field<ResourceInfo> resourceFields[] = {SAME_NAMES(ResourceInfo, silver, food, wood, iron, stone, chip, diamond)};
 
 void ResourceInfo::fill(const Dictionary& dict) {
     for (auto& field : resourceFields)
@@ -25,20 +20,13 @@ void ResourceInfo::setResourceData(const Dictionary* dict) {
     postNotification(notice::resourcesChanged);
 }
 
-constexpr Field<PushSettingInfo> pushSettingFields[] = {
-    {"type", &PushSettingInfo::type}, {"status", &PushSettingInfo::status}, {"audio", &PushSettingInfo::audio}};
+constexpr Field<PushSettingInfo> pushSettingFields[] = {SAME_NAMES(PushSettingInfo, type, status, audio)};
 void PushSettingInfo::parse(const Dictionary& dict) { fillRecord(*this, pushSettingFields, dict); }
 
 constexpr Field<PlayerSearchInfo> searchFields[] = {
-    {"lang", &PlayerSearchInfo::lang},
-    {"name", &PlayerSearchInfo::name},
-    {"pic", &PlayerSearchInfo::pic},
-    {"power", &PlayerSearchInfo::power},
-    {"uid", &PlayerSearchInfo::uid},
+    SAME_NAMES(PlayerSearchInfo, lang, name, pic, power, uid),
     {"alliancename", &PlayerSearchInfo::allianceName},
-    {"level", &PlayerSearchInfo::level},
-    {"serverId", &PlayerSearchInfo::serverId},
-    {"abbr", &PlayerSearchInfo::abbr},
+    SAME_NAMES(PlayerSearchInfo, level, serverId, abbr),
 };
 PlayerSearchInfo::PlayerSearchInfo(const Dictionary* dict) {
     if (dict) fillRecord(*this, searchFields, *dict);
@@ -48,11 +36,7 @@ constexpr Field<ServerInfo> serverFields[] = {
     {"name", &ServerInfo::name},
     {"bRecommend", &ServerInfo::recommended},
     {"bNew", &ServerInfo::isNew},
-    {"zone", &ServerInfo::zone},
-    {"ip", &ServerInfo::ip},
-    {"platformId", &ServerInfo::platformId},
-    {"nickName", &ServerInfo::nickName},
-    {"gameUid", &ServerInfo::gameUid},
+    SAME_NAMES(ServerInfo, zone, ip, platformId, nickName, gameUid),
 };
 ServerInfo::ServerInfo(const Dictionary* dict) {
     if (!dict) return;

@@ -18,16 +18,7 @@ template <class T> static std::vector<T> numbersOf(const std::string& text) {
 }
 
 using P = QJEquipmentPartsInfo;
-constexpr Field<P> partFields[] = {
-    {"id", &P::id},
-    {"seriesId", &P::seriesId},
-    {"name", &P::name},
-    {"description", &P::description},
-    {"icon", &P::icon},
-    {"color", &P::color},
-    {"power", &P::power},
-    {"condition", &P::condition},
-};
+constexpr Field<P> partFields[] = {SAME_NAMES(P, id, seriesId, name, description, icon, color, power, condition)};
 
 QJEquipmentPartsInfo::QJEquipmentPartsInfo(const Dictionary* record) {
     if (!record) return;
@@ -71,9 +62,7 @@ bool QJEquipmentPartsInfo::getPartDiasValues(std::string& show, float& value) co
 
 using E = QJEquipmentInfo;
 constexpr Field<E> equipmentFields[] = {
-    {"suitId", &E::suitId},
-    {"position", &E::position},
-    {"heroLevelLimit", &E::heroLevelLimit},
+    SAME_NAMES(E, suitId, position, heroLevelLimit),
     {"timeSecLimit", &E::timeLimit},
     {"equipMakeId", &E::makeId},
 };
@@ -104,10 +93,7 @@ using S = QJEquipSuitInfo;
 constexpr Field<S> suitFields[] = {
     {"id", &S::id},
     {"new", &S::isNew, isOne},
-    {"name", &S::name},
-    {"description", &S::description},
-    {"image", &S::image},
-    {"isCore", &S::isCore},
+    SAME_NAMES(S, name, description, image, isCore),
 };
 
 QJEquipSuitInfo::QJEquipSuitInfo(const Dictionary* record) {

@@ -2,10 +2,7 @@
 #include "engine/base/convert.h"
 
 constexpr Field<MaterialMakeInfo> forgingFields[] = {
-    {"makeMaxNum", &MaterialMakeInfo::makeMaxNum},
-    {"unlockCostGold", &MaterialMakeInfo::unlockCostGold},
-    {"unlockMaterialNum", &MaterialMakeInfo::unlockMaterialNum},
-    {"remainSpeedQueueTimes", &MaterialMakeInfo::remainSpeedQueueTimes},
+    SAME_NAMES(MaterialMakeInfo, makeMaxNum, unlockCostGold, unlockMaterialNum, remainSpeedQueueTimes),
 };
 void MaterialMakeInfo::setData(const Dictionary& dict) { fillRecord(*this, forgingFields, dict); }
 

@@ -8,18 +8,7 @@
 
 using E = ActivityEventObj;
 constexpr Field<E> configFields[] = {
-    {"Advertise_pic", &E::Advertise_pic},
-    {"activity_pic", &E::activity_pic},
-    {"activityid", &E::activityid},
-    {"desc", &E::desc},
-    {"desc_info", &E::desc_info},
-    {"new_logic", &E::new_logic},
-    {"num", &E::num},
-    {"sort", &E::sort},
-    {"story", &E::story},
-    {"tips_desc", &E::tips_desc},
-    {"tips_pic", &E::tips_pic},
-    {"type", &E::type},
+    SAME_NAMES(E, Advertise_pic, activity_pic, activityid, desc, desc_info, new_logic, num, sort, story, tips_desc, tips_pic, type),
 };
 constexpr Field<E> serverFields[] = {
     {"activityid", &E::activityid},

@@ -51,9 +51,7 @@ constexpr Field<ActivityEventInfo> phaseFields[] = {
     {"maxPhase", &ActivityEventInfo::maxPhase, fromOne},
     {"rankReward", &ActivityEventInfo::rankReward},
     {"readyTime", &ActivityEventInfo::readyTime, worldSeconds},
-    {"reward", &ActivityEventInfo::reward},
-    {"target", &ActivityEventInfo::target},
-    {"totalRankReward", &ActivityEventInfo::totalRankReward},
+    SAME_NAMES(ActivityEventInfo, reward, target, totalRankReward),
 };
 
 void ActivityEventInfo::parse(const Dictionary* dict) {

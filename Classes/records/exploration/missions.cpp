@@ -23,16 +23,9 @@ long long missionRules::amountOf(const Reward& reward, const Effects& effects, d
 }
 
 using M = RescueMission;
-constexpr Field<M> missionFields[] = {
-    {"id", &M::id},
-    {"state", &M::state},
-    {"startTime", &M::startTime},
-    {"finishTime", &M::finishTime},
-};
+constexpr Field<M> missionFields[] = {SAME_NAMES(M, id, state, startTime, finishTime)};
 constexpr Field<M> missionRecord[] = {
-    {"color", &M::color},
-    {"name", &M::name},
-    {"description", &M::description},
+    SAME_NAMES(M, color, name, description),
     {"durationTime", &M::duration},
     {"refugeeId", &M::refugeeId},
 };
@@ -49,11 +42,7 @@ RescueMission RescueMission::parsexml(const Dictionary& dict) {
 }
 
 using P = RescuedPeople;
-constexpr Field<P> personFields[] = {
-    {"id", &P::id},
-    {"startTime", &P::startTime},
-    {"finishTime", &P::finishTime},
-};
+constexpr Field<P> personFields[] = {SAME_NAMES(P, id, startTime, finishTime)};
 constexpr Field<P> personRecord[] = {
     {"name", &P::name},
     {"description", &P::description},

@@ -4,9 +4,6 @@ using W = HalloweenActivityInfo;
 constexpr Field<W> halloweenFields[] = {
     {"startTime", &W::startTime, worldSeconds},
     {"endTime", &W::endTime, worldSeconds},
-    {"allianceMarchST", &W::allianceMarchST},
-    {"allianceMarchED", &W::allianceMarchED},
-    {"nextOpenTime", &W::nextOpenTime},
-    {"marchLeaveTime", &W::marchLeaveTime},
+    SAME_NAMES(W, allianceMarchST, allianceMarchED, nextOpenTime, marchLeaveTime),
 };
 void HalloweenActivityInfo::parse(const Dictionary& params) { fillRecord(*this, halloweenFields, params); }

@@ -17,30 +17,16 @@ void ToolCustomSkin::fill(const Dictionary& state) {
 
 void PropGuideInfo::fill(const Dictionary& record) {
     using P = PropGuideInfo;
-    static constexpr Field<P> fields[] = {
-        {"id", &P::id},
-        {"item", &P::item},
-        {"unit", &P::unit},
-        {"title", &P::title},
-        {"icon", &P::icon},
-        {"advertise", &P::advertise},
-        {"describe", &P::describe},
-    };
+    static constexpr Field<P> fields[] = {SAME_NAMES(P, id, item, unit, title, icon, advertise, describe)};
     fillRecord(*this, fields, record);
 }
 
 MerchantToolInfo::MerchantToolInfo(const Dictionary& goods) {
     using M = MerchantToolInfo;
     static constexpr Field<M> fields[] = {
-        {"itemId", &M::itemId},
-        {"num", &M::num},
-        {"itemNum", &M::itemNum},
-        {"price", &M::price},
-        {"priceType", &M::priceType},
+        SAME_NAMES(M, itemId, num, itemNum, price, priceType),
         {"price_hot", &M::priceHot},
-        {"color", &M::color},
-        {"percent", &M::percent},
-        {"type", &M::type},
+        SAME_NAMES(M, color, percent, type),
     };
     fillRecord(*this, fields, goods);
     // So the best offer names its goods.

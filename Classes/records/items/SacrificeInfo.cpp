@@ -4,17 +4,7 @@
 #include "records/fillRecord.h"
 
 using S = SacrificeInfo;
-constexpr Field<S> prayerFields[] = {
-    {"wood", &S::wood},
-    {"food", &S::food},
-    {"iron", &S::iron},
-    {"silver", &S::silver},
-    {"steel", &S::steel},
-    {"freeFromItem", &S::freeFromItem},
-    {"prayCountFree", &S::prayCountFree},
-    {"prayCountMax", &S::prayCountMax},
-    {"prayCount", &S::prayCount},
-};
+constexpr Field<S> prayerFields[] = {SAME_NAMES(S, wood, food, iron, silver, steel, freeFromItem, prayCountFree, prayCountMax, prayCount)};
 
 void SacrificeInfo::parse(const Dictionary& dict) {
     fillRecord(*this, prayerFields, dict);

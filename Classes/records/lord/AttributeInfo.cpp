@@ -3,17 +3,7 @@
 
 using A = AttributeInfo;
 constexpr Field<A> attributeFields[] = {
-    {"id", &A::id},
-    {"profile", &A::profile},
-    {"area", &A::area},
-    {"type", &A::type},
-    {"order", &A::order},
-    {"effect", &A::effect},
-    {"show", &A::show},
-    {"buff", &A::buff},
-    {"name", &A::name},
-    {"icon", &A::icon},
-    {"description", &A::description},
+    SAME_NAMES(A, id, profile, area, type, order, effect, show, buff, name, icon, description),
     {"mail_order", &A::mailOrder},
     {"battle_type_visible", &A::battleTypeVisible},
     {"arms_type", &A::armsType},

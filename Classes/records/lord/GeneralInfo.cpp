@@ -104,19 +104,7 @@ void readSkillLevels(AbilityTrees& trees, const Array* abilities) {
 // --- generals
 
 constexpr Field<GeneralInfo> generalFields[] = {
-    {"att", &GeneralInfo::att},
-    {"defence", &GeneralInfo::defence},
-    {"exp", &GeneralInfo::exp},
-    {"generalId", &GeneralInfo::generalId},
-    {"hp", &GeneralInfo::hp},
-    {"level", &GeneralInfo::level},
-    {"maxExp", &GeneralInfo::maxExp},
-    {"maxForces", &GeneralInfo::maxForces},
-    {"num", &GeneralInfo::num},
-    {"pos", &GeneralInfo::pos},
-    {"rank", &GeneralInfo::rank},
-    {"status", &GeneralInfo::status},
-    {"uuid", &GeneralInfo::uuid},
+    SAME_NAMES(GeneralInfo, att, defence, exp, generalId, hp, level, maxExp, maxForces, num, pos, rank, status, uuid),
 };
 
 GeneralInfo* GeneralInfo::create(const Dictionary& dict) {
@@ -132,18 +120,7 @@ GeneralInfo* GeneralInfo::create(const Dictionary& dict) {
 }
 
 void GeneralInfo::updateGeneralData(const Dictionary& dict) {
-    constexpr Field<GeneralInfo> fields[] = {
-        {"maxForces", &GeneralInfo::maxForces},
-        {"level", &GeneralInfo::level},
-        {"exp", &GeneralInfo::exp},
-        {"maxExp", &GeneralInfo::maxExp},
-        {"att", &GeneralInfo::att},
-        {"defence", &GeneralInfo::defence},
-        {"status", &GeneralInfo::status},
-        {"hp", &GeneralInfo::hp},
-        {"color", &GeneralInfo::color},
-        {"rank", &GeneralInfo::rank},
-    };
+    constexpr Field<GeneralInfo> fields[] = {SAME_NAMES(GeneralInfo, maxForces, level, exp, maxExp, att, defence, status, hp, color, rank)};
     for (auto& field : fields)
         if (!dict.getString(field.key).empty()) storeField(*this, field, dict.objectForKey(field.key));
 }

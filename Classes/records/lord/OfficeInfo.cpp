@@ -4,13 +4,7 @@
 #include "records/fillRecord.h"
 
 constexpr Field<OfficeInfo> officeFields[] = {
-    {"id", &OfficeInfo::id},
-    {"icon", &OfficeInfo::icon},
-    {"uid", &OfficeInfo::uid},
-    {"playerName", &OfficeInfo::playerName},
-    {"pic", &OfficeInfo::pic},
-    {"abbr", &OfficeInfo::abbr},
-    {"picVer", &OfficeInfo::picVer},
+    SAME_NAMES(OfficeInfo, id, icon, uid, playerName, pic, abbr, picVer),
     {"appointTime", &OfficeInfo::appointTime, worldSeconds},
 };
 

@@ -2,9 +2,7 @@
 #include "records/fillRecord.h"
 
 constexpr Field<SkillCDInfo> skillCDFields[] = {
-    {"uuid", &SkillCDInfo::uuid},
-    {"ownerId", &SkillCDInfo::ownerId},
-    {"skillId", &SkillCDInfo::skillId},
+    SAME_NAMES(SkillCDInfo, uuid, ownerId, skillId),
     {"startTime", &SkillCDInfo::startTime, worldSeconds},
     {"endTime", &SkillCDInfo::endTime, worldSeconds},
     {"stat", &SkillCDInfo::stat},

@@ -43,24 +43,13 @@ using Gathered = MailResourceInfo;
 constexpr Field<Gathered> gatheredFields[] = {
     {"uid", &Gathered::uid},
     {"createTime", &Gathered::createTime, wholeSeconds},
-    {"reward", &Gathered::reward},
-    {"drop", &Gathered::drop},
-    {"extraReward", &Gathered::extraReward},
-    {"pointId", &Gathered::pointId},
-    {"level", &Gathered::level},
-    {"rewardResult", &Gathered::rewardResult},
-    {"collectRewardNum", &Gathered::collectRewardNum},
+    SAME_NAMES(Gathered, reward, drop, extraReward, pointId, level, rewardResult, collectRewardNum),
 };
 using Helped = MailResourceHelpInfo;
 constexpr Field<Helped> helpedFields[] = {
     {"uid", &Helped::uid},
     {"createTime", &Helped::createTime, wholeSeconds},
-    {"pointId", &Helped::pointId},
-    {"level", &Helped::level},
-    {"alliance", &Helped::alliance},
-    {"fromName", &Helped::fromName},
-    {"pic", &Helped::pic},
-    {"traderAlliance", &Helped::traderAlliance},
+    SAME_NAMES(Helped, pointId, level, alliance, fromName, pic, traderAlliance),
 };
 using Hunt = MailMonsterInfo;
 constexpr Field<Hunt> huntFields[] = {
@@ -73,11 +62,7 @@ constexpr Field<Hunt> huntFields[] = {
     {"zombieSiegeMail", &Hunt::zombieSiegeMail},
 };
 constexpr Field<Hunt> hunterFields[] = {
-    {"exp", &Hunt::exp},
-    {"hurt", &Hunt::hurt},
-    {"survived", &Hunt::survived},
-    {"dead", &Hunt::dead},
-    {"total", &Hunt::total},
+    SAME_NAMES(Hunt, exp, hurt, survived, dead, total),
     {"powerLost", &Hunt::atkPowerLost},
 };
 constexpr Field<Hunt> huntedFields[] = {
@@ -91,11 +76,7 @@ using Strike = MailMissileInfo;
 constexpr Field<Strike> strikeFields[] = {
     {"uid", &Strike::missileUid},
     {"createTime", &Strike::missileTime, wholeSeconds},
-    {"isSuccess", &Strike::isSuccess},
-    {"isAtt", &Strike::isAtt},
-    {"delCityDef", &Strike::delCityDef},
-    {"missileId", &Strike::missileId},
-    {"delChip", &Strike::delChip},
+    SAME_NAMES(Strike, isSuccess, isAtt, delCityDef, missileId, delChip),
 };
 
 void MailResourceInfo::parse(const Dictionary& dict) { fillRecord(*this, gatheredFields, dict); }

@@ -2,20 +2,7 @@
 #include "records/fillRecord.h"
 
 constexpr Field<MailCountObj> mailCountFields[] = {
-    {"saveR", &MailCountObj::saveR},
-    {"sysR", &MailCountObj::sysR},
-    {"upR", &MailCountObj::upR},
-    {"perR", &MailCountObj::perR},
-    {"saveT", &MailCountObj::saveT},
-    {"sysT", &MailCountObj::sysT},
-    {"perT", &MailCountObj::perT},
-    {"studioT", &MailCountObj::studioT},
-    {"studioR", &MailCountObj::studioR},
-    {"fightT", &MailCountObj::fightT},
-    {"fightR", &MailCountObj::fightR},
-    {"modT", &MailCountObj::modT},
-    {"modR", &MailCountObj::modR},
-    {"total", &MailCountObj::total},
+    SAME_NAMES(MailCountObj, saveR, sysR, upR, perR, saveT, sysT, perT, studioT, studioR, fightT, fightR, modT, modR, total),
 };
 void MailCountObj::fill(const Dictionary& dict) { fillRecord(*this, mailCountFields, dict); }
 

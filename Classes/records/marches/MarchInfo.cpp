@@ -6,9 +6,7 @@
 
 // What a whole march tells; a key that is missing empties its member.
 constexpr Field<MarchInfo> marchIdentityFields[] = {
-    {"uuid", &MarchInfo::uuid},
-    {"parentUuid", &MarchInfo::parentUuid},
-    {"team", &MarchInfo::team},
+    SAME_NAMES(MarchInfo, uuid, parentUuid, team),
     {"ouid", &MarchInfo::ownerUid},
     {"o", &MarchInfo::ownerName},
     {"asn", &MarchInfo::allianceTag},
@@ -16,15 +14,10 @@ constexpr Field<MarchInfo> marchIdentityFields[] = {
     {"officer", &MarchInfo::officer},
     {"sid", &MarchInfo::skinId},
     {"set", &MarchInfo::skinEnd},
-    {"color", &MarchInfo::color},
-    {"missileId", &MarchInfo::missileId},
-    {"monsterLevel", &MarchInfo::monsterLevel},
-    {"monsterCount", &MarchInfo::monsterCount},
+    SAME_NAMES(MarchInfo, color, missileId, monsterLevel, monsterCount),
 };
 constexpr Field<MarchInfo> marchNewsFields[] = {
-    {"countryFlag", &MarchInfo::countryFlag},
-    {"teamMarchType", &MarchInfo::teamMarchType},
-    {"sat", &MarchInfo::sat},
+    SAME_NAMES(MarchInfo, countryFlag, teamMarchType, sat),
     {"hasLeader", &MarchInfo::hasLeader, isOne},
     {"heroId", &MarchInfo::heroId},
     {"spdlmt", &MarchInfo::speedLimited},

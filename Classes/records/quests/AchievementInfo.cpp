@@ -9,18 +9,17 @@
 #include "records/fillRecord.h"
 
 using A = AchievementInfo;
-constexpr Field<A> achievementFields[] = {{"id", &A::id},
-                                          {"series", &A::series},
-                                          {"series", &A::seriesNum},
-                                          {"medal", &A::medal},
-                                          {"level", &A::level},
-                                          {"show", &A::show},
-                                          {"para1", &A::para1},
-                                          {"icon_main", &A::iconMain},
-                                          {"icon_sub", &A::iconSub},
-                                          {"type", &A::typeKey},
-                                          {"dialog", &A::dialogKey}};
-constexpr Field<A> achievementProgress[] = {{"num", &A::num}, {"state", &A::state}};
+constexpr Field<A> achievementFields[] = {
+    {"id", &A::id},
+    {"series", &A::series},
+    {"series", &A::seriesNum},
+    SAME_NAMES(A, medal, level, show, para1),
+    {"icon_main", &A::iconMain},
+    {"icon_sub", &A::iconSub},
+    {"type", &A::typeKey},
+    {"dialog", &A::dialogKey},
+};
+constexpr Field<A> achievementProgress[] = {SAME_NAMES(A, num, state)};
 
 void AchievementInfo::initData(const std::string& id) {
     const Dictionary& record = *LocalController::shared()->getObjectByKey(id);

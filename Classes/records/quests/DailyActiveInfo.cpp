@@ -7,18 +7,10 @@ using I = DailyActiveItemInfo;
 constexpr Field<I> dailyFields[] = {
     {"id", &I::id},
     {"name", &I::nameKey},
-    {"pic", &I::pic},
-    {"icon", &I::icon},
-    {"target", &I::target},
-    {"desc", &I::desc},
-    {"desc2", &I::desc2},
-    {"point", &I::point},
-    {"accept1", &I::accept1},
-    {"gotype", &I::gotype},
-    {"go", &I::go},
+    SAME_NAMES(I, pic, icon, target, desc, desc2, point, accept1, gotype, go),
     {"show", &I::show, isOne},
 };
-constexpr Field<I> dailyProgress[] = {{"num", &I::num}, {"totalNum", &I::totalNum}, {"times", &I::times}, {"totalTimes", &I::totalTimes}};
+constexpr Field<I> dailyProgress[] = {SAME_NAMES(I, num, totalNum, times, totalTimes)};
 
 void DailyActiveItemInfo::initData(const Dictionary& record) {
     fillRecord(*this, dailyFields, record);

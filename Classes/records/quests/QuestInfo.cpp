@@ -10,30 +10,12 @@ constexpr Field<Q> questTexts[] = {
     {"guide", &Q::guide},
     {"afterGuide", &Q::afterGuide},
     {"name", &Q::nameKey},
-    {"target", &Q::target},
-    {"icon1", &Q::icon1},
-    {"icon2", &Q::icon2},
-    {"rewardshow", &Q::rewardshow},
-    {"item", &Q::item},
-    {"num", &Q::num},
-    {"food", &Q::food},
-    {"wood", &Q::wood},
-    {"gold", &Q::gold},
-    {"exp", &Q::exp},
-    {"para1", &Q::para1},
+    SAME_NAMES(Q, target, icon1, icon2, rewardshow, item, num, food, wood, gold, exp, para1),
 };
 constexpr Field<Q> questNumbers[] = {
-    {"type", &Q::type},
-    {"type1", &Q::type1},
-    {"type2", &Q::type2},
-    {"kind", &Q::kind},
-    {"showtype", &Q::showtype},
-    {"profile", &Q::profile},
+    SAME_NAMES(Q, type, type1, type2, kind, showtype, profile),
     {"Order", &Q::order},
-    {"order1", &Q::order1},
-    {"order2", &Q::order2},
-    {"gotype", &Q::gotype},
-    {"go", &Q::go},
+    SAME_NAMES(Q, order1, order2, gotype, go),
 };
 
 // What counts speed-ups is told in seconds, and shown in minutes or hours.

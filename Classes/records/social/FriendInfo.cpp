@@ -3,27 +3,12 @@
 
 // Of two keys for one field the later holds.
 constexpr Field<FriendInfo> friendFields[] = {
-    {"pic", &FriendInfo::pic},
-    {"picVer", &FriendInfo::picVer},
-    {"serverId", &FriendInfo::serverId},
-    {"relation", &FriendInfo::relation},
+    SAME_NAMES(FriendInfo, pic, picVer, serverId, relation),
     {"stat", &FriendInfo::relation},
-    {"vipEndTime", &FriendInfo::vipEndTime},
-    {"allianceId", &FriendInfo::allianceId},
-    {"vipLevel", &FriendInfo::vipLevel},
-    {"uid", &FriendInfo::uid},
+    SAME_NAMES(FriendInfo, vipEndTime, allianceId, vipLevel, uid),
     {"friendUid", &FriendInfo::uid},
-    {"crossFightSrcServerId", &FriendInfo::crossFightSrcServerId},
-    {"offLineTime", &FriendInfo::offLineTime},
-    {"gmFlag", &FriendInfo::gmFlag},
-    {"name", &FriendInfo::name},
-    {"online", &FriendInfo::online},
-    {"rank", &FriendInfo::rank},
-    {"power", &FriendInfo::power},
-    {"abbr", &FriendInfo::abbr},
-    {"lang", &FriendInfo::lang},
-    {"mainBuildingLevel", &FriendInfo::mainBuildingLevel},
-    {"description", &FriendInfo::description},
+    SAME_NAMES(FriendInfo, crossFightSrcServerId, offLineTime, gmFlag, name, online, rank, power, abbr, lang, mainBuildingLevel),
+    SAME_NAMES(FriendInfo, description),
 };
 
 FriendInfo* FriendInfo::create(const Dictionary& dict) {

@@ -3,18 +3,8 @@
 
 using T = TDstageSelectData;
 constexpr Field<T> stageFields[] = {
-    {"stageId", &T::stageId},
-    {"stage", &T::stage},
-    {"chapter", &T::chapter},
-    {"rate", &T::rate},
-    {"preStage", &T::preStage},
-    {"postStage", &T::postStage},
-    {"oneStarCondition", &T::oneStarCondition},
-    {"twoStarCondition", &T::twoStarCondition},
-    {"firstReward", &T::firstReward},
+    SAME_NAMES(T, stageId, stage, chapter, rate, preStage, postStage, oneStarCondition, twoStarCondition, firstReward),
     {"firstReward", &T::secondReward},
-    {"everyReward", &T::everyReward},
-    {"gotBoxReward", &T::gotBoxReward},
-    {"customsNum", &T::customsNum},
+    SAME_NAMES(T, everyReward, gotBoxReward, customsNum),
 };
 void TDstageSelectData::fill(const Dictionary& dict) { fillRecord(*this, stageFields, dict); }

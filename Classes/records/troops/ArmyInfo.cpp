@@ -6,35 +6,17 @@
 #include "records/GlobalData.h"
 
 using A = ArmyInfo;
-// clang-format off
 constexpr Field<A> armyFields[] = {
     {"id", &A::armyId},
     {"range", &A::range},
     {"heal_silver", &A::healSilver},
     {"heal_res", &A::healRes},
     {"heal_time", &A::healTime},
-    {"time", &A::time},
-    {"free", &A::free},
-    {"upkeep", &A::upkeep},
-    {"defen", &A::defen},
+    SAME_NAMES(A, time, free, upkeep, defen),
     {"defen", &A::defence},
-    {"move", &A::move},
-    {"attack", &A::attack},
-    {"pve", &A::pve},
-    {"wood", &A::wood},
-    {"food", &A::food},
-    {"silver", &A::silver},
-    {"iron", &A::iron},
-    {"stone", &A::stone},
-    {"load", &A::load},
-    {"power", &A::power},
-    {"speed", &A::speed},
-    {"train", &A::train},
-    {"march", &A::march},
-    {"health", &A::health},
+    SAME_NAMES(A, move, attack, pve, wood, food, silver, iron, stone, load, power, speed, train, march, health),
     {"level", &A::armyLevel},
 };
-// clang-format on
 
 ArmyInfo::ArmyInfo(const Dictionary& dict) : isArmy(true) { setArmyInfo(dict); }
 
@@ -81,10 +63,7 @@ std::pair<std::string, std::string> ArmyInfo::getAttrDesc(int index) const {
 
 using T = TrainInfo;
 constexpr Field<T> trainFields[] = {
-    {"id", &T::id},
-    {"name", &T::name},
-    {"cost", &T::cost},
-    {"icon", &T::icon},
+    SAME_NAMES(T, id, name, cost, icon),
     {"rate_exp", &T::rateExp},
     {"total_time", &T::totalTime},
     {"spending", &T::spending},

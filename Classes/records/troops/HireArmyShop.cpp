@@ -3,18 +3,11 @@
 #include "records/fillRecord.h"
 
 using H = HireArmyShopItem;
-constexpr Field<H> hireFields[] = {
-    {"configId", &H::configId},
-    {"armyId", &H::armyId},
-    {"num", &H::num},
-    {"state", &H::state},
-};
+constexpr Field<H> hireFields[] = {SAME_NAMES(H, configId, armyId, num, state)};
 void HireArmyShopItem::parseInfo(const Dictionary& dict) { fillRecord(*this, hireFields, dict); }
 
 constexpr Field<HireArmyShop> shopFields[] = {
-    {"refreshTimes", &HireArmyShop::refreshTimes},
-    {"refreshGold", &HireArmyShop::refreshGold},
-    {"gridNum", &HireArmyShop::gridNum},
+    SAME_NAMES(HireArmyShop, refreshTimes, refreshGold, gridNum),
     {"nextFreeReFresh",
      &HireArmyShop::nextFreeReFresh,
      [](const ValueObject& seconds) {

@@ -55,11 +55,7 @@ std::string SkillInfo::toJson() const {
 // --- a class
 
 constexpr Field<TransfromEventObj> refitFields[] = {
-    {"exp", &TransfromEventObj::exp},
-    {"level", &TransfromEventObj::level},
-    {"power", &TransfromEventObj::power},
-    {"singleCostAmount", &TransfromEventObj::singleCostAmount},
-    {"todayTranTimes", &TransfromEventObj::todayTranTimes},
+    SAME_NAMES(TransfromEventObj, exp, level, power, singleCostAmount, todayTranTimes),
     {"total", &TransfromEventObj::totalExp},
     {"type", &TransfromEventObj::type},
 };

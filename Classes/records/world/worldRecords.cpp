@@ -9,30 +9,25 @@
 
 void ServerListInfo::fill(const Dictionary& dict) {
     using S = ServerListInfo;
-    constexpr Field<S> fields[] = {{"id", &S::id},
-                                   {"name", &S::name},
-                                   {"hot", &S::hot},
-                                   {"banner", &S::banner},
-                                   {"kingName", &S::kingName},
-                                   {"kingAllianceName", &S::kingAllianceName},
-                                   {"allianceIcon", &S::allianceIcon},
-                                   {"abbr", &S::allianceTag}};
+    constexpr Field<S> fields[] = {
+        SAME_NAMES(S, id, name, hot, banner, kingName, kingAllianceName, allianceIcon),
+        {"abbr", &S::allianceTag},
+    };
     fillRecord(*this, fields, dict);
     if (banner.empty()) banner = "UN";
 }
 
 MonsterSearchResultInfo::MonsterSearchResultInfo(const Dictionary& dict, int earlier) {
     using M = MonsterSearchResultInfo;
-    constexpr Field<M> fields[] = {{"t", &M::kind},
-                                   {"time", &M::time},
-                                   {"fr", &M::won},
-                                   {"exp", &M::exp},
-                                   {"itemId", &M::itemId},
-                                   {"dead", &M::dead},
-                                   {"npcId", &M::npcId},
-                                   {"fid", &M::fightId},
-                                   {"resType", &M::resType},
-                                   {"resValue", &M::resValue}};
+    constexpr Field<M> fields[] = {
+        {"t", &M::kind},
+        {"time", &M::time},
+        {"fr", &M::won},
+        SAME_NAMES(M, exp, itemId, dead, npcId),
+        {"fid", &M::fightId},
+        {"resType", &M::resType},
+        {"resValue", &M::resValue},
+    };
     fillRecord(*this, fields, dict);
     description = lang("108674", earlier + 1);
     std::string list;
@@ -55,14 +50,7 @@ MonsterSearchResultInfo::MonsterSearchResultInfo(const Dictionary& dict, int ear
 
 void QJOccypyCenterInfo::update(const Dictionary& dict) {
     using Q = QJOccypyCenterInfo;
-    constexpr Field<Q> fields[] = {{"name", &Q::name},
-                                   {"abbr", &Q::abbr},
-                                   {"uid", &Q::uid},
-                                   {"icon", &Q::icon},
-                                   {"leader", &Q::leader},
-                                   {"rank", &Q::rank},
-                                   {"target", &Q::target},
-                                   {"progress", &Q::progress}};
+    constexpr Field<Q> fields[] = {SAME_NAMES(Q, name, abbr, uid, icon, leader, rank, target, progress)};
     fillRecord(*this, fields, dict);
 }
 
@@ -72,17 +60,9 @@ static MarchSoldierDetail soldierDetailOf(const Dictionary& soldier, const std::
 
 void MarchDetailInfo::setInfo(const Dictionary& dict) {
     using D = MarchDetailInfo;
-    constexpr Field<D> fields[] = {{"uid", &D::uid},
-                                   {"uuid", &D::uuid},
-                                   {"name", &D::name},
-                                   {"ownerUid", &D::ownerUid},
-                                   {"targetPointIndex", &D::targetPointIndex},
-                                   {"marchState", &D::marchState},
-                                   {"targetType", &D::targetType},
-                                   {"marchType", &D::marchType},
-                                   {"startStamp", &D::startStamp},
-                                   {"endStamp", &D::endStamp},
-                                   {"actionMax", &D::actionMax}};
+    constexpr Field<D> fields[] = {
+        SAME_NAMES(D, uid, uuid, name, ownerUid, targetPointIndex, marchState, targetType, marchType, startStamp, endStamp, actionMax),
+    };
     fillRecord(*this, fields, dict);
     heroId = dict.getString("heroId");
     heroLevel = dict.getInt("heroLevel");

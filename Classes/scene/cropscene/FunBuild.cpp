@@ -207,10 +207,9 @@ void FunBuild::hideTmpBuild() {
 
 void FunBuild::bindLayout(const Layout& layout) {
     using W = FunBuild;
-    static constexpr Binding<W> table[] = {
-        BIND(m_arrSpr), BIND(m_fireNode), BIND(m_heroNode), BIND(m_lvBG), BIND(m_lvNode), BIND(m_spr), BIND(m_touchNode)};
-    static constexpr Binding<W> castle[] = {BIND(m_bloodNode), BIND(m_progress), BIND(m_progressValue)};
-    static constexpr Binding<W> gate[] = {BIND(m_door)};
+    static constexpr Binding<W> table[] = {SAME_NAMES(W, m_arrSpr, m_fireNode, m_heroNode, m_lvBG, m_lvNode, m_spr, m_touchNode)};
+    static constexpr Binding<W> castle[] = {SAME_NAMES(W, m_bloodNode, m_progress, m_progressValue)};
+    static constexpr Binding<W> gate[] = {SAME_NAMES(W, m_door)};
     layout.bind(*this, table);
     if (getType() == kHeadquarters) layout.bind(*this, castle);
     if (getType() == kWall) layout.bind(*this, gate);

@@ -13,9 +13,7 @@ struct AllianceHelp {
     static AllianceHelp from(const Dictionary& dict) {
         using H = AllianceHelp;
         static constexpr Field<H> fields[] = {
-            {"helpId", &H::helpId},
-            {"itemId", &H::itemId},
-            {"level", &H::level},
+            SAME_NAMES(H, helpId, itemId, level),
             {"maxcount", &H::amount},
             {"name", &H::name},
             {"nowcount", &H::currentHelp},

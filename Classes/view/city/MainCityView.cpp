@@ -231,8 +231,7 @@ private:
 }
 
 void ProductionPanel::bindLayout(const Layout& layout) {
-    static constexpr Binding<ProductionPanel> table[] = {{"m_infoList", &ProductionPanel::m_infoList},
-                                                         {"m_banner", &ProductionPanel::m_banner}};
+    static constexpr Binding<ProductionPanel> table[] = {SAME_NAMES(ProductionPanel, m_infoList, m_banner)};
     layout.bind(*this, table);
 }
 

@@ -9,14 +9,12 @@ constexpr float kRowHeight = 46;
 
 void TileOpenView::bindLayout(const Layout& layout) {
     using W = TileOpenView;
-    // clang-format off
     static constexpr Binding<W> table[] = {
-        BIND(m_mainNode),       BIND(m_infoList),           BIND(m_upBtn),
-        BIND(m_upBtn_mid),     BIND(m_upBtnMsgLabel), BIND(m_nextMsgLabel),
-        BIND(m_destroyNode), {"titleSpr", &W::m_titleSpr},             BIND(onMoreClick),
+        SAME_NAMES(W, m_mainNode, m_infoList, m_upBtn, m_upBtn_mid, m_upBtnMsgLabel, m_nextMsgLabel, m_destroyNode),
+        {"titleSpr", &W::m_titleSpr},
+        SAME_NAMES(W, onMoreClick),
         {"onDestroyClick", &W::closeSelf},  // the layout's other button, hidden here
     };
-    // clang-format on
     layout.bind(*this, table);
 }
 

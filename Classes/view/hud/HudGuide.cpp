@@ -21,25 +21,24 @@ struct Target {
     std::string_view name;
     const char* node;
 };
-// clang-format off
-constexpr Target targets[] = {  // some point at other buttons than those that post their names: the tutorial's data count on that
-    {"BQC_cd",          "m_buildNode"},
-    {"SC2_out",         "m_closeBtn"},
-    {"UI_achievement",  "m_quest"},
-    {"UI_alliance",     "m_allianceKuang"},
-    {"UI_claim",        "m_questReceiveBg"},
-    {"UI_goods",        "m_playerBG"},
+constexpr Target targets[] = {
+    // some point at other buttons than those that post their names: the tutorial's data count on that
+    {"BQC_cd", "m_buildNode"},
+    {"SC2_out", "m_closeBtn"},
+    {"UI_achievement", "m_quest"},
+    {"UI_alliance", "m_allianceKuang"},
+    {"UI_claim", "m_questReceiveBg"},
+    {"UI_goods", "m_playerBG"},
     {"UI_m_reportNode", "m_reportNode"},
-    {"UI_mail",         "m_allianceKuang"},
-    {"UI_musicZombie",  "m_musicZombie"},
-    {"UI_target",       "m_questTarget"},
-    {"UI_target2",      "m_quest"},
+    {"UI_mail", "m_allianceKuang"},
+    {"UI_musicZombie", "m_musicZombie"},
+    {"UI_target", "m_questTarget"},
+    {"UI_target2", "m_quest"},
     {"UI_vaz_strength", "m_stageStrength"},
-    {"UI_watchNode",    "m_watchNode"},
-    {"UI_world_back",   "m_homeBG"},
-    {"UI_world_go",     "m_homeBG"},
+    {"UI_watchNode", "m_watchNode"},
+    {"UI_world_back", "m_homeBG"},
+    {"UI_world_go", "m_homeBG"},
 };
-// clang-format on
 
 struct Pointer {
     int button;
@@ -47,7 +46,12 @@ struct Pointer {
     float aside;
 };
 constexpr Pointer pointers[] = {
-    {0, "UI_alliance", 0}, {2, "UI_world_go", 0}, {11, "UI_musicZombie", -100}, {12, "UI_achievement", 100}, {14, "BQC_cd", 100}};
+    {0, "UI_alliance", 0},
+    {2, "UI_world_go", 0},
+    {11, "UI_musicZombie", -100},
+    {12, "UI_achievement", 100},
+    {14, "BQC_cd", 100},
+};
 
 bool helpsWithHints() { return data().newPlayerGuideSwitch; }
 }

@@ -16,10 +16,10 @@
 #include "records/data.h"
 
 // Binds members and handlers of a part that the layout calls by the same names: `BIND_PART(m_chatBG, onMailClick);`
-#define BIND_PART(...)                                                             \
-    do {                                                                           \
-        static constexpr Binding<W> table[] = {BIND_SCAN(BIND_EACH(__VA_ARGS__))}; \
-        layout.bind(m_hud, table);                                                 \
+#define BIND_PART(...)                                                      \
+    do {                                                                    \
+        static constexpr Binding<W> table[] = {SAME_NAMES(W, __VA_ARGS__)}; \
+        layout.bind(m_hud, table);                                          \
     } while (false)
 
 namespace hud {

@@ -82,8 +82,8 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         using W = ChestUseView;
-        static constexpr Binding<W> table[] = {BIND(m_sprBG), BIND(m_tableNode)};
-        static constexpr Binding<W> sharing[] = {BIND(onClickShareBtn)};
+        static constexpr Binding<W> table[] = {SAME_NAMES(W, m_sprBG, m_tableNode)};
+        static constexpr Binding<W> sharing[] = {SAME_NAMES(W, onClickShareBtn)};
         layout.bind(*this, table);
         if (m_sharedChest) layout.bind(*this, sharing);
     }

@@ -151,9 +151,9 @@ protected:
 private:
     void bindLayout(const Layout& layout) override {
         using W = WarCityZoneReturnView;
-        static constexpr Binding<W> table[] = {BIND(m_infoList), BIND(m_btnClose), BIND(onClose)};
-        static constexpr Binding<W> victory[] = {BIND(m_barText1), BIND(m_barImg), BIND(m_aniNode)};
-        static constexpr Binding<W> defeat[] = {BIND(onTraining)};
+        static constexpr Binding<W> table[] = {SAME_NAMES(W, m_infoList, m_btnClose, onClose)};
+        static constexpr Binding<W> victory[] = {SAME_NAMES(W, m_barText1, m_barImg, m_aniNode)};
+        static constexpr Binding<W> defeat[] = {SAME_NAMES(W, onTraining)};
         layout.bind(*this, table);
         if (buildings().warResult.isWin) layout.bind(*this, victory);
         else layout.bind(*this, defeat);

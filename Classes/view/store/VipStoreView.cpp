@@ -116,9 +116,8 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         using W = VipstoreUpShowView;
-        static constexpr Binding<W> table[] = {
-            BIND(m_bgNode), BIND(m_infoNode), BIND(m_newItemTxt), BIND(m_buttonVipstore), BIND(onButtonVipstore)};
-        static constexpr Binding<W> ofUpgrade[] = {BIND(m_midTxt)};
+        static constexpr Binding<W> table[] = {SAME_NAMES(W, m_bgNode, m_infoNode, m_newItemTxt, m_buttonVipstore, onButtonVipstore)};
+        static constexpr Binding<W> ofUpgrade[] = {SAME_NAMES(W, m_midTxt)};
         layout.bind(*this, table);
         if (m_mode == VipStorePreview::upgrade) layout.bind(*this, ofUpgrade);
     }

@@ -15,7 +15,11 @@ constexpr float kBlockGap = 40, kFigureRowStep = 36;
 
 MarchToop* MarchToop::create(const std::string& heroId, const std::set<int>& arms) {
     constexpr Block blocks[] = {
-        {1, 2, 50, "a010_0"}, {4, 1, 30, "zhanche_0"}, {2, 1, 60, "a020_0"}, {3, 2, 50, "a030_1"}};  // from the front
+        {1, 2, 50, "a010_0"},
+        {4, 1, 30, "zhanche_0"},
+        {2, 1, 60, "a020_0"},
+        {3, 2, 50, "a030_1"},
+    };  // from the front
     auto* troop = createNode<MarchToop>();
     CCLoadSprite::autoDoResourceByPath("Battle/Battle_soldier.plist", troop);
     if (!heroId.empty()) troop->addHero(heroId);

@@ -120,7 +120,19 @@ private:
     // The home kingdom is the bright one; the others lie in the shade.
     void addKingdoms() const {
         constexpr Vec2 around[] = {
-            {-1, -1}, {-1, 1}, {1, 1}, {1, -1}, {0, 2}, {0, -2}, {2, 2}, {2, 0}, {2, -2}, {-2, 2}, {-2, 0}, {-2, -2}};
+            {-1, -1},
+            {-1, 1},
+            {1, 1},
+            {1, -1},
+            {0, 2},
+            {0, -2},
+            {2, 2},
+            {2, 0},
+            {2, -2},
+            {-2, 2},
+            {-2, 0},
+            {-2, -2},
+        };
         const Vec2 block = WorldController::getServerPosById(m_serverId);
         for (Vec2 way : around) {
             const bool isOwn = !isLaunchCentre() && world().isInSelfServer(WorldController::getServerIdByServerPoint(block + blockAt(way)));

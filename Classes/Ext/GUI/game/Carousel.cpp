@@ -219,13 +219,7 @@ public:
     bool init(ArcInfo* info, CELL_KINDS kind) {
         index = info->index;
         Layout layout = readLayout(kind == kSkinCells ? "ArcScrollCellNew1" : "ArcScrollCellNew", nullptr);
-        using W = ArcScrollCell;
-        static constexpr LayoutBinding<W> table[] = {
-            {"m_button", &W::m_button},
-            {"m_iconNode", &W::m_iconNode},
-            {"m_select", &W::m_select},
-        };
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_button, m_iconNode, m_select);
         addChild(layout.root());
         setContentSize({126, 124});
         if (CCCommonUtils::isPad()) {
@@ -264,13 +258,7 @@ public:
         m_isFort = isFort;
         if (isFort) CCLoadSprite::autoDoResourceByCommonIndex(110, this);
         Layout layout = readLayout(isFort ? "ArcScrollCellFort" : "ArcScrollCellArmy", nullptr);
-        using W = ArmyScrollCell;
-        static constexpr LayoutBinding<W> table[] = {{"m_buttonNode", &W::m_buttonNode},
-                                                     {"m_iconNode", &W::m_iconNode},
-                                                     {"m_kuang", &W::m_kuang},
-                                                     {"m_LvSpr", &W::m_LvSpr},
-                                                     {"m_selectedNode", &W::m_selectedNode}};
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_buttonNode, m_iconNode, m_kuang, m_LvSpr, m_selectedNode);
         addChild(layout.root());
         setContentSize(isFort ? Size(125, 124) : Size(135, 175));
 

@@ -35,7 +35,7 @@ void SpeBuild::onMonthBtnClick() { openEventList(); }
 
 void SpeBuild::bindLayout(const Layout& layout) {
     using W = SpeBuild;
-    static constexpr Binding<W> table[] = {BIND(onMonthBtnClick)};
+    static constexpr Binding<W> table[] = {SAME_NAMES(W, onMonthBtnClick)};
     if (layout.find("m_monthBtn")) layout.bind(*this, table);  // an art pack's
     // The kinds have few members in common: they ask by name.
     m_layout = layout;
