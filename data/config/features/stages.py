@@ -81,7 +81,7 @@ def demonstration(config):
     """A battle for everybody, with heroes on loan: one of each kind of turret."""
     config.add('TDStageChapter', id='tower_chapter200', chapter=200, stage_num=1)
     config.add('TDStageSelect', id='stage20001', chapter=200, stage=1, title=TITLE + 1, describe=ABOUT_STAGE + 1, strength=0, playableCount=999,
-               base_lv=1, map='field6', waves='1;5|1;6,2;2|1;6,5;1', hero_lv=10, toughness=1, lent='240030,240049,240032,240033')
+               base_lv=1, map='field6', waves='1;5|1;6,2;2|1;6,4;1', hero_lv=10, toughness=1, lent='240030,240049,240032,240033')
 
 
 def defences(config):
