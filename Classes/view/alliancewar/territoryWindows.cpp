@@ -529,7 +529,8 @@ public:
         if (!load("QJAddResLayer")) return false;
         StockPanel::in(m_stockNode);
         m_list.make(m_infoList, {608, 112});
-        m_observers.onAny(notice::territoryTilesTold, [this](Ref*) { m_list.show(std::vector{0, 1, 2, 3}); });
+        for (const char* name : {notice::territoryTilesTold, notice::territoryContributed})
+            m_observers.onAny(name, [this](Ref*) { m_list.show(std::vector{0, 1, 2, 3}); });
         hudRecord().help = true;
         m_observers.on(notice::helpWanted,
                        [] { data().aiServiceSwitch ? ECServiceNative::showSingleFAQ("1838") : CCCommonUtils::showSingleFAQ("45208"); });
