@@ -26,14 +26,7 @@ void TileInfo::fill(const Dictionary& record) {
 }
 
 constexpr Field<BigTileInfo> bigTileFields[] = {
-    {"id", &BigTileInfo::id},
-    {"unlock", &BigTileInfo::unlock},
-    {"silver", &BigTileInfo::silver},
-    {"wood", &BigTileInfo::wood},
-    {"stone", &BigTileInfo::stone},
-    {"food", &BigTileInfo::food},
-    {"iron", &BigTileInfo::iron},
-    {"lv", &BigTileInfo::lv},
+    SAME_NAMES(BigTileInfo, id, unlock, silver, wood, stone, food, iron, lv),
     {"position", &BigTileInfo::positions},
     {"pos", &BigTileInfo::pos},
 };
@@ -56,9 +49,7 @@ constexpr Field<CityZone> zoneFields[] = {
     {"id", &CityZone::id},
     {"order", &CityZone::order},
     {"stageid", &CityZone::stageId},
-    {"chapter", &CityZone::chapter},
-    {"name", &CityZone::name},
-    {"dialog", &CityZone::dialog},
+    SAME_NAMES(CityZone, chapter, name, dialog),
     {"victory_rate", &CityZone::victoryRate},
     {"map_id", &CityZone::mapId},
     {"describe", &CityZone::describe},
