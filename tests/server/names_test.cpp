@@ -11,6 +11,17 @@ namespace {
 using Names = std::set<std::string>;
 
 // The texts in a folder's sources. What stands before one in its line says what it is for.
+// A table's rows for members that are called like their keys, with the keys in quotes.
+std::string withKeys(std::string line) {
+    constexpr std::string_view kCall = "SAME_NAMES(";
+    const size_t call = line.find(kCall), end = line.find(')', call);
+    if (call == line.npos || end == line.npos) return line;
+    std::string rows;
+    for (const std::string_view name : splitText(std::string_view(line).substr(call + kCall.size(), end - call - kCall.size()), ","))
+        rows += fmt::format("{{\"{}\"}}, ", trimmed(name));
+    return line.replace(call, end + 1 - call, rows);
+}
+
 Names textsIn(const std::string& folder, const std::function<bool(std::string_view before, std::string_view text)>& isMeant) {
     Names texts;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(SOURCE_DIR "/" + folder)) {
@@ -19,7 +30,7 @@ Names textsIn(const std::string& folder, const std::function<bool(std::string_vi
         for (std::string line; std::getline(source, line);) {
             if (line.starts_with("#include")) continue;
             const size_t begun = statement.size();
-            statement += trimmed(line);
+            statement += withKeys(std::string(trimmed(line)));
             const std::string_view whole = statement;
             for (size_t from = whole.find('"', begun), to; from != whole.npos; from = whole.find('"', to + 1)) {
                 to = whole.find('"', from + 1);
