@@ -97,7 +97,7 @@ struct Life : Newcomer {
             {"PropGuidePopupView", "tap m_btnUse; wait 1"},
             {"QHTDBattleResultView", "tap m_getBtn; wait 1"},
             {"FortUpReward", "tap Very good; wait 1"},
-            {"UserUpgradeView", "tap 320,200; wait 1"},
+            {"UserUpgradeView", "tap 320,200; wait 2"},
             {"PortActView", "tap m_rwdBtn; wait 2.5"},
             {"FirstKillView", "tap m_claimBtn; wait 1"},
         };
