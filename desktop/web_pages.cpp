@@ -61,7 +61,7 @@ private:
     void finish(WebView* view, const std::string& address, const std::optional<std::string>& text);
     struct Page {
         std::string address;
-        BillingAnswer answer = BillingAnswer::buy;  // a reload asks nothing
+        std::optional<BillingAnswer> answer;  // none while the player is asked; a reload asks nothing
     };
     std::map<WebView*, Page> m_open;
 } desktopViews;
@@ -92,9 +92,16 @@ bool DesktopViews::loadPage(WebView* view, const std::string& address, Rect) {
 
 void DesktopViews::load(WebView* view, const std::string& address) {
     if (!m_open.contains(view)) return;
-    if (m_open[view].address == address) return show(view);
-    m_open[view] = {address};
-    if (address.find("/pay?") == address.npos) return show(view);
+    Page& page = m_open[view];
+    if (page.address == address) {
+        if (page.answer) show(view);
+        return;
+    }
+    page = {address};
+    if (address.find("/pay?") == address.npos) {
+        page.answer = BillingAnswer::buy;
+        return show(view);
+    }
     askTestPurchase("Web payment", [=, this](BillingAnswer answer) {
         if (!m_open.contains(view) || m_open[view].address != address) return;
         m_open[view].answer = answer;

@@ -1,5 +1,4 @@
 // What buildings produce. Nothing is counted up: every answer comes from the last collection and the clock.
-#include "CityActors.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
@@ -7,6 +6,7 @@
 #include "FunBuildController.h"
 #include "cityHooks.h"
 #include "commands/Request.h"
+#include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
@@ -83,7 +83,7 @@ bool FunBuildController::startGetFunBuildProduct(int id) {
     FunBuildInfo* record = getFunbuildById(id);
     if (!record) return false;
     const Producer* producer = buildingTypes::producer(buildingIds::typeOf(id));
-    if (CityActors* city = CityActors::shown()) city->onFlyOutPut(id, getOutPut(id), -1);
+    sceneSwitch().onFlyOutPut(id, getOutPut(id));
     if (isInNewGuide()) {  // the city isn't the server's yet
         if (producer && (producer->resource == 0 || producer->resource == 3)) {
             gain(producer->resource, 1000);

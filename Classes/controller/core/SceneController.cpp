@@ -7,6 +7,7 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/notices.h"
 #include "GameController.h"
+#include "controller/city/CityActors.h"
 #include "controller/download/DynamicResourceController.h"
 #include "engine/base/log.h"
 #include "engine/scene/director.h"
@@ -45,6 +46,17 @@ void SceneController::clearLayerByLevelAndSceneId(int level, int id) {
     Node* node = getLevelNode(level);
     if (node && node->getChildrenCount() && getSceneIdByTag(node->getChildren().front()->getTag()) == id) node->removeAllChildren();
 }
+
+void SceneController::onFlyOutPut(int id, int amount) const {
+    if (CityActors* city = CityActors::shown()) city->onFlyOutPut(id, amount, -1);
+}
+
+static CityActors* shownCity(bool isMain) {
+    CityActors* city = CityActors::shown();
+    return city && city->getZhuDaoBuild() == isMain ? city : nullptr;
+}
+CityActors* SceneController::getDozizedoScene() const { return shownCity(true); }
+CityActors* SceneController::getDozizedoSceneEx() const { return shownCity(false); }
 
 void SceneController::addGUI() {
     Node* level = getLevelNode(kHudLevel);

@@ -5,6 +5,7 @@
 #include "controller/Features.h"
 #include "engine/scene/scene.h"
 
+class CityActors;
 class SceneContainer;
 
 class SceneController : public Ref {
@@ -29,6 +30,7 @@ public:
     Layer* getCurrentLayerByLevel(int level);  // makes an empty one when there is none
     Layer* getSceneLayer() const;              // what is on level 0; null while nothing is
     void clearLayerByLevelAndSceneId(int level, int id);
+    void onFlyOutPut(int id, int amount) const;  // what a building has made flies to the HUD, if its city or island is shown
 
     void addGUI();
     void removeGUI();
@@ -43,6 +45,8 @@ public:
 
     // --- for features to come; nobody uses these yet
     bool hasGui() const { return m_hasGui; }
+    CityActors* getDozizedoScene() const;    // the city; null while another scene is shown
+    CityActors* getDozizedoSceneEx() const;  // the island
 
 private:
     friend class SceneContainer;

@@ -135,6 +135,7 @@ void NetController::doConnect(Ref*) {
     ++g_retry_connect;
     use_snc = settings().getBoolForKey("snc");
     m_dialogShown = false;
+    m_switchNet = 0;
     if (!JavaNet::main().isThere()) return;
     m_connecting = true;
     CCSafeNotificationCenter::getInstance()->addObserver(this, &NetController::onConnection, notice::connected);

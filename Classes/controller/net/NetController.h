@@ -46,6 +46,9 @@ public:
     void leaveSession();
 
     // --- for features to come; nobody uses these yet
+    int getSwitchNet() const { return m_switchNet; }
+    void setSwitchNet(int line) { m_switchNet = line; }  // until the next attempt
+    bool isProxy() const { return false; }               // no attempt goes by a proxy's line
     void checkGameConnection();
     void doJoinRoom();
 
@@ -73,7 +76,7 @@ private:
 
     bool m_askProbe = true;  // the next loss first asks the web service whether the server is in maintenance
     bool m_dialogShown = false, m_wasUp = false;
-    int m_failedAttempts = 0, m_reconnectChecks = 0;
+    int m_failedAttempts = 0, m_reconnectChecks = 0, m_switchNet = 0;
     WeakObject<Node> m_question;  // about the connection; it goes when that is back
     std::function<Node*()> m_farewell;
     WeakObject<Node> m_farewellDialog;

@@ -164,7 +164,7 @@ public:
         closeOutside(m_bg);
         m_signsIn = signsIn;
         m_nameLabel->setString(lang(signsIn ? "79010633" : "79010604"));
-        m_desLabel->setString(signsIn ? "" : lang("79010605"));
+        if (!signsIn) m_desLabel->setString(lang("79010605"));
         for (Node* node : std::initializer_list<Node*>{m_pwdConfirmLabel, m_pwdConfirmNode, m_okBtn, m_cancelBtn})
             node->setVisible(!signsIn);
         for (Node* node : std::initializer_list<Node*>{m_forgetTouchNode, m_loginBtn}) node->setVisible(signsIn);
