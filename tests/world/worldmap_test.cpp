@@ -61,8 +61,9 @@ TEST_CASE("map: a tap opens the tile under the finger at every zoom, tilted or n
             for (auto [x, y] : {std::pair{300, 300}, {299, 300}, {299, 299}, {300, 299}, {301, 301}, {297, 298}}) {
                 CAPTURE(fmt::format("{}, {}: {},{}", tilted, pinch, x, y));
                 game.tap(x, y);
-                CHECK(game.offers("enter") == (x >= 299 && x <= 300));
-                if (x == 301) CHECK(game.text("m_tilePoint") == "X:301 Y:301");
+                const bool isCity = game.offers("enter");
+                CHECK(isCity == (x >= 299 && x <= 300));
+                if (isCity || x == 301) CHECK(game.text("m_tilePoint") == (isCity ? "X:300 Y:300" : "X:301 Y:301"));
                 game.play("key back; wait 0.3");
             }
         }

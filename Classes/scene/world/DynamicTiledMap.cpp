@@ -108,7 +108,6 @@ void DynamicTiledMap::setPosition(const Vec2& position) {
     Node::setPosition(position);
     if (WorldMap::shown() != &m_view) return;
     if (!keepInLaunchCentre() && crossBorder()) return;
-    m_view.updateDirection();
     if (!isNeedUpdate()) return;
     updateDynamicMap();
     askBorders();

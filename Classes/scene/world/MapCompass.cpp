@@ -1,7 +1,9 @@
 #include "MapCompass.h"
 #include "Ext/GUI/touchTests.h"
+#include "MapTaps.h"
 #include "mapKit.h"
 #include "records/data.h"
+#include "view/world/NewBaseTileInfo.h"
 
 // What the HUD's bars leave free, and the pointer's own room.
 constexpr float kCompassBottom = 230, kCompassTop = 160, kCompassInset = 60, kCompassRight = 150;
@@ -39,6 +41,15 @@ void MapCompass::updateDirection() {
     const Vec2 room{half.x - (way.x > 0 ? kCompassRight : kCompassInset),
                     half.y - kCompassInset - (way.y < 0 ? kCompassBottom : kCompassTop)};
     m_pointer->setPosition(half + way / std::max(std::abs(way.x) / room.x, std::abs(way.y) / room.y));
+    if (isUnderPopup()) m_pointer->setVisible(false);
+}
+
+bool MapCompass::isUnderPopup() const {
+    const NewBaseTileInfo* popup = m_view.taps().popup();
+    if (!popup) return false;
+    constexpr float kRadius = 36;
+    const Rect own(m_pointer->getPosition() - popup->getPosition() - Vec2(kRadius, kRadius), {2 * kRadius, 2 * kRadius});
+    return std::ranges::any_of(popup->parts(), [&](const Rect& part) { return part.intersectsRect(own); });
 }
 
 bool MapCompass::takes(Touch* touch) const { return m_pointer->isVisible() && isTouchInside(m_arrow, touch); }

@@ -8,7 +8,7 @@ class WorldMapView;
 class MapCompass : public CCVQTouchNode {
 public:
     static MapCompass* create(WorldMapView& view);
-    void updateDirection();
+    void updateDirection();  // each frame
     void showSpinner(bool shown) { m_spinner->setVisible(shown); }
     bool takes(Touch* touch) const;
 
@@ -17,6 +17,7 @@ public:
 
 private:
     explicit MapCompass(WorldMapView& view) : m_view(view) {}
+    bool isUnderPopup() const;
 
     WorldMapView& m_view;
     Node *m_pointer = nullptr, *m_arrow = nullptr, *m_spinner = nullptr;

@@ -10,6 +10,7 @@
 #include "records/data.h"
 #include "records/world/notices.h"
 #include "view/alliancewar/alliancewar.h"
+#include "view/tutorial/tutorial.h"
 #include "view/world/world.h"
 
 constexpr size_t kTilesAFrame = 11;
@@ -24,6 +25,7 @@ void MapStreaming::request(Vec2 tile, int type, int serverId) {
     m_stamp = int(gameClock::wall());
     const std::weak_ptr<bool> alive = m_alive;
     auto* ask = new WorldCommand(tile, m_stamp, type, serverId);
+    if (guideStep() == "3030200") ask->with("guide", 1);  // the server may prepare the land for it
     ask->then([this, alive](const Dictionary& params) {
         if (!alive.expired()) callBackMapInfo(params);
     });

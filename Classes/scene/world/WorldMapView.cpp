@@ -183,6 +183,7 @@ void WorldMapView::update(float) {
     m_tiles->endWhatIsOver();
     m_marches->dropOrphans();
     m_taps->keepPopupAtTile();
+    m_compass->updateDirection();
     m_guide->releaseAfterLesson();
 }
 
@@ -345,7 +346,6 @@ void WorldMapView::setLocked(bool locked) {
 
 // --- what is asked of its parts
 
-void WorldMapView::updateDirection() { m_compass->updateDirection(); }
 void WorldMapView::updateDynamicMap(Vec2 tile, int type) { m_ground->updateDynamicMap(tile, type); }
 void WorldMapView::createCity(WorldCityInfo& tile) { m_tiles->createCity(tile); }
 bool WorldMapView::updateMarchTarget(MarchInfo& march, double now, float seconds) {

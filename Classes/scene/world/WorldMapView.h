@@ -63,7 +63,6 @@ public:
     void gotoMonsterAndOpen(Vec2 tile);
     void changeServer(int serverId);
     void clearPopupView();  // the back key: closes what is open on the map, else leaves it
-    void updateDirection();
 
     void updateDynamicMap(Vec2 tile = {-1, -1}, int type = -1) override;
     void redrawAll() override;

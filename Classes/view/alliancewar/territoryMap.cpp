@@ -57,14 +57,13 @@ private:
 
     void update(float) override {
         if (isFading() || m_tile.type == kTerritoryMineTile) return;
-        constexpr Color3B kMoves{0, 190, 13}, kFalls{220, 176, 0}, kWhole{190, 0, 0};
         const auto defence = territoryDefenceOf(now());
         if (defence.stage < kBuilding) return;
         setTitle(nameWithTag(name(), now().territory.tag) + "  " + written::brief((long long)defenceAt(defence, data().getTimeStamp())),
                  "territory_def.png",
-                 isWhole(defence.stage)                         ? kWhole
-                 : isOneOf(defence.stage, {kHalted, kTornDown}) ? kFalls
-                                                                : kMoves);
+                 isWhole(defence.stage)                         ? palette::red
+                 : isOneOf(defence.stage, {kHalted, kTornDown}) ? palette::amber
+                                                                : palette::green);
     }
 
     void showMine() {

@@ -31,7 +31,8 @@ bool NewBaseTileInfo::init() {
         if (!m_orbs[position - 1].name) return false;
     }
     const bool abroad = !world().isInSelfServer(m_tile.serverId) && !world().isInGreatLaunchCenter();
-    m_tilePoint->setString(written::place(int(m_tile.point.x), int(m_tile.point.y), abroad ? m_tile.serverId : 0));
+    const auto [x, y] = worldGrid::tileOf(m_tile.objectIndex());
+    m_tilePoint->setString(written::place(x, y, abroad ? m_tile.serverId : 0));
     m_tilePoint->setMaxScaleXByWidth(190);
     setTitle("");
     showFavorite();
@@ -219,7 +220,7 @@ void NewBaseTileInfo::keyPressedBtnFavorite() {
     if (m_isClosing) return;
     if (world().isInFavorite(m_tile, m_tile.serverId)) return toast("108873");
     playSound("ui_confirm");
-    const FavoriteTile place{m_tile.point, favoriteName(), 0, m_tile.serverId};
+    const FavoriteTile place{WorldController::getPointByIndex(m_tile.objectIndex()), favoriteName(), 0, m_tile.serverId};
     closeThis();
     openAddFavorite(place, true);
 }
