@@ -16,6 +16,7 @@ const HeroConfig& configOfHero(int id);    // an empty one when there is none
 Dictionary* heroOf(Player& lord, int id);  // null: he has none such
 const Dictionary* heroOf(const Player& lord, int id);
 int heroPower(const Player& lord);
+bool hasLeader(Player& lord);  // is the hero in play available? Without him, training isn't cheaper
 
 void giveHero(Player& lord, int id);  // told as "push.new.hero"; one that he has becomes shards
 void removeHero(Player& lord, int id);

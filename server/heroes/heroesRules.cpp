@@ -78,6 +78,11 @@ static Dictionary* heroInPlay(Player& lord) {
     return heroOf(lord, kLordHero);
 }
 
+bool hasLeader(Player& lord) {
+    const Dictionary* hero = heroInPlay(lord);
+    return !hero || hero->getInt("heroState") <= kHeroMarches;
+}
+
 // Who is in play brings his own trees along: the lord's levels go back to the hero who was there before, and the new one's take their
 // place.
 static Dictionary* play(Call& call, int id) {

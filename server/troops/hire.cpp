@@ -4,6 +4,7 @@
 #include "engine/base/convert.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
+#include "server/heroes/heroes.h"
 #include "server/lord/commander.h"
 #include "server/queue/queues.h"
 #include "units.h"
@@ -103,8 +104,8 @@ static Dictionary* hire(Call& call) {
     const Dictionary& unit = *configRecord(offer->getString("armyId"));
     const int count = offer->getInt("num"), seconds = unit.getInt("time") * count;
     const bool atOnce = call.params.getBool("useGold");
-    const UnitCost each =
-        atOnce ? withCheaperTraining(plainCost(unit), [&](int number) { return effect(player, number); }) : plainCost(unit);
+    UnitCost each = plainCost(unit);
+    if (atOnce && hasLeader(player)) each = withCheaperTraining(each, [&](int number) { return effect(player, number); });
     const Price price = priceOf(UnitBill(each, count));
     if (const char* why = charge(player, price, atOnce || call.params.getBool("goldRes"), atOnce ? goldForTime(seconds) : 0))
         return refusal(why);

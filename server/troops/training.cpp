@@ -2,6 +2,7 @@
 #include "engine/base/convert.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
+#include "server/heroes/heroes.h"
 #include "server/lord/armedSkills.h"
 #include "server/lord/commander.h"
 #include "server/queue/queues.h"
@@ -20,7 +21,9 @@ UnitCost plainCost(const Dictionary& unit) {
 UnitCost trainingCost(Player& player, const Dictionary& unit) {
     const auto effects = [&](int number) { return effect(player, number); };
     if (isTrap(unit)) return costToBuild(plainCost(unit), levelSum(player, kTrapWorks, "para2"), effects).rounded();
-    return costToTrain(plainCost(unit), unit.getInt("arm"), levelSum(player, kSoldierCamp, "para2"), effects).rounded();
+    UnitCost cost = costToTrain(plainCost(unit), unit.getInt("arm"), levelSum(player, kSoldierCamp, "para2"), effects);
+    if (!hasLeader(player)) cost.resources = plainCost(unit).resources;
+    return cost.rounded();
 }
 
 Price priceOf(const UnitBill& bill) {

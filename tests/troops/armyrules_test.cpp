@@ -2,6 +2,7 @@
 #include "server/Realm.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
+#include "server/heroes/heroes.h"
 #include "server/lord/armedSkills.h"
 #include "server/stateFile.h"
 #include "server/troops/units.h"
@@ -118,6 +119,8 @@ TEST_CASE("the table of costs takes in the effects, each for its tiers") {
         CHECK(share(6, each.id, "wood", 0.3) == doctest::Approx(each.wood));
     }
     CHECK(!city.ask("user.armys", R"({"type": 2})").has("107000"));
+    city.inTurn([&] { setHeroPlace(city.lord, kLordHero, kHeroCaptured); });
+    CHECK(share(1, "107000", "wood", 1) == 1);
 }
 
 TEST_CASE("losses take the free beds from the highest tier down; the treated keep theirs, and traps are gone") {

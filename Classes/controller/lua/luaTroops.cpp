@@ -5,6 +5,7 @@
 #include "commands/troops/HireArmyCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/GameController.h"
+#include "controller/heroes/QJHeroController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/troops/ArmyController.h"
 #include "controller/troops/RescueController.h"
@@ -36,7 +37,9 @@ int LuaController::getDiamondImm(const std::string& armyId, int count) const {
     UnitCost cost = army->plainCost();
     if (const ArmyServerInfo* told = armies().getArmyServerInfo(armyId, costTables::kHiring)) cost = told->cost;
     else cost.seconds = armies().getTrainCost(*army, buildings().getHeroIDByBuildId(campId())).seconds;
-    const UnitBill bill(withCheaperTraining(cost, [](int number) { return double(CCCommonUtils::getEffectValueByNum(number)); }), count);
+    if (heroes().isIncludeGeneralEffect())
+        cost = withCheaperTraining(cost, [](int number) { return double(CCCommonUtils::getEffectValueByNum(number)); });
+    const UnitBill bill(cost, count);
     return int(std::min<long long>((long long)CCCommonUtils::getGoldByTime(bill.seconds()) + goldForMissing(bill), INT_MAX));
 }
 

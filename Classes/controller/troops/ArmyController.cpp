@@ -7,6 +7,7 @@
 #include "commands/troops/ArmyCommands.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/heroes/QJHeroController.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
@@ -125,11 +126,12 @@ UnitCost ArmyController::getTrainCost(const ArmyInfo& type, const std::string& h
     if (const ArmyServerInfo* told = trainingInfoOf(type)) return told->cost;
     if (!type.isArmy)
         return costToBuild(type.plainCost(), sumOfBuildings(buildingTypes::kTrapWorks, &FunBuildInfo::para2), effectsWith(hero)).rounded();
-    return costToTrain(type.plainCost(),
-                       getArmyTypeById(type.armyId),
-                       sumOfBuildings(buildingTypes::kSoldierCamp, &FunBuildInfo::para2),
-                       effectsWith(hero))
-        .rounded();
+    UnitCost cost = costToTrain(type.plainCost(),
+                                getArmyTypeById(type.armyId),
+                                sumOfBuildings(buildingTypes::kSoldierCamp, &FunBuildInfo::para2),
+                                effectsWith(hero));
+    if (!heroes().isIncludeGeneralEffect()) cost.resources = type.plainCost().resources;
+    return cost.rounded();
 }
 
 UnitCost ArmyController::getTreatCost(const std::string& id, const std::string& hero) const {

@@ -28,6 +28,7 @@ public:
             show();
             moved(this);
         });
+        m_resource_name->setPositionY(60);  // over the slider
         m_slider.setRange(0, int(std::min<long long>(m_most, held())));
         m_slider.setAmount(0);
         show();
