@@ -43,15 +43,15 @@ struct PickerMode {
 using enum LordSource;
 // clang-format off
 constexpr PickerMode pickerModes[] = {
-    {PlayerPick::kInvite,        "115178",   nullptr,    false, withoutAlliance, withoutAlliance},
-    {PlayerPick::kOffice,        "115178",   "110064",   true,  ofState,         ofState},
-    {PlayerPick::kCentreOffice,  "115178",   "110064",   false, ofTypedState,    ofTypedState},
-    {PlayerPick::kGift,          "110130",   "110130",   true,  ofState,         ofState},
-    {PlayerPick::kCentreGift,    "110130",   "110130",   false, ofTypedState,    ofTypedState},
-    {PlayerPick::kMailReceiver,  "115178",   "101380",   true,  ofState,         withoutAlliance},
-    {PlayerPick::kFriend,        "115178",   "101000",   true,  ofState,         withoutAlliance},
-    {PlayerPick::kFirstFacility, "设施奖励", "110130",   true,  withoutAlliance, ofState},
-    {PlayerPick::kScore,         "115178",   "79000222", true,  ofState,         ofState},
+    {PlayerPick::kInvite,        "115178",             nullptr,    false, withoutAlliance, withoutAlliance},
+    {PlayerPick::kOffice,        "alliance_pick_lord", "110064",   true,  ofState,         ofState},
+    {PlayerPick::kCentreOffice,  "alliance_pick_lord", "110064",   false, ofTypedState,    ofTypedState},
+    {PlayerPick::kGift,          "110130",             "110130",   true,  ofState,         ofState},
+    {PlayerPick::kCentreGift,    "110130",             "110130",   false, ofTypedState,    ofTypedState},
+    {PlayerPick::kMailReceiver,  "alliance_pick_lord", "101380",   true,  ofState,         withoutAlliance},
+    {PlayerPick::kFriend,        "alliance_pick_lord", "101000",   true,  ofState,         withoutAlliance},
+    {PlayerPick::kFirstFacility, "设施奖励",           "110130",   true,  withoutAlliance, ofState},
+    {PlayerPick::kScore,         "alliance_pick_lord", "79000222", true,  ofState,         ofState},
 };
 // clang-format on
 

@@ -236,13 +236,12 @@ std::vector<Condition> conditionsOf(const AllianceTerritoryInfo& info) {
     if (!isUnlocked || info.pointId > 0)
         for (const Need& need : needsOf(*record, level)) {
             const std::string amount = written::count(need.amount);
-            if (need.kind == Need::kMembers)
-                found.push_back({written::titled(lang("115395"), amount), "event_add.png", ownAlliance().curMember, need.amount});
-            if (need.kind == Need::kPower)
-                found.push_back({written::titled(lang("115396"), amount), "icon_combat.png", ownAlliance().fightPower, need.amount});
-            if (need.kind == Need::kScience)
-                found.push_back(
-                    {written::titled(lang("115397"), amount), "science_icon.png", allianceState().scienceLevels(), need.amount});
+            const auto ofAlliance = [&](const char* title, const char* picture, long long have) {
+                found.push_back({written::titled(lang(title), amount), picture, have, need.amount});
+            };
+            if (need.kind == Need::kMembers) ofAlliance("115395", "alliance_currentnum.png", ownAlliance().curMember);
+            if (need.kind == Need::kPower) ofAlliance("115396", "alliance_totalforce.png", ownAlliance().fightPower);
+            if (need.kind == Need::kScience) ofAlliance("115397", "alliance_science.png", allianceState().scienceLevels());
             if (need.kind != Need::kItem) continue;
             const int given = territories().getLockTerritoryData(id, std::to_string(need.what), level);
             const auto give = [id, item = need.what, missing = int(need.amount) - given] {
@@ -309,7 +308,7 @@ public:
     using PopupBaseView::init;
     bool init(const std::string& id) {
         m_id = id;
-        if (!territories().getTerritoryInfo(id) || !load("QJTerritoryUnlockTipsView")) return false;
+        if (!territories().getTerritoryInfo(id) || !load("QJTerritoryUnlockTipsView", {common(19)})) return false;
         closeOutside(m_spr9Bg);
         m_list.make(m_conditionList, {530, 104}, nullptr, {.empty = "115384", .plate = m_spr9Bg});
         for (const char* name : {notice::territoryUpdated, notice::allianceScienceDonated, notice::resourcesChanged})

@@ -127,17 +127,22 @@ public:
     using PopupBaseView::init;
     bool init(int instituteId) {
         if (!initPage("ScienceListView2", instituteId)) return false;
-        const float pageHeight = CCCommonUtils::isPad() ? 500 : 650;
+        const float pageHeight = CCCommonUtils::isPad() ? 500 : 650, scale = CCCommonUtils::isPad() ? 0.7f : 1;
         const int fields = int(sciences().scienceTypes.size()), pages = (fields + kOnCircle - 1) / kOnCircle;
         const Size room = m_infoList->getContentSize();
-        // A last one that is alone stands right below the others, and the list ends with it.
-        const bool endsWithOne = pages > 1 && fields % kOnCircle == 1;
-        const float closeUp = endsWithOne ? pageHeight / 10 : 0, foot = endsWithOne ? -100 : room.height * 0.45f;
-        const float height = std::max(room.height, pageHeight * (pages - 1) - closeUp + room.height * 0.55f + foot);
+        float top = room.height * 0.55f, closeUp = 0, foot = room.height * 0.45f;  // above the first circle's middle, below the last one's
+        if (pages > 1 && fields % kOnCircle == 1) {
+            // The last one is alone, so it stands right below the others and the list ends with it. Where all fit, they are centred.
+            closeUp = pageHeight / 10;
+            foot = -100;
+            const float halfCircle = 290 * scale, all = halfCircle + pageHeight * (pages - 1) - closeUp + foot;
+            top = std::min(top, halfCircle + std::max(0.f, room.height - all) / 2);
+        }
+        const float height = std::max(room.height, top + pageHeight * (pages - 1) - closeUp + foot);
         for (int i = 0; i < pages; ++i) {
             auto* item = ScienceListViewItem::create(i, [this](int slot) { playClose(slot, false, true); });
-            item->setPosition(room.width / 2, height - room.height * 0.55f - pageHeight * i + (i == pages - 1 ? closeUp : 0));
-            item->setScale(CCCommonUtils::isPad() ? 0.7f : 1);
+            item->setPosition(room.width / 2, height - top - pageHeight * i + (i == pages - 1 ? closeUp : 0));
+            item->setScale(scale);
             m_scrollView->addChild(m_items.emplace_back(item));
         }
         scrollToTop(m_scrollView, height);

@@ -118,12 +118,12 @@ void BuildUpgradeView::GainNodes::show(const Gain* gain) const {
     change->setString(gain ? gain->change : "");
 }
 
-// Rows gather about the middle of their area, panels share its width.
+// Rows gather about the middle of their area, four a little higher, clear of the needs; panels share its width.
 void BuildUpgradeView::showGains(const std::vector<Gain>& rows, const std::vector<Gain>& panels) {
-    const float step = rows.size() > 3 ? 36 : 45;
+    const float step = rows.size() > 3 ? 36 : 45, middle = rows.size() > 3 ? 27 : 23;
     for (size_t i = 0; i < m_rows.size(); ++i) {
         m_rows[i].show(i < rows.size() ? &rows[i] : nullptr);
-        m_rows[i].node->setPositionY(23 + step * ((rows.size() - 1.f) / 2 - i));
+        m_rows[i].node->setPositionY(middle + step * ((rows.size() - 1.f) / 2 - i));
         m_panels[i].show(i < panels.size() ? &panels[i] : nullptr);
         m_panels[i].node->setPositionX(getContentSize().width * (i + 1) / (panels.size() + 1));
     }
