@@ -18,7 +18,7 @@ TEST_CASE("rankings: the profile leads to seven boards, and their rows to lords 
         openRanking(board);
         game.wait(1);
         CHECK(game.sent(request).size() == 1);
-        CHECK(game.find("m_nameLabel"));
+        CHECK(game.find("m_text1"));
     }
     closeAllWindows();
     openRanking(20);
@@ -26,7 +26,7 @@ TEST_CASE("rankings: the profile leads to seven boards, and their rows to lords 
     CHECK(game.find("Last Bastion"));
     closeAllWindows();
     openRanking(1);
-    game.play("wait 1; tap m_nameLabel; until PlayerInfoBtnPopUpView 1");
+    game.play("wait 1; tap m_text1; until PlayerInfoBtnPopUpView 1");
 }
 
 TEST_CASE("rankings: a place beyond the list is the true one, and an upgrade changes it") {
@@ -53,7 +53,7 @@ TEST_CASE("rankings: a merger brings two lists, and the platform signs in and ou
     game.play("wait 1; tap m_btnHefu; wait 1");
     REQUIRE(game.sent("server.rank").size() == 2);
     CHECK((game.sent("server.rank")[0]->getInt("ismerge") == 1 && game.sent("server.rank")[1]->getInt("ismerge") == 0));
-    CHECK(game.find("m_nameLabel"));
+    CHECK(game.find("m_text1"));
 
     closeAllWindows();
     data().publishRegion = "market_global";

@@ -38,7 +38,7 @@ TEST_CASE("the players' contest: points open a crate and fill half the bar, and 
     game.skip(60);  // the open page asks for its place each minute
     CHECK(game.text("m_cup2Label") == lang("150594", 2));
     game.play("tap m_rankNode; until SingleScoreRankView 2; wait 1; tap m_historyBtn; until SingleScoreHistoryRankView 2; wait 1");
-    game.play("tap m_nameLabel; until ChestRDView 3");
+    game.play("tap m_text1; until ChestRDView 3");
 }
 
 TEST_CASE("rank 7 is marked among 4-10, and its places come first") {
@@ -163,7 +163,7 @@ TEST_CASE("refused or lost, a contest's requests leave its page usable") {
     replayWithMishaps(
         kLeader,
         "server event 57012 start 5400; server score 57012 2400; login; open SingleScoreActiveView; wait 1; tap m_rankNode; wait 1; "
-        "tap m_historyBtn; wait 1; tap m_nameLabel; wait 1",
+        "tap m_historyBtn; wait 1; tap m_text1; wait 1",
         [](Game& game, const Mishap&) {
             closeAllWindows();
             game.play("open SingleScoreActiveView; wait 1.5; tap m_rankNode; until SingleScoreRankView 3");

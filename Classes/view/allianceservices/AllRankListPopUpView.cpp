@@ -73,6 +73,7 @@ public:
         m_ranks.make(m_infoList,
                      {.nameKey = rankedKinds[board.of].nameKey,
                       .valueKey = board.valueKey,
+                      .row = board.of == RankBoard::alliances ? "AllianceRankCell" : "PlayerRankCell",
                       .ownRow = board.of != RankBoard::kingdoms,
                       .tapped = [this](const RankEntry& entry) { onEntryTapped(entry); }});
         if (isMerging) m_tabs.select(0);
@@ -226,7 +227,7 @@ public:
     static AllianceDonateRankView* create() { return make<AllianceDonateRankView>(); }
     bool init() override {
         if (!load("AllianceDonateRank")) return false;
-        m_ranks.make(m_infoList, {.nameKey = "115811", .valueKey = "115810", .tapped = openLordOf});
+        m_ranks.make(m_infoList, {.nameKey = "115811", .valueKey = "115810", .row = "AllianceDonateRankCell", .tapped = openLordOf});
         m_tabs.use({m_todayBtn, m_weekBtn, m_historyBtn}, [this](int tab) { showTab(tab); });
         m_observers.on(notice::memberChanged, [this](String* uid) { forget(uid->str()); });
         m_tabs.select(0);

@@ -18,6 +18,12 @@ constexpr PastLook pastLooks[] = {
     {"ms.get.user.top.info", "133086", "133063", "roundList", "133089"},
 };
 
+// In a small window.
+class PastRankRow : public RankRow {
+public:
+    static PastRankRow* create() { return make<PastRankRow>("PastRankCell"); }
+};
+
 class ActivityHistoryView : public PopupBaseView {
 public:
     static ActivityHistoryView* create(PastKind kind) { return make<ActivityHistoryView>(kind); }
@@ -58,7 +64,7 @@ private:
                 RankEntry entry{.rank = m_kind == kPastSiegeAlliances ? ++place : ranked.getInt("rank"), .lord = LordFace::from(ranked)};
                 if (entry.lord.tag.empty()) entry.lord.tag = ranked.getString("allianceAbbr");
                 if (ranked.has("score")) entry.value = written::count(ranked.getLong("score"));
-                m_list.add<RankRow>(RankRow::kHeight, entry);
+                m_list.add<PastRankRow>(RankRow::kHeight, entry);
             });
         }
         m_list.show();

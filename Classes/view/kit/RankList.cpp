@@ -3,7 +3,7 @@
 #include "Ext/utils/written.h"
 #include "records/fillRecord.h"
 
-constexpr float kRankX = 48, kRankHeadX = 132, kRankNameX = 178, kRankValueWidth = 150;
+constexpr float kRankX = 48, kRankNameX = 178;  // as in the rows' layouts
 
 RankEntry RankEntry::mine(int rank, long long value) {
     return {.rank = rank, .lord = LordFace::own(), .value = written::count(value), .own = true};
@@ -21,38 +21,32 @@ std::vector<RankEntry> rankEntriesOf(const Array* list, const std::string& value
     return entries;
 }
 
-void RankRow::setCellSize(Size size) {
-    setContentSize(size);
-    const float middle = size.height / 2, nameWidth = size.width - kRankNameX - kRankValueWidth - 24;
-    const Rect box({0, 2}, {size.width, size.height - 4});
-    m_plate = addPlate(this, "list_cell_bg1.png", box);
-    m_ownPlate = addPlate(this, "list_cell_own.png", box);
-    addChild(m_medalNode = Node::create());
-    m_medalNode->setPosition(kRankX, middle);
-    addChild(m_headNode = Node::create());
-    m_headNode->setPosition(kRankHeadX, middle);
-    m_rankLabel = addText(this, "m_rankLabel", {kRankX, middle}, {.font = 26, .anchor = 0.5f, .max = 84});
-    m_nameLabel = addText(this, "m_nameLabel", {kRankNameX, middle}, {.max = nameWidth});
-    m_detailLabel = addText(this, "m_detailLabel", {kRankNameX, middle - 16}, {.font = 18, .color = palette::dim, .max = nameWidth});
-    m_valueLabel = addText(this, "m_valueLabel", {size.width - 16, middle}, {22, palette::amber, 1, kRankValueWidth});
-}
-
 void RankRow::setData(const RankEntry& entry) {
     const bool hasMedal = entry.rank >= 1 && entry.rank <= 3;
-    m_plate->setVisible(!entry.own);
-    m_ownPlate->setVisible(entry.own);
-    m_medalNode->setVisible(hasMedal);
-    if (hasMedal) icon(m_medalNode, "rank_medal_" + std::to_string(entry.rank) + ".png", 66);
-    m_rankLabel->setVisible(!hasMedal);
-    m_rankLabel->setString(entry.rank < 1 ? "-" : std::to_string(entry.rank));
+    const std::pair<Node*, bool> parts[] = {
+        {m_nodeBg1, entry.rank == 1},
+        {m_nodeBg2, entry.rank == 2},
+        {m_nodeBg3, entry.rank == 3},
+        {m_numspr1, entry.rank == 1},
+        {m_numspr2, entry.rank == 2},
+        {m_numspr3, entry.rank == 3},
+        {m_RankBg, !hasMedal && entry.rank % 2 != 0},
+        {m_RankBg1, !hasMedal && entry.rank % 2 == 0},
+        {m_numText, !hasMedal},
+        {m_neikuang, entry.own},
+        {m_numCircle, entry.own},
+        {m_selfheadSpr, entry.own},
+        {m_otherheadSpr, !entry.own},
+    };
+    for (const auto& [part, isShown] : parts) part->setVisible(isShown);
+    m_numText->setString(entry.rank < 1 ? "-" : std::to_string(entry.rank));
     m_headNode->removeAllChildren();
     if (entry.picture.empty()) PlayerHead::in(m_headNode, entry.lord, 68);
     else icon(m_headNode, entry.picture, 68);
-    const std::string detail = entry.detail.empty() && entry.rank < 1 ? lang("150290") : entry.detail;
-    m_nameLabel->setString(entry.lord.nameWithTag());
-    m_nameLabel->setPositionY(getContentSize().height / 2 + (detail.empty() ? 0 : 13));
-    m_detailLabel->setString(detail);
-    m_valueLabel->setString(entry.value);
+    m_text1->setString(entry.lord.nameWithTag());
+    m_text2->setString(entry.detail.empty() && entry.rank < 1 ? lang("150290") : entry.detail);
+    m_text3->setString(entry.value);
+    centreBlock({m_text1, m_text2});
 }
 
 void RankList::make(Node* area, RankOptions options) {
@@ -72,13 +66,13 @@ void RankList::make(Node* area, RankOptions options) {
         // A copy: it may show another ranking.
         if (open) open(RankEntry(m_entries[index]));
     };
+    m_list.layout = options.row;
     m_list.make(rows, row, tapped, {.more = std::move(options.more), .empty = options.emptyKey});
 
-    m_ownRow = options.ownRow ? RankRow::create() : nullptr;
+    m_ownRow = options.ownRow ? RankRow::create(options.row) : nullptr;
     if (!m_ownRow) return;
     addPlate(area, "bgpin1.png", {{0, foot - 7}, {room.width, 3}});
     m_ownRow->setName("m_ownRow");
-    m_ownRow->setCellSize(row);
     m_ownRow->setVisible(false);
     area->addChild(m_ownRow);
 }

@@ -21,21 +21,29 @@ struct RankEntry {
 // Lords as `LordFace::from` reads them, ranked by "rank" or else in their order; the player's is marked.
 std::vector<RankEntry> rankEntriesOf(const Array* entries, const std::string& valueKey);
 
-class RankRow : public TableViewCell {
+class RankRow : public LayoutCell<RankRow> {
 public:
     static constexpr float kHeight = 84;
-    static RankRow* create() { return createNode<RankRow>(); }
-    void setCellSize(Size size);
+    static RankRow* create(const char* layout = "PlayerRankCell") { return make<RankRow>(layout); }
+    using LayoutCell::init;
+    bool init(const char* layout) { return load(layout); }
     void setData(const RankEntry& entry);
 
 private:
-    CCSafeObject<Node> m_plate, m_ownPlate, m_medalNode, m_headNode;
-    CCSafeObject<CCLabelVQ> m_rankLabel, m_nameLabel, m_detailLabel, m_valueLabel;
+    BIND_ALL(m_nodeBg1, m_nodeBg2, m_nodeBg3, m_numspr1, m_numspr2, m_numspr3, m_RankBg, m_RankBg1, m_neikuang, m_numCircle, m_selfheadSpr,
+             m_otherheadSpr, m_headNode, m_numText, m_text1, m_text2, m_text3);
+    CCSafeObject<Node> m_nodeBg1, m_nodeBg2, m_nodeBg3, m_numspr1, m_numspr2, m_numspr3;  // of the first three places
+    CCSafeObject<Node> m_RankBg, m_RankBg1;                                               // of the others, by turns
+    CCSafeObject<Node> m_neikuang, m_numCircle, m_selfheadSpr, m_otherheadSpr;            // the player's own row
+    CCSafeObject<Node> m_headNode;
+    CCSafeObject<CCLabelVQBMFont> m_numText;
+    CCSafeObject<CCLabelVQ> m_text1, m_text2, m_text3;
 };
 
 struct RankOptions {
     std::string nameKey = "108101", valueKey = "105815", emptyKey = "133089";
-    bool ownRow = true;  // false: the list takes its room
+    const char* row = "PlayerRankCell";  // the layout of its rows
+    bool ownRow = true;                  // false: the list takes its room
     std::function<void(const RankEntry&)> tapped = {};
     std::function<void()> more = {};
 };
@@ -49,7 +57,11 @@ public:
     const std::vector<RankEntry>& entries() const { return m_entries; }
 
 private:
+    struct Rows : ListOf<RankRow> {
+        TableViewCell* makeCell(int, Size) override { return RankRow::create(layout); }
+        const char* layout = "";
+    };
     std::vector<RankEntry> m_entries;
-    ListOf<RankRow> m_list;
+    Rows m_list;
     CCSafeObject<RankRow> m_ownRow;
 };

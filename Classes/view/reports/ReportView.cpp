@@ -29,6 +29,8 @@ void ReportView::rebuild() {
 
 void ReportView::fillColumn() {
     m_column.add(m_upNode, 8);
+    // The lines below the picture take no room when they are empty.
+    if (m_posText->getString().empty()) m_column.addGap(m_attackText->getString().empty() ? -72 : -36);
     fillReport();
 }
 
