@@ -187,6 +187,17 @@ TEST_CASE("an offer's page stays for a tap on its plate, closes for one beside i
     }
 }
 
+TEST_CASE("a pack that may be given away leads to a friend, and then says that nobody can pay for it") {
+    Buyer game;
+    game.addLord("Ben");
+    game.sellOnly({9101});
+    storeState().find("9101")->send_mail = true;
+    openOffer(kAnyOffer, "9101");
+    game.play("wait .5; tap m_btnGivePackage; until lord:Ben 3; wait .5; tap lord:Ben; wait .5; tap m_btnOk; wait 1");
+    CHECK(game.find(lang("payment_not_for_others")));
+    CHECK(game.gained() == 0);
+}
+
 TEST_CASE("a month card: its first gift, the second builder, missed days, and its end") {
     Buyer game;
     MonthCardController& cards = *MonthCardController::getInstance();

@@ -39,10 +39,13 @@ TEST_CASE("a finished task fills the bar, and its crate is claimed once") {
     CHECK(game.text("m_numTTF1") == "0");
 }
 
-TEST_CASE("a locked task names its level; the others lead to their place") {
+TEST_CASE("a locked task names its level, or isn't open yet; the others lead to their place") {
     Game game({.level = 5});
     game.play("open AllianceSignView; wait 1; drag 160,600 480,600 .3; wait 1; drag 320,300 320,700 .3; wait 1; tap task:2700012; wait .7");
     CHECK(game.find(lang("133108", 12)));
+    dailyTasks().items["2700012"].accept1 = 30;
+    game.play("tap m_btnOk; wait .5; tap task:2700012; wait .7");
+    CHECK(game.find(lang("5000303")));
     game.play(
         "tap m_btnOk; wait .5; drag 320,500 320,100 .3; wait 1; tap task:2700008; until DailyActiveItemInfoView 1; wait .5; tap m_goBtn; wait 2");
     CHECK_FALSE(game.find("AllianceSignView"));

@@ -284,9 +284,13 @@ TEST_CASE("three posts a day are paid") {
 TEST_CASE("the link that started the game pays once; stories are told now and then") {
     Game game({.level = 12});
     const int silver = data().resourceInfo.silver;
-    for (const char* link :
-         {"https://a.b/?request_ids=123&ref=notif", "https://a.b/?feed_key=123_feed", "ferrowmark://promotion?id=77&x=1"}) {
-        settings().setStringForKey("fbAPPLink", link);
+    const std::pair<const char*, const char*> links[] = {
+        {"fbAPPLink", "https://a.b/?request_ids=123&ref=notif"},
+        {"iso_fbAPPLink", "https://a.b/?feed_key=123_feed"},
+        {"fbAPPLink", "ferrowmark://promotion?id=77&x=1"},
+    };
+    for (auto [key, link] : links) {
+        settings().setStringForKey(key, link);
         sharing::followAppLink();
         sharing::followAppLink();
     }

@@ -148,6 +148,8 @@ bool PayController::callPayment(GoldExchangeItem* package, const std::string& fr
     return true;
 }
 
+void PayController::callPaymentToFriend(GoldExchangeItem*, const std::string&) { tell("payment_not_for_others"); }
+
 void PayController::paymentFunction() {
     m_state = kWaiting;
     const bool lacksServices = data().publishRegion == "market_global" && !data().isGoogle();

@@ -33,7 +33,7 @@ public:
 
     // False: another purchase is under way. `success` runs once, when the list of what came closes, or at once when none opens.
     bool callPayment(GoldExchangeItem* package, const std::string& fromView, Callback success = nullptr);
-    void callPaymentToFriend(GoldExchangeItem*, const std::string&) {}  // no billing can do it
+    void callPaymentToFriend(GoldExchangeItem* package, const std::string& uid);  // no billing can do it, and the player is told so
     void getFacebookReward(const std::string& itemId);
     void showErrorDialog();
     int getPayState() const { return m_state; }

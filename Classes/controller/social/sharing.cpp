@@ -64,7 +64,9 @@ void sharing::tellOfQuest() {
 }
 
 void sharing::followAppLink() {
-    const std::string link = settings().getStringForKey("fbAPPLink");
+    constexpr const char *kLink = "fbAPPLink", *kLinkOfApple = "iso_fbAPPLink";
+    std::string link = settings().getStringForKey(kLink);
+    if (link.empty()) link = settings().getStringForKey(kLinkOfApple);
     if (link.empty()) return;
     const auto between = [&](std::string_view before, std::string_view behind) {
         const size_t start = link.find(before);
@@ -82,7 +84,7 @@ void sharing::followAppLink() {
     const bool isPromotion = link.find("promotion") != link.npos && link.find("ferrowmark") != link.npos;
     if (const std::string id = between("id=", "&"); isPromotion && !id.empty())
         (new SimpleCommand("exchange.promotion"))->with("telkomselpromotion", id)->silently()->sendAndRelease();
-    settings().setStringForKey("fbAPPLink", "");
+    for (const char* key : {kLink, kLinkOfApple}) settings().setStringForKey(key, "");
     settings().flush();
 }
 

@@ -198,6 +198,7 @@ public:
         if (!load("QJLotteryActShowView", {itemIcons()})) return false;
         showDrawCells(m_listNode, cells);
         m_ShareBtn->setVisible(isOwn && luckyDraw().shareOpen);
+        if (!m_ShareBtn->isVisible()) resizeOnPlate(m_bg, m_ShareBtn, 0);
         closeOutside(m_bg);
         return true;
     }

@@ -166,6 +166,7 @@ void MonthCardMainView::updateCtrlText() {
     m_costTips->setString(lang("100902", fmt::format("{}{:.2f}{}", parts.before, parts.amount / days, parts.after)));
     m_rewardNum->setVisible(card->canReward());
     m_rewardNum->setString(lang("100960", days - card->getTimes(), days));
+    centreBlock({m_costTips, m_rewardNum});
     m_costBtn->setEnabled(!card->canReward() || card->getCanTimes() > 0);
     m_nextClaim.stop();
     if (card->canReward()) showClaim(*card);

@@ -266,8 +266,9 @@ private:
         m_land.once(1, [this] { fill(); });
     }
     void onTaskTapped(int place) {
+        constexpr int kNotYet = 30;  // the level by which servers hold back tasks to come
         const DailyActiveItemInfo& task = dailyTasks().items[m_ids[place]];
-        if (task.locked) tellText(lang("133108", task.accept1));
+        if (task.locked) task.accept1 == kNotYet ? tell("5000303") : tell("133108", task.accept1);
         else openDialog(DailyActiveItemInfoView::create(task.id));
     }
 
