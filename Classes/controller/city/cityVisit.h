@@ -1,5 +1,6 @@
 #pragma once
 // What waits for the city, or is kept for it, while another scene is shown. Forgotten at logout.
+#include <functional>
 #include <map>
 #include <string>
 
@@ -7,6 +8,7 @@ struct CityVisit {
     // --- what others leave here for the next visit
     int buildingToOpen = 0;      // id: the camera goes there, and its ring opens
     int typeToShow = 0;          // of buildings: the camera goes to the highest, or to ground for one
+    std::function<void()> windowToOpen;
     std::string pendingTraps;    // "trap id|count" of a skill
     std::string pendingHarvest;  // seconds of a skill, to be shown and booked in the city
 
