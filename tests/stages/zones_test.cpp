@@ -67,6 +67,14 @@ TEST_CASE("a new city frees its first block, whose box brings the last line") {
     CHECK(data().stageStrength == 120);
 }
 
+TEST_CASE("a lost district leads to what makes stronger") {
+    Game game;
+    tapZone(game);
+    game.play("tap m_attack; until TDDozizedoScene 6; wait 1; tap playSeedBtn; until TDStageResultView 90; wait 1; tap m_heroBtn; wait 6");
+    CHECK(DozizedoScene::shown());
+    CHECK(game.find("HeroListPopupView"));
+}
+
 TEST_CASE("a block's land can be built on once it is claimed, and after the last one nothing is covered") {
     Game game({.level = 12});
     game.play("server zone 10005; server stages 102 3; login; wait 4");

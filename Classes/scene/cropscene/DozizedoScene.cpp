@@ -194,6 +194,7 @@ void DozizedoScene::buildingCallBack() {
         setUnMoveScence(false);
         onMoveToBuildAndOpen(std::exchange(cityVisit().buildingToOpen, 0), kMoveAndOpen, 0.25f, true);
     }
+    if (const auto open = std::exchange(cityVisit().windowToOpen, nullptr)) open();
 }
 
 void DozizedoScene::startCamera() {

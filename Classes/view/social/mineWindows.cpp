@@ -227,12 +227,19 @@ private:
         if (digs != m_digs) changeShift(digs);
     }
 
+    // Joined by lines, of which the last leads on.
     void markMiners() {
         m_mineNode->removeAllChildren();
+        const auto add = [this](const char* picture, float x, int depth) {
+            Sprite* sprite = CCLoadSprite::createSprite(picture);
+            sprite->setPositionX(x);
+            m_mineNode->addChild(sprite, depth);
+        };
         for (int i = 0; i < m_marked; ++i) {
-            Sprite* marker = CCLoadSprite::createSprite("UI_facebook_picture_03.png");
-            marker->setPositionX(kMarker * float(i));
-            m_mineNode->addChild(marker);
+            const float x = kMarker * float(i);
+            add("UI_facebook_picture_03.png", x, 1);
+            if (i + 1 < m_marked) add("UI_facebook_line_02.png", x + kMarker / 2, 0);
+            else add("UI_facebook_line_03.png", x + kMarker, 0);
         }
     }
 

@@ -23,6 +23,8 @@ public:
         m_titleText->setString(lang(stage.title));
         m_desLabel->setString(lang(stage.description));
         closeOutside(m_touchNode);
+        constexpr float kMiddle = 28;  // above its place below the sweeps, which come with the first victory
+        if (!victory()) m_go->setPositionY(m_go->getPositionY() + kMiddle);
         for (const char* name : {notice::lineSwept, notice::lineEnergyChanged}) m_observers.on(name, [this] { refreshView(); });
         return true;
     }

@@ -1,12 +1,14 @@
 // Ends a battle or a sweep: stars and gains, or how to do better.
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/shorthands.h"
+#include "controller/city/cityVisit.h"
 #include "controller/stages/TDGameController.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "records/core/notices.h"
 #include "scene/stages/StageScene.h"
 #include "scene/stages/TDDozizedoScene.h"
+#include "scene/stages/TDStageSelectScene.h"
 #include "stageWindows.h"
 #include "stages.h"
 #include "view/heroes/heroes.h"
@@ -74,13 +76,16 @@ private:
     }
 
     void onGo() { closeSelf(); }
-    void onGoToHeroInfo() {
-        closeSelf();
-        openHeroList();
-    }
+    void onGoToHeroInfo() { leaveFor(openHeroList); }
     void onGoToTree() {
+        leaveFor([] { openTowerTalents(); });
+    }
+    void leaveFor(const std::function<void()>& open) {
+        // A battle without a map ends in the city, and the way there closes all windows.
+        const bool endsInCity = m_way == kBattle && !TDStageSelectScene::getInstance();
+        if (endsInCity) cityVisit().windowToOpen = open;
         closeSelf();
-        openTowerTalents();
+        if (!endsInCity) open();
     }
 
     Way m_way = kBattle;
