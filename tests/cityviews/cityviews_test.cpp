@@ -97,7 +97,7 @@ TEST_CASE("a look is tried on, bought, worn, taken off and worn again without lo
     game.play("tap 400000000; until FunBuildBtnsView 2; wait .7; tap City skin; until AvatarView 3; until Iron keep 8; wait .5");
     CHECK(ToolController::getInstance()->getMaincitySkin().empty());
     const int gold = server::goldOf(game.player());
-    game.play("tap m_buyBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 1.5");
+    game.play("tap Iron keep; wait .3; tap m_buyBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 1.5");
     CHECK(server::goldOf(game.player()) == gold - 1000);
     CHECK(ToolController::getInstance()->getMaincitySkin() == "skin_keep");
     CHECK(server::effect(game.player(), kDefence) == before + 5);
@@ -160,13 +160,13 @@ TEST_CASE("the overview tells what runs, and its buttons lead there") {
     Game game({.level = 12});
     game.as(game.player(), "army.add", R"({"id": "107002", "num": 120})");
     game.logInAgain();
-    game.play("tap 24,508; wait 1; until In training 1");
+    game.play("tap 24,462; wait 1; until In training 1");
     const QueueInfo* queue = QueueController::getInstance()->getQueueInfoById(
         QueueController::getInstance()->getMinTimeQidByType(queueTypes::ofBuilding(buildingTypes::kInfantryBarracks)));
     REQUIRE(queue);
     CHECK(game.find(CC_SECTOA(int(queue->finishTime - data().getWorldTime()))));
     game.play("tap Go; wait 1.5");  // the idle builder's
     CHECK_FALSE(game.find("In training"));
-    game.play("tap 24,508; wait 1; drag 300,380 300,640 1.5; wait 1; tap 528,559; wait 1");  // the idle institute's
+    game.play("tap 24,462; wait 1; drag 300,380 300,640 1.5; wait 1; tap 528,559; wait 1");  // the idle institute's
     CHECK(game.find("FunBuildBtnsView"));
 }

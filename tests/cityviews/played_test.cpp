@@ -99,7 +99,7 @@ static void press(Game& game, const std::string& row, const char* name = "m_more
 }
 
 TEST_CASE("the overview's times are those of the jobs, and each button leads to its place") {
-    constexpr const char *kOpen = "tap 24,508; wait 1", *kFurther = "; drag 300,380 300,640 1.5; wait 1";
+    constexpr const char *kOpen = "tap 24,462; wait 1", *kFurther = "; drag 300,380 300,640 1.5; wait 1";
     const FarmTime time(7200);
     Game::Start start = farmCity(foundWolves);
     start.level = 12;
@@ -129,7 +129,7 @@ TEST_CASE("the overview's times are those of the jobs, and each button leads to 
 
 TEST_CASE("Build in the overview leads to a site where that building may stand, and proposes it") {
     Game game({.prepare = [](server::Player& lord) { server::placeBuilding(lord, buildingTypes::kHeadquarters, 0, 2, 0); }});
-    game.play("tap 24,508; wait 1");
+    game.play("tap 24,462; wait 1");
     press(game, lang("102020"), "m_openBtn");
     CHECK(quests().buildingToChoose == buildingTypes::kInfantryBarracks);
     constexpr int kItsSite = 10;
@@ -139,7 +139,7 @@ TEST_CASE("Build in the overview leads to a site where that building may stand, 
 
 TEST_CASE("in a young city the overview names the levels that its places need") {
     Game game({.level = 3});
-    game.play("tap 24,508; wait 1; drag 300,380 300,720 .2; wait 1; drag 300,380 300,720 .2; wait 1");
+    game.play("tap 24,462; wait 1; drag 300,380 300,720 .2; wait 1; drag 300,380 300,720 .2; wait 1");
     std::string words = lang("102299", "#");
     words.resize(words.find('#'));
     CHECK(game.find(words));
@@ -150,7 +150,7 @@ TEST_CASE("in a young city the overview names the levels that its places need") 
 TEST_CASE("the locked builder leads to the month card, which brings him") {
     Buyer game;
     queue(kSecondBuilder).endTime = 1;  // his rent is over
-    game.play("tap 24,508; wait 1");
+    game.play("tap 24,462; wait 1");
     press(game, lang("83000227"), "m_openBtn");
     game.play("until MonthCardMainView 2; wait 1; tap m_costBtn; wait 3");
     CHECK(queue(kSecondBuilder).endTime > data().getWorldTime());
@@ -161,7 +161,7 @@ TEST_CASE("without a month card the overview's locked builder is hired for gold"
     data().monthlyCardSwitch = false;
     queue(kSecondBuilder).endTime = 1;
     const int before = gold();
-    game.play("tap 24,508; wait 1");
+    game.play("tap 24,462; wait 1");
     press(game, lang("83000227"), "m_openBtn");
     game.play("tap m_btnUseDiamond; wait 1");
     CHECK(gold() == before - 250);

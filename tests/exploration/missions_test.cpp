@@ -48,7 +48,7 @@ TEST_CASE("a mission flies, is still out after a restart, comes back for gold an
     game.play("drag 320,250 320,800 .5; wait 1; tap start821001; wait 2");
     CHECK_FALSE(game.find("ExploreQuestNewView"));
     CHECK(helicopter().secondsLeft() == doctest::Approx(538).epsilon(0.01));  // somebody in the camp shortens flights by a tenth
-    game.play("tap 24,508; wait 1; drag 300,330 300,830 .3; wait 1; drag 300,330 300,830 .3; wait 1.5");
+    game.play("tap 24,462; wait 1; drag 300,330 300,830 .3; wait 1; drag 300,330 300,830 .3; wait 1.5");
     const int left = helicopter().secondsLeft();
     CHECK((game.find(CC_SECTOA(left)) || game.find(CC_SECTOA(left + 1))));  // the overview counts too
     game.logInAgain();
