@@ -345,8 +345,9 @@ void AvatarView::changeSize() {
     m_zoomInSpr->setVisible(m_isWide);
     m_zoomOutSpr->setVisible(!m_isWide);
     m_bgNode->setPositionY(m_bgY - (m_isWide ? kDrop : 0));
-    m_dozizedoTouchNode->setContentSize({m_dozizedoTouchNode->getContentSize().width, m_isWide ? 620.f : 320.f});
-    m_coverSpr->setScaleY(m_dozizedoTouchNode->getContentSize().height / m_coverSpr->getContentSize().height);
+    const float inSight = m_dozizedoTouchNode->getPositionY() - m_bgNode->getPositionY();  // of the city, on any phone
+    m_dozizedoTouchNode->setContentSize({m_dozizedoTouchNode->getContentSize().width, inSight});
+    m_coverSpr->setScaleY(inSight / m_coverSpr->getContentSize().height);
     if (m_map) m_map->setPositionY(m_isWide ? 400 : 557);
     if (DozizedoBaseScene* city = DozizedoBaseScene::shown())
         city->onMoveToBuildAndOpen(buildingIds::kHeadquarters, m_isWide ? kWideView : kCloseView, 0.25f, false);
