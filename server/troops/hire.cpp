@@ -104,8 +104,8 @@ static Dictionary* hire(Call& call) {
     const Dictionary& unit = *configRecord(offer->getString("armyId"));
     const int count = offer->getInt("num"), seconds = unit.getInt("time") * count;
     const bool atOnce = call.params.getBool("useGold");
-    UnitCost each = plainCost(unit);
-    if (atOnce && hasLeader(player)) each = withCheaperTraining(each, [&](int number) { return effect(player, number); });
+    const auto effects = [&](int number) { return effect(player, number); };
+    const UnitCost each = atOnce ? withCheaperTraining(plainCost(unit), hasLeader(player), effects) : plainCost(unit);
     const Price price = priceOf(UnitBill(each, count));
     if (const char* why = charge(player, price, atOnce || call.params.getBool("goldRes"), atOnce ? goldForTime(seconds) : 0))
         return refusal(why);

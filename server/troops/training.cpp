@@ -21,9 +21,7 @@ UnitCost plainCost(const Dictionary& unit) {
 UnitCost trainingCost(Player& player, const Dictionary& unit) {
     const auto effects = [&](int number) { return effect(player, number); };
     if (isTrap(unit)) return costToBuild(plainCost(unit), levelSum(player, kTrapWorks, "para2"), effects).rounded();
-    UnitCost cost = costToTrain(plainCost(unit), unit.getInt("arm"), levelSum(player, kSoldierCamp, "para2"), effects);
-    if (!hasLeader(player)) cost.resources = plainCost(unit).resources;
-    return cost.rounded();
+    return costToTrain(plainCost(unit), unit.getInt("arm"), levelSum(player, kSoldierCamp, "para2"), hasLeader(player), effects).rounded();
 }
 
 Price priceOf(const UnitBill& bill) {

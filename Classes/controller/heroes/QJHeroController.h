@@ -47,14 +47,14 @@ public:
     bool checkStudySkillByIdFromAllOfficer(const std::string& skillId) const;    // the lord or a hero has learned it
     std::string getOfficerIdByOfficerSkillId(const std::string& skillId) const;  // "": nobody has it open
     float getEffectValue(const std::string& heroId, int effect) const;  // of all own heroes, and what that hero's skills give as they run
+    bool isIncludeGeneralEffect(const std::string& heroId = {});  // are the lord's talents in force? That hero, or who is in play, is free
     static void refreshMap(AbilityTrees& target, const AbilityTrees& source);  // a hero's points become the lord's
 
     CommandBase* selectHero(const std::string& heroId);  // puts him in play
 
     // --- for features to come; nobody uses these yet
     HeroInfo* getHeroInfoById(int id) const { return id < 1 ? nullptr : getHeroInfoById(std::to_string(id)); }
-    bool isIncludeGeneralEffect(const std::string& key = {});  // whether the lord's talents count
-    int getHeroSkillLevel(const std::string& skillId) const;   // also by the id of its level's record
+    int getHeroSkillLevel(const std::string& skillId) const;  // also by the id of its level's record
 
 private:
     int m_lastRandom = -1;

@@ -37,9 +37,8 @@ int LuaController::getDiamondImm(const std::string& armyId, int count) const {
     UnitCost cost = army->plainCost();
     if (const ArmyServerInfo* told = armies().getArmyServerInfo(armyId, costTables::kHiring)) cost = told->cost;
     else cost.seconds = armies().getTrainCost(*army, buildings().getHeroIDByBuildId(campId())).seconds;
-    if (heroes().isIncludeGeneralEffect())
-        cost = withCheaperTraining(cost, [](int number) { return double(CCCommonUtils::getEffectValueByNum(number)); });
-    const UnitBill bill(cost, count);
+    const auto effect = [](int number) { return double(CCCommonUtils::getEffectValueByNum(number)); };
+    const UnitBill bill(withCheaperTraining(cost, heroes().isIncludeGeneralEffect(), effect), count);
     return int(std::min<long long>((long long)CCCommonUtils::getGoldByTime(bill.seconds()) + goldForMissing(bill), INT_MAX));
 }
 

@@ -126,12 +126,12 @@ UnitCost ArmyController::getTrainCost(const ArmyInfo& type, const std::string& h
     if (const ArmyServerInfo* told = trainingInfoOf(type)) return told->cost;
     if (!type.isArmy)
         return costToBuild(type.plainCost(), sumOfBuildings(buildingTypes::kTrapWorks, &FunBuildInfo::para2), effectsWith(hero)).rounded();
-    UnitCost cost = costToTrain(type.plainCost(),
-                                getArmyTypeById(type.armyId),
-                                sumOfBuildings(buildingTypes::kSoldierCamp, &FunBuildInfo::para2),
-                                effectsWith(hero));
-    if (!heroes().isIncludeGeneralEffect()) cost.resources = type.plainCost().resources;
-    return cost.rounded();
+    return costToTrain(type.plainCost(),
+                       getArmyTypeById(type.armyId),
+                       sumOfBuildings(buildingTypes::kSoldierCamp, &FunBuildInfo::para2),
+                       heroes().isIncludeGeneralEffect(),
+                       effectsWith(hero))
+        .rounded();
 }
 
 UnitCost ArmyController::getTreatCost(const std::string& id, const std::string& hero) const {

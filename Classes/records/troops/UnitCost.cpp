@@ -32,18 +32,19 @@ int UnitBill::seconds() const { return int(std::min(time + kRoundingSlack, doubl
 static double raisedBy(double percent) { return std::max(0.1, 1 + percent / 100); }
 static double loweredBy(double percent) { return std::max(0., 1 - percent / 100); }
 
-UnitCost withCheaperTraining(UnitCost cost, const EffectOf& effect) {
+UnitCost withCheaperTraining(UnitCost cost, bool isLed, const EffectOf& effect) {
+    if (!isLed) return cost;
     constexpr int kCheaperTraining = 167;
     const double share = std::max(0.2, loweredBy(effect(kCheaperTraining)));
     for (double& amount : cost.resources) amount *= share;
     return cost;
 }
 
-UnitCost costToTrain(UnitCost cost, int arm, int speed, const EffectOf& effect) {
+UnitCost costToTrain(UnitCost cost, int arm, int speed, bool isLed, const EffectOf& effect) {
     constexpr int kCampTraining = 660, kInfantryTraining = 113;
     const double ofClass = arm >= 1 && arm <= 8 ? effect(kInfantryTraining + (arm - 1) / 2) : 0;
     cost.seconds /= raisedBy(ofClass + speed + effect(kCampTraining)) * raisedBy(effect(effectIds::kTraining));
-    return withCheaperTraining(cost, effect);
+    return withCheaperTraining(cost, isLed, effect);
 }
 
 UnitCost costToBuild(UnitCost cost, int speed, const EffectOf& effect) {

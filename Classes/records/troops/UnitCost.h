@@ -56,8 +56,9 @@ struct HealingShares {
     int tier;
 };
 // `speed`: per cent, of the camps or the trap works. `arm`: 1 to 8, two for each kind of soldier.
-UnitCost costToTrain(UnitCost plain, int arm, int speed, const EffectOf& effect);
-UnitCost withCheaperTraining(UnitCost cost, const EffectOf& effect);  // also for those who are hired at once
+// `isLed`: the hero in play is neither captured nor dead. Without him training isn't cheaper.
+UnitCost costToTrain(UnitCost plain, int arm, int speed, bool isLed, const EffectOf& effect);
+UnitCost withCheaperTraining(UnitCost cost, bool isLed, const EffectOf& effect);  // also for those who are hired at once
 UnitCost costToBuild(UnitCost plain, int speed, const EffectOf& effect);
 UnitCost costToHeal(UnitCost plain, const HealingShares& shares, const EffectOf& effect);
 double healingFactor(int tier, const EffectOf& effect);  // what the effects leave of a healing's resources
