@@ -5,6 +5,7 @@
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "PayController.h"
+#include "commands/CommandBase.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/RewardController.h"
 #include "controller/dailyrewards/SevenDayController.h"

@@ -1,6 +1,7 @@
 #include "reportRows.h"
 #include "Ext/utils/written.h"
 #include "ReportView.h"
+#include "engine/base/convert.h"
 #include "records/fillRecord.h"
 
 Rewards amountsOf(const Array* list) {
