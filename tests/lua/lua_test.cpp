@@ -206,7 +206,7 @@ TEST_CASE("scripts find every function, and none runs with a wrong number of arg
     setButtonTitle=2, createGoodsIcon=2, addItemIcon=3, addIconByType=5, addButtonLight=1, addSkeletonAnimation=5, createParticleForLua=1,
     getPlayerCountryFlag=0, ShowInfoCellSprite=6, autoDoResourceByPath=2, autoDoResourceByCommonIndex=2, autoDoResourceEquipIcon=1,
     autoDoResourceItemIcon=1, doResourceByCommonIndex=2, isPad=0, isGM=0, getWorldTime=0, getTimeStamp=0, playEffects=1, retReward=1,
-    flyHint=3, flyText=1, getResourceNameByType=1, getResGlodByType=2, getToolInfoById=1, getGoodsInfo=1)";
+    flyHint=3, flyText=1, getResourceNameByType=1, getResGlodByType=2, getToolInfoById=1, getGoodsInfo=1, showUseResToolView=1)";
     CHECK(lua("local least = {" + leastArguments + R"(}
         local wrong, found = {}, 0
         for name in pairs(L) do
@@ -215,7 +215,7 @@ TEST_CASE("scripts find every function, and none runs with a wrong number of arg
             local expected = ("LuaController:%s has wrong number of arguments: 20, was expecting %s\n "):format(name, tostring(least[name]))
             if not tostring(problem):find(expected, 1, true) then wrong[#wrong + 1] = name end
         end
-        return found .. table.concat(wrong, " "))") == "143");
+        return found .. table.concat(wrong, " "))") == "144");
 }
 
 TEST_CASE("what scripts ask of the game") {
