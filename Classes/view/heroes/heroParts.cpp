@@ -86,7 +86,8 @@ void HeroCarousel::show(const std::string& heroId, int from) {
     }
     m_page = Node::create();
     Sprite* bust = CCLoadSprite::createSpriteWithDefault(CCCommonUtils::getHeroBustPicById(heroId), "default_bust.png");
-    bust->setScale(area.height / std::max(1.f, bust->getContentSize().height));
+    const Size drawn = bust->getContentSize();
+    bust->setScale(std::min(area.width / std::max(1.f, drawn.width), area.height / std::max(1.f, drawn.height)));
     bust->setAnchorPoint({0.5f, 0});
     bust->setPosition(area.width / 2, 0);
     m_page->addChild(bust);
