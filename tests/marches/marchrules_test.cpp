@@ -492,6 +492,17 @@ TEST_CASE("kingdoms: a young city moves for good; a guest comes while the event 
     CHECK(move(late, 2, 0, itemIds::kStateRelocation)->getString("errorCode") == "march_too_old_to_move");
     CHECK(move(late, 2, 0)->getString("errorCode") == "");
 
+    // A Governor has no say where he is a guest, and is Governor at home all the while.
+    kingdom.order(old, "office 216000");
+    kingdom.order(late, "office 216000");
+    kingdom.order(old, "visit 2 on");
+    addItem(old, itemIds::kRelocation, 1);
+    REQUIRE(move(old, 2, 1)->getString("errorCode") == "");
+    CHECK(kingdom.ask(young, "kingdom.offices")->getArray("offices")->getDictionary(0)->getString("uid") == late.uid);
+    CHECK(kingdom.refusal(old, "kingdom.king.choose", fmt::format(R"({{"uid": "{}"}})", young.uid)) == "alliance_no_lord");
+    kingdom.order(old, "visit 2 off");
+    REQUIRE(old.kingdom() == 1);
+
     CHECK(move(old, 3, 5)->getString("errorCode") == "march_no_visits");
     kingdom.order(old, "visit 3 on");
     CHECK(move(old, 3, 5)->getString("errorCode") == "171777");

@@ -1,5 +1,6 @@
 #pragma once
 // The windows of events that an alliance plays as one. Each answers the window, or null.
+#include <string>
 
 class ActivityEventObj;
 class Node;
@@ -10,5 +11,6 @@ PopupBaseView* openSiegeRewards();
 PopupBaseView* openWorldBoss(ActivityEventObj& event);
 PopupBaseView* openJesterHunt(ActivityEventObj& event);  // fools' day
 PopupBaseView* openGroupPurchase();                      // without an alliance: a word about it
+int sharesInPurchase(const std::string& uid);            // of a member; 0 while no group purchase runs
 PopupBaseView* openLaunchCentre();
 void toggleLaunchCentreSign(Node* holder);  // with its name and the way there, for the map of all States
