@@ -240,10 +240,9 @@ void assail(March& march, Site* city) {
     if (!city) return endMarch(march);  // it has moved
     const Id alliance = march.more->getString("siege");
     const std::string horde = hordeOf(march);
-    const long long strength = sizeOf(march.troops);
     const BattleOutcome outcome = fightFor(march, *city, {.city = march.subject, .isMerciful = true});
     const bool hasHeld = outcome.winner != Winner::attacker;
-    Siege report{.place = march.target, .horde = horde, .strength = int(100 * sizeOf(march.troops) / std::max(1LL, strength))};
+    Siege report{.place = march.target, .horde = horde};
     if (read(kSieges, alliance)) {
         HordeSiege& siege = edit(kSieges, alliance);
         for (const ForceOutcome& force : outcome.defenders) {

@@ -5,6 +5,7 @@
 #include "server/deeds.h"
 #include "server/events/calendar.h"
 #include "server/items/items.h"
+#include "server/mail/mail.h"
 #include <random>
 #include <unistd.h>
 
@@ -623,4 +624,18 @@ TEST_CASE("neighbours stand on the map; a third are shielded and thirty gather")
         if (site->subject != "1001") near.insert(site->type);
     CHECK(near ==
           std::set<int>{kCityTile, kResourceTile, kRuinTile, kMonsterTile, kVirtualPlayerTile, kDiscoveryTile, kCostlyDiscoveryTile});
+}
+
+TEST_CASE("a missile that finds its target gone, or an ally there, is reported by letter") {
+    for (const bool hasMoved : {true, false}) {
+        INFO("moved: ", hasMoved);
+        Kingdom kingdom;
+        Player &anna = kingdom.lord(1100, 600, 16), &ben = kingdom.lord(1110, 600, 16);
+        kingdom.order(anna, "missile " + ben.name() + " 40");
+        if (hasMoved) kingdom.order(anna, "place 1100 620");
+        else joinAlliance(ben, foundAlliance(anna, "Iron Wolves", "IRW"));
+        kingdom.pass(60);
+        CHECK(mailsOf(ben.uid).back()->contents == "missile_wasted");
+        CHECK(marchesOf(ben.uid).empty());
+    }
 }
