@@ -10,6 +10,7 @@ PopupBaseView* openSiege();
 PopupBaseView* openSiegeRewards();
 PopupBaseView* openWorldBoss(ActivityEventObj& event);
 PopupBaseView* openJesterHunt(ActivityEventObj& event);  // fools' day
+void goToPrey(Node* button);                             // the nearest boss, jester or present; a spinner stands on the button
 PopupBaseView* openGroupPurchase();                      // without an alliance: a word about it
 int sharesInPurchase(const std::string& uid);            // of a member; 0 while no group purchase runs
 PopupBaseView* openLaunchCentre();
