@@ -232,7 +232,8 @@ bool CaptorPanel::init(const HeroInfo& hero) {
     m_leaderName->setString(hero.ownerName);
     m_point = hero.ownerPoint;
     const Vec2 point = WorldController::getPointByIndex(m_point);
-    m_posText->setString(lang("105521", int(point.x), int(point.y)));
+    m_posText->setString(m_point > 0 ? lang("105521", int(point.x), int(point.y)) : lang("captor_hidden"));
+    m_goBtn->setVisible(m_point > 0);
     const double whole = hero.cdTime / 1000, end = hero.captureTime > 0 ? data().changeTime((hero.captureTime + hero.cdTime) / 1000) : 0;
     const auto show = [this, whole](int left) {
         m_progress->setScaleX(whole > 0 ? float(1 - std::min(1., left / whole)) : 1);  // a full bar when nobody knows
