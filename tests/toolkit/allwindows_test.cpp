@@ -3,10 +3,12 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/LayoutView.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "commands/init/InitCommand.h"
 #include "controller/Features.h"
 #include "controller/core/SceneController.h"
 #include "controller/world/WorldMap.h"
 #include "desktop/label_faults.h"
+#include "desktop/screen_names.h"
 #include "engine/scene/action_manager.h"
 #include "engine/scene/director.h"
 #include "tests/game.h"
@@ -90,6 +92,31 @@ void checkRunsWithoutLayouts(Game& game, const WindowRow& row) {
     const std::string usual = std::exchange(layoutFolder, "nowhere/");
     checkLeavesNothing(game, row);
     layoutFolder = usual;
+}
+
+// Without figures: clocks run on.
+void addWords(Node* node, std::multiset<std::string>& words) {
+    if (!node->isVisible()) return;
+    std::string text = textOf(node);
+    std::erase_if(text, [](unsigned char letter) { return std::isdigit(letter); });
+    if (!text.empty() && isOnScreen(node)) words.insert(text);
+    for (auto& child : node->getChildren()) addWords(child, words);
+}
+
+// The game logs in anew behind it, with the same data: it goes on as it was.
+void checkOutlivesLogin(Game& game, const WindowRow& row) {
+    const Logged expected;
+    visit(game, row, [&] {
+        PopupBaseView* window = popups().getCurrentPopupView();
+        if (!window) return;
+        std::multiset<std::string> before, after;
+        addWords(window, before);
+        (new InitCommand)->sendAndRelease();
+        game.skip(1, 0.125);
+        if (popups().getCurrentPopupView() != window) return;
+        addWords(window, after);
+        CHECK(fmt::format("{}", fmt::join(after, " | ")) == fmt::format("{}", fmt::join(before, " | ")));
+    });
 }
 
 void checkEach(Game& game, const WindowRows& rows, const std::string& how, void (*check)(Game&, const WindowRow&)) {
@@ -181,5 +208,6 @@ TEST_CASE("every window can be read on every phone, agrees with its layouts and 
         }
         checkEach(game, rows, "again and again", checkLeavesNothing);
         checkEach(game, rows, "without its layouts", checkRunsWithoutLayouts);
+        checkEach(game, rows, "behind a new login", checkOutlivesLogin);
     }
 }
