@@ -15,7 +15,6 @@
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "records/city/notices.h"
-#include "records/marches/MissileState.h"
 #include "records/queue/queueTypes.h"
 #include "records/troops/notices.h"
 #include "records/tutorial/notices.h"
@@ -269,8 +268,7 @@ void FunBuild::placeBuilding() {
     m_speParticles = put(Node::create(), m_city.getLabelLayer(), {}, 0);
     drowEffectSpr();
     createTips();
-    if (getType() == kMissileSilo && std::ranges::any_of(missileState().missileMap, [](auto& entry) { return entry.second.num > 0; }))
-        setMissileReady(1);
+    if (getType() == kMissileSilo) showMissiles();
     if (getType() == kRadar) showWatchTowerCrash();
     if (getType() == kHeadquarters) showSkin(tools().getReadySkin());
     setTime();

@@ -136,6 +136,7 @@ private:
     void afterWatchTowerFixed(bool alarm);
     void showWallPop();
     void setMissileReady(int state);  // 0 closed, 1 ready, 2 launch
+    void showMissiles();              // ready, if there are any
 
     DozizedoBaseScene& m_city;
     const int m_buildId;
