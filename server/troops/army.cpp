@@ -153,8 +153,9 @@ int largestMarch(Player& player, const Troops& troops, const MarchLimit& limit) 
     if (item.getInt("type") == kBounty) return paraOf(kBounty);
     const int level = highestLevel(player, kLogisticsService);
     const int ground = level > 0 ? configRecord(std::to_string(kLogisticsService + level))->getInt("para1") : 0;
-    const int size = widenedMarch(heroMarchRoom(player, limit.hero) + switchOf("building_base", "k1") + ground + effect(player, effectIds::kMarchSize),
-                                  effect(player, effectIds::kMarchSizePercent) + paraOf(kByPercent));
+    const int size =
+        widenedMarch(heroMarchRoom(player, limit.hero) + switchOf("building_base", "k1") + ground + effect(player, effectIds::kMarchSize),
+                     effect(player, effectIds::kMarchSizePercent) + paraOf(kByPercent));
     return size + int(limit.reinforces ? effect(player, effectIds::kReinforcementSize) : 0) + paraOf(kByNumber) +
            int(sumOf(troops, "im_troop_amount") / 100);
 }

@@ -40,8 +40,9 @@ TEST_CASE("a skill that isn't learned leads to its tree") {
 
 TEST_CASE("a dead hero learns nothing, which is said once") {
     Game game({.level = 25});
-    game.play("server hero 240037 30 10 2; server hero state 240037 3; login; wait 3; open HeroListPopupView; wait 1; tap hero240037; wait 1; "
-              "tap m_upLevelBtn; wait .5; tap m_useAllBtn; wait .5");
+    game.play(
+        "server hero 240037 30 10 2; server hero state 240037 3; login; wait 3; open HeroListPopupView; wait 1; tap hero240037; wait 1; "
+        "tap m_upLevelBtn; wait .5; tap m_useAllBtn; wait .5");
     CHECK(findNodes(lang("200606")).size() == 1);
     CHECK(game.sent("item.use").empty());
 }

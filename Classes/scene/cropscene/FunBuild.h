@@ -46,6 +46,7 @@ public:
     void showTileWithoutBuild();
     void showTmpBuild(int type);
     void hideTmpBuild();
+    void showSite(bool shown);
     void runBuildSpine(const std::string& animation);
     void showSelf();  // again, after something has hidden its pieces
 
