@@ -483,10 +483,12 @@ TEST_CASE("kingdoms: a young city moves for good; a guest comes while the event 
             fmt::format(R"({{"point": 0, "serverId": {}, "type": {}, "ticketUUid": "item200455", "itemUUid": "item{}"}})", to, type, item));
     };
     CHECK(move(old, 2, 0)->getString("errorCode") == "march_too_old_to_move");
+    kingdom.order(young, "office 216001");
     const CCSafeObject<Dictionary> moved = move(young, 2, 0, itemIds::kStateRelocation);
     REQUIRE(moved->getString("errorCode") == "");
     CHECK(moved->getDictionary("serverInfo")->getString("zone") == "MUV2");
     CHECK((young.kingdom() == 2 && itemCount(young, itemIds::kStateRelocation) == 0 && !siteOn(1100, 600)));
+    CHECK(young.section("user").getString("officer").empty());
 
     kingdom.pass(80 * 3600);  // the newcomer's item has had its time
     addItem(late, itemIds::kRelocation, 1);
