@@ -52,6 +52,7 @@ private:
     bool has(char key) const;
     std::string wantedButtons() const;
     void onShowInfo();
+    void place();
     void ShowBtnPos();
     void dress(char key, const std::string& picture, const std::string& caption);
     void dressFunctions();

@@ -69,22 +69,6 @@ def trader(s):
     lamp(s, -4.2, 4.2, 0.2)
 
 
-def airdrop(s):
-    """Supplies that came down on a parachute."""
-    pad(s, GRASS, h=0.2)
-    for x, y, z, size, turn in ((-0.8, -0.4, 0.2, 2.6, 12), (1.9, 0.9, 0.2, 1.9, -20), (-0.6, -0.3, 2.5, 1.7, 30),
-                                (-2.4, 2.4, 0.2, 1.4, 45)):
-        crate(s, x, y, z, size, turn)
-        with s.at(x, y, z, turn=turn):
-            s.box(0, 0, 0, size * 1.03, size * 0.14, size * 0.93, RED)
-    silk = paint('#d9673a', 'stripes', size=1.2, second='#efe6d0')
-    s.ball(2.6, -2.5, 0.3, 2.5, silk, ry=2.0, rz=1.5, above=0.0)
-    for x, y in ((1.1, -1.2), (2.6, -0.7), (0.8, -2.6)):
-        s.beam((x, y, 0.4), (-0.2, -0.3, 2.3), 0.04, 0.04, WHITE)
-    barrel(s, 3.6, 3.0, 0.2)
-    barrel(s, 2.6, 3.6, 0.2, '#c98c2a')
-
-
 def lucky_wheel(s):
     """The house of the lucky draw, with its wheel on the roof."""
     pad(s, CONCRETE)
