@@ -196,6 +196,15 @@ static void moveTroops(Player& player, const Troops& troops, const char* from, c
 void sendOut(Player& player, const Troops& troops) { moveTroops(player, troops, kAtHome, kAway); }
 void comeHome(Player& player, const Troops& troops) { moveTroops(player, troops, kAway, kAtHome); }
 
+void setAway(Player& player, const Troops& marching) {
+    Troops strays = soldiersAway(player);
+    for (auto& [id, count] : marching) strays[id] -= count;
+    for (auto& [id, count] : strays) {
+        addCount(player, kAway, id, -count);
+        addCount(player, kAtHome, id, std::max(0, count));
+    }
+}
+
 std::vector<std::pair<std::string, int>> highestFirst(const Troops& troops) {
     std::vector<std::pair<std::string, int>> byTier(troops.begin(), troops.end());
     std::ranges::stable_sort(byTier, std::greater(), [](auto& entry) { return findUnit(entry.first)->getInt("level"); });
@@ -276,10 +285,10 @@ static void feedArmy(Player& player, double now, std::vector<Message>& pushes) {
     upkeep.set("owed", owed);
 }
 
-// Who is away is fed when a turn gets hold of him.
+// Who is away is fed when a turn gets hold of him. After a gap, as when the machine has slept, one meal makes up for all of it.
 static double nextMeal(Player& player) {
     const double paidAt = player.section("_upkeep").getDouble("paidAt");
-    return isOnline(player.uid) && paidAt > 0 ? std::ceil(paidAt + kMealSeconds) : 0;
+    return isOnline(player.uid) && paidAt > 0 ? std::ceil(std::max(paidAt + kMealSeconds, presentTime())) : 0;
 }
 
 // --- the init data, samples and words

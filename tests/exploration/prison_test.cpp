@@ -58,6 +58,12 @@ TEST_CASE("the hero on a beaten wall is captured, and both reports name him") {
     const Id uuid = kingdom.send(ben, 1100, 600, 10);
     kingdom.arrive(uuid);
     CHECK(stateOf(anna) != kHeroCaptured);
+
+    // He is to be found where his captor lives now.
+    kingdom.pass(3600);
+    kingdom.order(anna, "place 1140 590");
+    for (const Dictionary* hero : rows(*initData(ben, kingdom.now)->getArray("userHero")))
+        if (hero->getInt("heroId") == kLord) CHECK(hero->getInt("ownerPoint") == tileAt(1140, 590));
 }
 
 TEST_CASE("he goes free by release, a shield, a beaten city or in time, and walks home over the map") {

@@ -19,6 +19,7 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/queue/QueueState.h"
+#include "records/queue/queueTypes.h"
 
 static AllianceInfo& alliance() { return *player().allianceInfo; }
 
@@ -164,6 +165,7 @@ static void onRallies(Dictionary* params) {
     if (params->getInt("t", -1) != 0) return;
     alliance().militaryNum = params->getInt("n");
     postNotification(notice::alliedMarchesChanged);
+    postNotification(notice::alliedMarchesTold);
 }
 
 constexpr PushRow pushes[] = {

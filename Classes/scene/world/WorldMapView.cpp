@@ -1,4 +1,8 @@
 #include "WorldMapView.h"
+#include "DynamicTiledMap.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCLoadSprite.h"
+#include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/notices.h"
 #include "Ext/sceneSheets.h"
@@ -18,12 +22,15 @@
 #include "controller/core/SceneController.h"
 #include "controller/marches/lateMarches.h"
 #include "controller/net/NetControllerAdvanced.h"
+#include "engine/scene/actions.h"
+#include "mapKit.h"
 #include "records/alliance/notices.h"
 #include "records/chat/notices.h"
 #include "records/data.h"
 #include "records/download/notices.h"
 #include "records/hud/notices.h"
 #include "records/world/notices.h"
+#include "records/world/worldState.h"
 #include "scene/SceneTransition.h"
 #include "view/stages/zones.h"
 #include "view/world/world.h"
@@ -78,6 +85,7 @@ bool WorldMapView::init(Vec2 centre, MapType type, int serverId) {
         m_observers.on(name, [this] {
             recognizeOwners();
             redrawAll();
+            updateDynamicMap();  // the server says whose marches are allies' now
         });
     m_observers.on(notice::windowOpened, [this] { m_taps->onCloseTilePopup(); });
     m_observers.on(notice::goHome, [this] { goHome(); });

@@ -173,8 +173,10 @@ private:
         noteWantToFight();
         const int index = m_tile.index;
         if (player().protectEndTime > worldNow()) askPastOwnShield([index] { setOut(index, kOwned); });
-        else if (world().haveMarchToIndex(index)) confirm(lang("145510"), holding(index, [](int target) { setOut(target, kUnowned); }));
-        else setOut(index, kOwned);
+        else if (world().haveMarchToIndex(index)) {
+            CallFunc* again = CallFunc::create(holding(index, [](int target) { setOut(target, kUnowned); }));
+            YesNoDialog::show2BtnsDiaLog(lang("145510"), again, nullptr, lang("77770156").c_str(), lang("77770157").c_str());
+        } else setOut(index, kOwned);
     }
 
     void explain() {

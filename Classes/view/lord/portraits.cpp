@@ -9,6 +9,7 @@
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
+#include "engine/scene/director.h"
 #include "lord.h"
 #include "lordParts.h"
 #include "lordWindows.h"
@@ -25,6 +26,11 @@ constexpr Portrait portraits[] = {{"g044", "guide_infantry.png"},
                                   {"g061", "portrait_g061.png"},
                                   {"g062", "portrait_g062.png"},
                                   {"g063", "portrait_g063.png"}};
+
+std::string portraitFigure(const std::string& pic) {
+    const auto found = std::ranges::find(portraits, pic, [](const Portrait& portrait) { return std::string(portrait.pic); });
+    return found == std::end(portraits) ? "" : found->figure;
+}
 
 class GeneralPicCell : public TableViewCell {  // a page
 public:

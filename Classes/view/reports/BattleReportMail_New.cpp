@@ -43,7 +43,7 @@ protected:
         showEvent(pictureOf(*m_info, hasWon),
                   isSiegeEnd                          ? lang("133083")
                   : m_info->battleType == kHordeFight ? lang("133053")
-                                                      : BattleReport::kindText(*m_info) + " " + result,
+                                                      : written::titled(BattleReport::kindText(*m_info), result),
                   isSiegeEnd ? "" : BattleReport::attackText(*m_info));
         const worldGrid::Tile tile{int(m_info->warPoint.x), int(m_info->warPoint.y)};
         showPlace(lang("105499"), worldGrid::indexOf(tile), m_info->warServerId);
@@ -123,7 +123,8 @@ private:
             addLine(lang("105855"), written::count(mail.userScore));
         } else {
             const bool hasHeld = mail.winner == CCCommonUtils::castDict(mail.defUser)->getString("uid");
-            addLine(hasHeld ? lang("133095") : lang("133057", mail.failTimes), written::count(mail.userScore));
+            if (!hasHeld) addLine(lang("133057", mail.failTimes), "");
+            addLine(lang(hasHeld ? "133095" : "105855"), written::count(mail.userScore));
         }
         addLine(lang("133056"), "");
         m_column.add(section, 10);
