@@ -250,6 +250,7 @@ void FunBuildBtnsView::place() {
     m_toolNode->setPosition({0, usualHeight});
     keepRingOnScreen(*this, *m_toolNode);
     const Vec2 shift = m_toolNode->getPosition() - Vec2(0, usualHeight);  // the name goes along
+    m_lacksRoom = convertToWorldSpace(shift) - convertToWorldSpace({});
     const float nameHeight = (!idle ? 310 : serves ? 290 : 250) - (buildingRow(type()).plot == Plot::field ? 100 : 0);
     for (Node* plate : {m_nameNode.get(), npcNode.get()}) plate->setPosition(Vec2(0, nameHeight) + shift);
 }
