@@ -103,6 +103,7 @@ private:
     void tapSite();
     bool tapBuilding(bool scripted);
     bool openRing();
+    bool showRing();
     void onMoveBuild(int pickedSite);
     void onCancelMoveBuild();
     void onCancelLastMoveBuild(int site);
