@@ -35,7 +35,7 @@
 
 using namespace buildingTypes;
 
-static int secondsUntil(double end) { return std::max(0, int(end - data().getWorldTime())); }
+static int secondsUntil(double end) { return end > 0 ? std::max(0, int(end - data().getWorldTime())) : 0; }  // 0: no end
 
 // --- what a building has to tell besides its jobs
 

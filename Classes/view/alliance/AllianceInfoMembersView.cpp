@@ -91,6 +91,7 @@ public:
         if (m_members.empty()) askForMembers();
         if (m_applicants.empty() && listsApplicants()) askForApplicants();
     }
+    void onNewLogin() override { m_members.empty() ? onShown() : catchUp(); }
 
 private:
     bool listsApplicants() const { return m_isOwn && ownAlliance().rank >= kOfficerRank && !m_use.invitesToMove; }

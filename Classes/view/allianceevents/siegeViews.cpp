@@ -45,6 +45,7 @@ public:
         ask()->withSpinner()->sendAndRelease();
         return true;
     }
+    void onNewLogin() override { ask()->silently()->sendAndRelease(); }
 
 private:
     BIND_ALL(m_clickArea, m_titleTxt, m_readyNode, m_readyTime, m_readyTip, m_startNode, m_startTxt, m_startTip, m_btnBattle, m_detailNode,

@@ -126,7 +126,7 @@ private:
         }
         if (isOwnRally()) {
             const bool isOpen = isGathering();
-            for (int i = int(troops.size()); i < places(); ++i)
+            for (int i = int(troops.size()); i < shownCount(places()); ++i)
                 rows.push_back({.kind = TroopRowData::kFree,
                                 .text = lang(isOpen ? "115145" : "115219"),
                                 .isGray = !isOpen || isLeader() || takesPart()});

@@ -131,7 +131,7 @@ private:
                             .act = [uuid = each->uuid] { (new OccupiedMarchKickCommand(uuid))->withSpinner()->sendAndRelease(); }});
         const bool isOpen = isOurs(*tile()) && isHeldByUs();
         const bool isFull = m_maxSoldier > 0 && m_alreadySoldier >= m_maxSoldier;
-        for (int i = int(rows.size()); isOpen && i < (isMainOne ? baseRallySize() : 1); ++i)
+        for (int i = int(rows.size()); isOpen && i < (isMainOne ? shownCount(baseRallySize()) : 1); ++i)
             rows.push_back(
                 {.kind = isFull ? TroopRowData::kFull : TroopRowData::kFree,
                  .text = isFull ? lang("115403")

@@ -65,8 +65,7 @@ public:
         const bool takesHero = isOneOf(setUp.method, {-1, int(kRallyMarch), int(kJoinRallyMarch), int(kReinforceMarch)});
         m_showsHeroes = takesHero && m_heroes.make(m_heroNode, QJHeroInfoCell::kWithState, [this](const std::string& id) { tapHero(id); });
         makeList(false, m_showsHeroes);
-        m_tabs.make(m_formationNode, 0, [this](int index) { clickFormation(index); });
-        m_teamText->setString(marchTroops().getFormatDataSize() == 0 ? lang("111601") : "");
+        makeFormations();
         m_timeText->setString(lang(titleKey()));
         m_addNode->setVisible(cityZone == 0);
         TapArea::over(m_addNode, live([] { openItemStatus(kMarchSizeItems); }));
@@ -84,6 +83,13 @@ public:
         if (total == 0 || total > maximum() || (m_wasFull && total < maximum())) selectAll();
         showBonuses();
         refreshRows();
+    }
+    // Who had chosen nobody goes on so.
+    void onNewLogin() override {
+        makeFormations();
+        if (!setHero(m_heroId, true)) setHero("", true);
+        if (marchTroops().chosenTotal() > 0) onShown();
+        else refreshRows();
     }
 
     Node* getGuideNode(const std::string& name) override {
@@ -123,6 +129,11 @@ private:
     }
 
     // --- showing
+
+    void makeFormations() {
+        m_tabs.make(m_formationNode, 0, [this](int index) { clickFormation(index); });
+        m_teamText->setString(marchTroops().getFormatDataSize() == 0 ? lang("111601") : "");
+    }
 
     void showTarget() {
         const int stamina = isBoss() ? data().worldConfig.bossEnergyCost : data().worldConfig.monsterEnergyCost;
@@ -436,6 +447,10 @@ public:
     void onShown() override {
         setTitleName(lang("111603"));
         getFormationDetail(m_index);
+    }
+    void onNewLogin() override {
+        setHero(m_heroId);
+        SoldierChoiceView::onNewLogin();
     }
 
 private:

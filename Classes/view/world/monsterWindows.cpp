@@ -190,16 +190,21 @@ public:
         showHorde(horde->uid);
         m_nameAndLvText->setString(lang("77001000"));
         m_vs_label->setString("VS");
+        scheduleUpdate();
+        return true;
+    }
+    void onShown() override {
+        const EnemyInfo* horde = enemyInfo().firstOfType(kZombieMarch);
+        if (!horde) return closeSelf();
         m_coordText->setString(horde->attackText);
         const long long own = std::llround(player().getArmyPower()), advised = toLong(horde->allianceId);
         m_recommended_forceNum->setString(written::count(advised));
         m_player_forceNum->setString(written::count(own));
         const std::string judgement = own * 10 >= advised * 11 ? "green" : own * 100 >= advised * 99 ? "yellow" : "red";
-        for (const std::string& name : {"m_playerForce_" + judgement + "Bg", "m_" + judgement})
-            if (Node* sign = findByName(name)) sign->setVisible(true);
+        for (const std::string colour : {"green", "yellow", "red"})
+            for (const std::string& name : {"m_playerForce_" + colour + "Bg", "m_" + colour})
+                if (Node* sign = findByName(name)) sign->setVisible(colour == judgement);
         update(0);
-        scheduleUpdate();
-        return true;
     }
 
 private:
