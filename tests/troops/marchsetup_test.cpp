@@ -74,7 +74,7 @@ TEST_CASE("a formation's text") {
 TEST_CASE("the march fills to its size, highest tier first; an item widens it, and is spent only by a march that starts") {
     Game game({.level = 12});
     const int target = spawn(game, "nothing 1", kEmptyTile);
-    setUp(game, {.targetIndex = target});
+    setUp(game, {.target = placeAt(target)});
     CHECK(game.text("m_msg1Label") + game.text("m_msg3Label") == "3,430/3,430");
     CHECK(marchTroops().chosen("107303") == 500);
     CHECK(marchTroops().chosen("107202") == 430);
@@ -96,7 +96,7 @@ TEST_CASE("the march fills to its size, highest tier first; an item widens it, a
     marchTroops().retSaveBattle();  // as the push of some other march would
     checkSameCounts(game);
 
-    setUp(game, {.targetIndex = target});
+    setUp(game, {.target = placeAt(target)});
     CHECK(game.text("m_msg3Label") == "4,116");
     const std::string time = game.text("m_timeLabel");
     game.play("tap m_marchBtn; wait 1");
@@ -156,7 +156,7 @@ TEST_CASE("a formation with a hero stays on its tab, and gives exactly its count
     REQUIRE(marchTroops().getFormatDataByIndex(3));
     CHECK(marchTroops().getFormatDataByIndex(3)->text() == "heroid,240030|name,ab|107003,123");
     const int target = spawn(game, "nothing 1", kEmptyTile);
-    setUp(game, {.targetIndex = target});
+    setUp(game, {.target = placeAt(target)});
     game.play("tap QJHeroInfoCell#2; until " + lang("200606") + " 1; wait 0.3; tap m_btnOk; wait 0.5; tap ab");
     CHECK(marchTroops().selection() == SoldierCounts{{"107003", 123}});
     game.play("tap m_marchBtn; wait 1");

@@ -29,7 +29,7 @@ protected:
         Request::make("get.act.boss.point")
             ->withHint()
             ->busy(m_btnBattle)
-            ->then([](const Dictionary& params) { showOnWorldMap(params.getInt("id"), -1, true); })
+            ->then([](const Dictionary& params) { showOnWorldMap(placeAt(params.getInt("id")), true); })
             ->sendAndRelease();
     }
     void onAddAlliance() {
