@@ -3,6 +3,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WebImages.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/LocalTextController.h"
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "app/jni_natives.h"

@@ -3,6 +3,7 @@
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/javaMethods.h"
+#include "Ext/ownFiles.h"
 #include "Ext/tell.h"
 #include "engine/base/convert.h"
 #include "engine/gfx/texture.h"
@@ -91,13 +92,11 @@ static void providePhotos() {
     });
 }
 
-// The app's files go, as a phone would clear them. What the server beside it keeps isn't the app's, and receipts are the billing's.
+// The app's files go, as a phone would clear them.
 static void clearAppFiles() {
-    constexpr const char* kept[] = {"clock", "packages", "players", "receipts", "settings"};
     std::error_code error;
     for (const auto& entry : std::filesystem::directory_iterator(FileUtils::getInstance().getWritablePath(), error))
-        if (std::ranges::none_of(kept, [&](const char* name) { return entry.path().filename() == name; }))
-            std::filesystem::remove_all(entry.path(), error);
+        if (!isPlayersOwn(entry.path().filename().native())) std::filesystem::remove_all(entry.path(), error);
 }
 
 void provideJavaPart() {

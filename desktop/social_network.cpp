@@ -14,6 +14,7 @@
 #include "question.h"
 #include "records/account/accountKinds.h"
 #include "records/data.h"
+#include "server/signature.h"
 #include "server/social/network.h"
 #include "sign_in.h"
 #include <optional>

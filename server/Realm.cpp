@@ -109,6 +109,7 @@ struct Realm::Inside {
     bool takeOverOldFiles();  // whether there were any
     void replaceLostLords();
     void beginLord(Player& player, const std::string& device);
+    void beginGame(Player& player, const std::string& device, int sampleLevel);
     void giveSample(Player& player, int level);
 };
 
@@ -134,7 +135,21 @@ struct InRealm {
 stored::Record* stored::find(const char* kind, const Id& id, Maker maker) { return realmInTurn().records.find(kind, id, maker); }
 stored::Record& stored::edit(const char* kind, const Id& id, Maker maker) { return realmInTurn().records.edit(kind, id, maker); }
 void stored::erase(const char* kind, const Id& id) { realmInTurn().records.erase(kind, id); }
-Id stored::newId(const char* kind) { return std::to_string(++server::edit(kIdCounters, kind)); }
+
+// "12", "room12", or nine digits at the end of a longer one. An id with a dot has a name of its own.
+static long long numberOf(const Id& id) {
+    constexpr size_t kDigits = 9;
+    const size_t begin = id.find_last_not_of("0123456789") + 1;
+    return id.find('.') == id.npos ? toInt(id.substr(std::max(begin, id.size() - std::min(id.size(), kDigits)))) : 0;
+}
+
+Id stored::newId(const char* kind) {
+    long long& last = server::edit(kIdCounters, kind);
+    // The first of its kind, or the count was lost with a damaged store.
+    if (last == 0)
+        for (const Id& id : ids(kind, "")) last = std::max(last, numberOf(id));
+    return std::to_string(++last);
+}
 std::vector<Id> stored::ids(const char* kind, std::string_view prefix) { return realmInTurn().records.ids(kind, prefix); }
 
 // --- lords
@@ -459,27 +474,39 @@ bool Realm::Inside::takeOverOldFiles() {
     return found;
 }
 
-// Others still speak of them: who is missing between the numbers of the others begins anew under his own.
+// Others still speak of them: who is missing between the numbers of the others begins anew under his own. The newest of all is known by
+// his name alone.
 void Realm::Inside::replaceLostLords() {
+    std::vector<Id> uids = stored::ids(kPlayerKind, "");
+    for (const Id& name : idsOf(kLordNames)) uids.push_back(*read(kLordNames, name));
     int highest = 0;
-    for (const Player* each : lookAtAll())
-        if (!each->isNeighbour()) highest = std::max(highest, toInt(each->uid));
-    const auto replace = [this](int number) {
+    for (const Id& uid : uids)
+        if (toInt(uid) < kFirstNeighbourUid) highest = std::max(highest, toInt(uid));
+    for (int number = kFirstPlayerUid; number <= highest; ++number) {
         const Id uid = std::to_string(number);
-        if (lookAt(uid) || read(kDoneOnce, "file." + uid)) return false;
+        if (lookAt(uid) || read(kDoneOnce, "file." + uid)) continue;
+        beginGame(hold(uid), "", options.sampleLevel);
+        leaveWord(uid, "push.save.damaged", Dictionary::create());
+    }
+    for (int i = 0; read(kDoneOnce, "neighbours") && i < kNeighbourCount; ++i) {
+        const Id uid = std::to_string(kFirstNeighbourUid + i);
+        if (lookAt(uid)) continue;
         beginLord(hold(uid), "");
-        return true;
-    };
-    for (int number = kFirstPlayerUid; number <= highest; ++number)
-        if (replace(number)) leaveWord(std::to_string(number), "push.save.damaged", Dictionary::create());
-    for (int i = 0; read(kDoneOnce, "neighbours") && i < kNeighbourCount; ++i)
-        if (replace(kFirstNeighbourUid + i)) makeNeighbour(*playerOf(std::to_string(kFirstNeighbourUid + i)), i, now);
+        makeNeighbour(*playerOf(uid), i, now);
+    }
 }
 
 void Realm::Inside::beginLord(Player& player, const std::string& device) {
     player.section("user").set("serverId", beginOn(player, device));
     start(player, now);
     claimName(player);
+}
+
+// Of somebody who plays.
+void Realm::Inside::beginGame(Player& player, const std::string& device, int sampleLevel) {
+    beginLord(player, device);
+    giveSample(player, sampleLevel);
+    if (options.leadsNewPlayers && sampleLevel == 0) player.section("_tutorial").set("isLed", 1);
 }
 
 void Realm::Inside::giveSample(Player& player, int level) {
@@ -526,7 +553,8 @@ Realm::Realm(const Options& options, double now) : m_inside(new Inside{*this, op
         if (inside.records.damage() != Database::kNone) edit(kDamageNotes, "last") = {now};
         if (inside.records.damage() == Database::kLastTurns)
             for (const Player* player : lookAtAll()) leaveWord(player->uid, "push.save.damaged", wireOf("isOlder", true));
-        if (inside.records.damage() == Database::kSomeRows) inside.replaceLostLords();
+        if (!std::exchange(edit(kDoneOnce, "mend.lords"), true) || inside.records.damage() == Database::kSomeRows)
+            inside.replaceLostLords();
         const bool hasOldData = inside.takeOverOldFiles() || inside.records.damage() != Database::kNone;
         inside.mend(hasOldData);
         inside.open(options.neighbours);
@@ -571,10 +599,7 @@ Player* Realm::create(const std::string& device, double now, std::optional<int> 
     const Id uid = nextUid();
     turn(now, [&] {
         Player& player = m_inside->hold(uid);
-        m_inside->beginLord(player, deviceKey(device));
-        const int level = sampleLevel.value_or(m_inside->options.sampleLevel);
-        m_inside->giveSample(player, level);
-        if (m_inside->options.leadsNewPlayers && level == 0) player.section("_tutorial").set("isLed", 1);
+        m_inside->beginGame(player, deviceKey(device), sampleLevel.value_or(m_inside->options.sampleLevel));
         tellOfDamage(player, device, now);
         return true;
     });

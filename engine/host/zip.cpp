@@ -1,10 +1,12 @@
 #include "zip.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
+#include <filesystem>
 #include <minizip/unzip.h>
 #include <zlib.h>
 
 static constexpr size_t kBlock = 8192, kLongestName = 512;
+static constexpr uint64_t kMostUnpacked = 1 << 30;
 using Archive = std::unique_ptr<void, int (*)(unzFile)>;
 
 // A name that would leave the folder it is unpacked to.
@@ -67,6 +69,16 @@ bool unzip(const std::string& path, const std::function<std::string(const ZipEnt
     if (!entries) {
         logWarn("{}", entries.failure().what);
         return false;
+    }
+    // A few bytes can stand for a full disk. No entry gives more than the size that it tells.
+    std::error_code error;
+    uint64_t room = std::min<uint64_t>(kMostUnpacked, std::filesystem::space(path, error).available);
+    for (const ZipEntry& entry : *entries) {
+        if (entry.size > room) {
+            logWarn("{}: too large to unpack", path);
+            return false;
+        }
+        room -= entry.size;
     }
     std::string broken;
     Archive archive(unzOpen64(path.c_str()), unzClose);

@@ -1,5 +1,6 @@
 #pragma once
-// Archives and compressed bytes. Entries with absolute names, "..", a backslash or a NUL make the whole archive refused.
+// Archives and compressed bytes. Entries with absolute names, "..", a backslash or a NUL make the whole archive refused,
+// and so does more than 1 GB of content, or than the disk has room for.
 #include "engine/host/files.h"
 #include <functional>
 

@@ -39,6 +39,61 @@ static int print(lua_State* L) {
     return 0;
 }
 
+// --- what scripts have of Lua
+
+// Byte code can reach raw memory, so only text is compiled.
+static int compileText(lua_State* L, const char* text, size_t size, const std::string& name) {
+    return luaL_loadbufferx(L, text, size, name.c_str(), "t");
+}
+
+// `load` and `loadstring`: whatever mode the script asks for, it gets text.
+static int loadText(lua_State* L) {
+    lua_settop(L, std::max(lua_gettop(L), 3));
+    lua_pushstring(L, "t");
+    lua_replace(L, 3);
+    lua_pushvalue(L, lua_upvalueindex(1));
+    lua_insert(L, 1);
+    lua_call(L, lua_gettop(L) - 1, LUA_MULTRET);
+    return lua_gettop(L);
+}
+
+// Whoever runs a server sends scripts to those who join it: they get the language, but neither files nor programs nor memory.
+// The libraries stay where they are, for a script may ask whether they have a function.
+static void keepSafeLibraries(lua_State* L) {
+    const struct {
+        const char* library;
+        std::vector<std::string_view> kept;
+    } rows[] = {
+        {"debug", {"traceback"}},
+        {"io", {}},
+        {"jit", {"arch", "flush", "off", "on", "opt", "os", "status", "version", "version_num"}},
+        {"os", {"clock", "date", "difftime", "time"}},
+        {"package", {"config", "cpath", "loaded", "loaders", "path", "preload", "seeall"}},
+        {"package.preload", {"table.clear", "table.new"}},
+    };
+    for (auto& [library, kept] : rows) {
+        luaL_findtable(L, LUA_GLOBALSINDEX, library, 0);
+        lua_pushnil(L);
+        while (lua_next(L, -2)) {
+            lua_pop(L, 1);
+            if (std::ranges::count(kept, lua_tostring(L, -1)) > 0) continue;
+            lua_pushvalue(L, -1);
+            lua_pushnil(L);
+            lua_rawset(L, -4);
+        }
+        lua_pop(L, 1);
+    }
+    for (const char* name : {"dofile", "loadfile"}) {
+        lua_pushnil(L);
+        lua_setglobal(L, name);
+    }
+    for (const char* name : {"load", "loadstring"}) {
+        lua_getglobal(L, name);
+        lua_pushcclosure(L, loadText, 1);
+        lua_setglobal(L, name);
+    }
+}
+
 ScriptEngine* ScriptEngine::getInstance() {
     // Never ended: objects tell it of their end until the process is gone.
     static ScriptEngine* instance = nullptr;
@@ -49,6 +104,7 @@ ScriptEngine* ScriptEngine::getInstance() {
 
 ScriptEngine::ScriptEngine(lua_State* L) : m_state(L) {
     luaL_openlibs(L);
+    keepSafeLibraries(L);
     lua_register(L, "print", print);
     Ref::onDestroyed[Ref::scripts] = [](Ref* object) { engine().forget(object); };
 
@@ -82,7 +138,7 @@ static int compile(lua_State* L, const std::string& path) {
         lua_pushstring(L, bytes.failure().what.c_str());
         return LUA_ERRFILE;
     }
-    return luaL_loadbuffer(L, reinterpret_cast<const char*>(bytes->data()), bytes->size(), ("@" + path).c_str());
+    return compileText(L, reinterpret_cast<const char*>(bytes->data()), bytes->size(), "@" + path);
 }
 
 int ScriptEngine::loadModule(lua_State* L) {
@@ -135,7 +191,7 @@ bool ScriptEngine::runFile(const std::string& name) {
 }
 
 ScriptAnswer ScriptEngine::runString(const std::string& text) {
-    if (luaL_loadbuffer(m_state, text.data(), text.size(), "=text") == 0) return run({});
+    if (compileText(m_state, text.data(), text.size(), "=text") == 0) return run({});
     logError("script: {}", lua_tostring(m_state, -1));
     lua_pop(m_state, 1);
     return {};

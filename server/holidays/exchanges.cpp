@@ -113,8 +113,17 @@ constexpr int kLoginDays = 14;
 constexpr const char* kLoginState = "_christmasLogin";
 std::string presentOfDay(int day) { return configRecord(fmt::format("christmas_day{}", (day - 1) % 7 + 1))->getString("rewards"); }
 
+Dictionary& loginState(Player& lord) {  // counted anew each Christmas
+    Dictionary& state = lord.section(kLoginState);
+    if (const EventRun* run = runningEvent(kChristmas); run && state.getDouble("run") != run->start) {
+        state.removeAllObjects();
+        state.setObject(number(run->start), "run");
+    }
+    return state;
+}
+
 Dictionary* tellLoginDays(Call& call) {
-    const Dictionary& state = call.player.section(kLoginState);
+    const Dictionary& state = loginState(call.player);
     Array* days = Array::create();
     for (int day = 1; day <= kLoginDays; ++day)
         days->addObject(wireOf({{"day", day}, {"reward", previewOf(parseRewards(presentOfDay(day), day > 7 ? 2 : 1))}}));
@@ -123,7 +132,8 @@ Dictionary* tellLoginDays(Call& call) {
 }
 
 Dictionary* takeLoginDay(Call& call) {
-    Dictionary& state = call.player.section(kLoginState);
+    if (!runningEvent(kChristmas)) return refusal("170304");
+    Dictionary& state = loginState(call.player);
     const int day = state.getInt("claimed") + 1;
     if (state.getInt("day") == dayOf(call.now) || day > kLoginDays) return refusal("133192");
     setAll(state, {{"claimed", day}, {"day", dayOf(call.now)}});

@@ -20,7 +20,7 @@ struct Holiday {
     int token;
 };
 constexpr Holiday holidays[] = {{kFoolsDay, "9446", itemIds::kJesterToken}, {kChristmas, "9447", itemIds::kSock}};
-constexpr int kMonsters = 50, kGifts = 100, kMostTokens = 3;
+constexpr int kMonsters = 50, kGifts = 100, kMostTokens = 3, kOthersEvery = 4;
 
 struct Visits {
     std::vector<Place> places;
@@ -104,6 +104,17 @@ std::vector<int> timeVisit(const March& march, Player& lord) {
     return wayOf(scout, lord);
 }
 
+// Tokens, and now and then one of the other things that its popup names.
+Rewards findingsOf(const Holiday& holiday) {
+    Rewards findings = {Reward::item(holiday.token, randomInt(1, kMostTokens))};
+    const std::string names = configRecord(holiday.monster)->getString("reward");
+    std::vector<int> others;
+    for (const std::string_view item : splitText(names, ","))
+        if (toInt(item) != holiday.token) others.push_back(toInt(item));
+    if (!others.empty() && randomInt(1, kOthersEvery) == 1) findings.push_back(Reward::item(others[randomInt(0, int(others.size()) - 1)]));
+    return findings;
+}
+
 void visit(March& march, Site* monster) {
     const Holiday* holiday = monster ? holidayOf(monster->subject) : nullptr;
     if (!holiday) return turnRound(march);
@@ -115,8 +126,7 @@ void visit(March& march, Site* monster) {
         removeSite(march.target);
         tellTileChanged(march.target);
     }
-    Dictionary* spoils = wireOf({{"reward", give(visitor, {Reward::item(holiday->token, randomInt(1, kMostTokens))})},
-                                 {"userActMarchCntPerDay", visitsToday(visitor)}});
+    Dictionary* spoils = wireOf({{"reward", give(visitor, findingsOf(*holiday))}, {"userActMarchCntPerDay", visitsToday(visitor)}});
     turnHome(march, Turn::won, wireOf({{"mchp", left > 0}, {"mrn", left}, {"mId", holiday->monster}}), spoils);
 }
 

@@ -201,8 +201,9 @@ void hide(Player& lord, const Id& id) {
 
 static std::vector<Id> idsIn(const Array* list) {
     std::vector<Id> ids;
+    std::set<Id> known;
     for (size_t i = 0; list && i < list->count(); ++i)
-        if (std::ranges::count(ids, list->getString(i)) == 0) ids.push_back(list->getString(i));
+        if (known.insert(list->getString(i)).second) ids.push_back(list->getString(i));
     return ids;
 }
 
@@ -329,6 +330,18 @@ constexpr HandlerRow roomHandlers[] = {
     {"chat.room.user.rooms", listRooms},
 };
 
-void addRules(Rules& rules) { rules.add(roomHandlers); }
+// A damaged store may have lost either side.
+static void mendSeats(double) {
+    for (const Id& key : idsOf(kSeats))
+        if (!read(kRooms, key.substr(key.find('/') + 1))) erase(kSeats, key);
+    for (const Id& id : idsOf(kRooms))
+        for (const Id& uid : read(kRooms, id)->members)
+            if (!read(kSeats, uid + "/" + id)) edit(kSeats, uid + "/" + id);
+}
+
+void addRules(Rules& rules) {
+    rules.add(roomHandlers);
+    rules.add(MendRow{"rooms", mendSeats});
+}
 
 }  // namespace server::rooms

@@ -476,7 +476,48 @@ static void arriveAtTarget(March& march, Site* site) {
     }
 }
 
+// --- a damaged store
+
+// Of what it has lost others still speak: lists, sites, those who follow a leader, soldiers and heroes who are away.
+static void mendMarches(double) {
+    for (const Kind<bool> index : {kMarchesByOwner, kMovingMarches})
+        for (const Id& key : idsOf(index))
+            if (!findMarch(key.substr(key.find('/') + 1))) erase(index, key);
+    for (const Place place : changedSites()) {
+        const Site* site = siteAt(place);
+        if (!site || std::ranges::all_of(site->marches, findMarch)) continue;
+        std::vector<Id>& marches = editSite(place)->marches;
+        std::erase_if(marches, [](const Id& uuid) { return !findMarch(uuid); });
+        if (marches.empty() && site->type == kCampTile) removeSite(place);
+    }
+
+    std::map<Id, Troops> marching;
+    std::set<std::pair<Id, int>> heroes;
+    for (const Id& uuid : idsOf(kMarches)) {
+        March& march = editMarch(uuid);
+        if (!march.owner.empty() && !lookAt(march.owner)) {
+            erase(kMarches, uuid);
+            continue;
+        }
+        for (auto& [id, count] : march.troops) marching[march.owner][id] += count;
+        heroes.emplace(march.owner, march.hero.id);
+        edit(kMarchesByOwner, march.owner + "/" + uuid) = true;
+        if (march.state != kMarchStaying) edit(kMovingMarches, movingKey(march)) = true;
+        const bool follows = !march.team.empty() && (march.state == kMarchGoing || march.targetType == kCityTile);
+        if (follows && march.state != kMarchReturning && !findMarch(march.team)) turnHome(march, Turn::recalled);
+        else if (march.state != kMarchStaying && !timeOf("march." + uuid) && !(follows && march.team != uuid)) planStep(march, march.end);
+    }
+    for (const Player* each : lookAtAll()) {
+        if (soldiersAway(*each) != marching[each->uid]) setAway(lord(each->uid), marching[each->uid]);
+        if (const Array* all = each->state->getArray("userHero"))
+            for (const Dictionary* hero : rows(*all))
+                if (const int id = hero->getInt("heroId"); hero->getInt("heroState") == kHeroMarches && !heroes.contains({each->uid, id}))
+                    setHeroPlace(lord(each->uid), id, kHeroFree);
+    }
+}
+
 void addMarchSteps(Rules& rules) {
+    rules.add(MendRow{"marches", mendMarches});
     rules.add(EventRow{kMarchEvent, stepMarch});
     for (const MarchMethodType method : {kAttackMarch, kHuntMarch}) addMarchKind({method, true, true, checkTarget, arriveAtTarget});
 }

@@ -1,7 +1,9 @@
 // A lord's "_cards" has for each card the "day" on which it began, its "count" of days and the "times" that he has claimed. The group
-// "month_card" has what each of its benefits pays a day, under the benefit's number.
+// "month_card" has what each of its benefits pays a day, under the benefit's number. Benefits end with the card's date; days that nobody
+// has claimed by then can still be claimed, as long as he who plays sees the card, and come by mail at the next login.
 #include "monthCards.h"
 #include "payment.h"
+#include "server/mail/mail.h"
 #include "server/queue/queues.h"
 #include "server/rewards.h"
 #include "server/stock.h"
@@ -29,14 +31,27 @@ bool hasCardBenefit(const Player& lord, CardBenefit, double now) { return cardEn
 
 static int claimsWaiting(Player& lord, const std::string& card) {
     const Dictionary& state = cardState(lord, card);
-    return cardEnd(lord, card) > turnTime() ? std::max(0, dayOf(turnTime()) - state.getInt("day") + 1 - state.getInt("times")) : 0;
+    if (!state.has("day")) return 0;
+    return std::min(state.getInt("count"), dayOf(turnTime()) - state.getInt("day") + 1) - state.getInt("times");
 }
 
-static Rewards dailyRewards(const std::string& card) {
+static Rewards dailyRewards(const std::string& card, int days = 1) {
     Rewards rewards;
     for (int benefit = 1; benefit <= kBenefits; ++benefit)
-        std::ranges::copy(parseRewards(cardRecord(card).getString("benefit" + std::to_string(benefit))), std::back_inserter(rewards));
+        std::ranges::copy(parseRewards(cardRecord(card).getString("benefit" + std::to_string(benefit)), days), std::back_inserter(rewards));
     return rewards;
+}
+
+static void mailWhatIsLeft(Player& lord, const std::string& card) {
+    Dictionary& state = cardState(lord, card);
+    const int days = state.getInt("count") - state.getInt("times");
+    if (cardEnd(lord, card) > turnTime() || days < 1) return;
+    state.set("times", state.getInt("count"));
+    sendMail(lord.uid,
+             {.title = configRecord(card)->getString("name"),
+              .contents = mailText("month_card_rest", {std::to_string(days)}),
+              .reward = mailRewardText(dailyRewards(card, days))},
+             turnTime());
 }
 
 static Dictionary* cardInfo(Player& lord, const std::string& card) {
@@ -47,7 +62,7 @@ static Dictionary* cardInfo(Player& lord, const std::string& card) {
     info->set("available", runs);
     info->set("count", runs ? state.getInt("count") : kCardDays);
     info->set("times", runs ? state.getInt("times") : 0);
-    info->set("canTimes", claimsWaiting(lord, card));
+    info->set("canTimes", runs ? claimsWaiting(lord, card) : 0);
     info->set("accepted", runs && claimsWaiting(lord, card) == 0);
     info->setObject(number(cardEnd(lord, card) * 1000), "end");
     info->setObject(previewOf(dailyRewards(card)), "reward");
@@ -76,6 +91,7 @@ Array* addCardMonth(Player& lord, const std::string& card) {
     const bool isFirst = !state.has("day");
     const double from = std::max(cardEnd(lord, card), std::floor(turnTime()));
     if (cardEnd(lord, card) <= turnTime()) {
+        mailWhatIsLeft(lord, card);
         state.removeAllObjects();
         state.set("day", dayOf(turnTime()));
     }
@@ -137,6 +153,10 @@ void addMonthCardRules(Rules& rules) {
     rules.add(GiveRow{Reward::kQueue, giveQueue});
     rules.add(InitRow{[](Player& lord, double, Dictionary& init) {
         init.setObject(Array::create({cardInfo(lord, kSupplyCard), cardInfo(lord, kBenefitCard)}), "monthLyCards");
+    }});
+    rules.add(PresenceRow{.loggedIn = [](Player& lord, double) {
+        if (lord.isVisitor) return;
+        for (const char* card : {kSupplyCard, kBenefitCard}) mailWhatIsLeft(lord, card);
     }});
     addPackageRow({.refuse = refuseRunningCard, .credited = creditCard});
 }

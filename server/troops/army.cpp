@@ -196,6 +196,15 @@ static void moveTroops(Player& player, const Troops& troops, const char* from, c
 void sendOut(Player& player, const Troops& troops) { moveTroops(player, troops, kAtHome, kAway); }
 void comeHome(Player& player, const Troops& troops) { moveTroops(player, troops, kAway, kAtHome); }
 
+void setAway(Player& player, const Troops& marching) {
+    Troops strays = soldiersAway(player);
+    for (auto& [id, count] : marching) strays[id] -= count;
+    for (auto& [id, count] : strays) {
+        addCount(player, kAway, id, -count);
+        addCount(player, kAtHome, id, std::max(0, count));
+    }
+}
+
 std::vector<std::pair<std::string, int>> highestFirst(const Troops& troops) {
     std::vector<std::pair<std::string, int>> byTier(troops.begin(), troops.end());
     std::ranges::stable_sort(byTier, std::greater(), [](auto& entry) { return findUnit(entry.first)->getInt("level"); });

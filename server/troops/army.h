@@ -34,6 +34,7 @@ double slowestSpeed(const Troops& troops);
 
 void sendOut(Player& player, const Troops& troops);  // after `checkMarch`
 void comeHome(Player& player, const Troops& troops);
+void setAway(Player& player, const Troops& marching);  // after marches were lost: who is in none of them is at home
 
 // The fallen take the free beds, highest tier first; the rest are lost, for the rescue station. Traps are just gone.
 struct Losses {

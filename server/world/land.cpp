@@ -191,6 +191,13 @@ void removeSite(Place place) {
     block.sites.erase(int(site->place.index));
 }
 
+std::vector<Place> changedSites() {
+    std::vector<Place> places;
+    for (const Id& id : idsOf(kBlocks))
+        for (auto& [index, site] : read(kBlocks, id)->sites) places.push_back(site.place);
+    return places;
+}
+
 std::vector<const Site*> sitesAround(Place centre, int reach) {
     const Tile middle = centre.tile();
     const auto blockOf = [](int place) { return std::clamp(place, 0, worldGrid::kSide - 1) / kBlockSide; };

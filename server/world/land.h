@@ -42,6 +42,7 @@ const Site* siteAt(Place place);  // null: free land
 Site* editSite(Place place);
 Site& putSite(const Site& site);  // in place of whatever came there by itself and isn't held; see `isFree`
 void removeSite(Place place);
+std::vector<Place> changedSites();                              // in all blocks that are kept
 std::vector<const Site*> sitesAround(Place centre, int reach);  // all with a tile that near
 
 // Of all its tiles: on the map, no mountain, nothing there but the site at `except`.

@@ -148,22 +148,29 @@ TEST_CASE("a wrong pack is asked for once more at the other host, then given up,
     CHECK_FALSE(game.find("m_infobtn"));
 }
 
-TEST_CASE("the login's own packs: only the newest record counts, and no name leads to another folder") {
+TEST_CASE("the login's own packs: only the newest record counts, and none leads to another folder or to what is the player's own") {
     Game game;
     ContentServer server;
     const auto skin = [](const char* art) {
-        return Pack("skin", kMainPacks, {{"skin/skin.plist", art}, {"skin/_alpha_skin.pkm", ""}, {"skin/_alpha_skin_alpha.pkm", ""}});
+        return Pack("skin",
+                    kMainPacks,
+                    {{"skin/skin.plist", art},
+                     {"skin/_alpha_skin.pkm", ""},
+                     {"skin/_alpha_skin_alpha.pkm", ""},
+                     {"players/kingdom.db", ""},
+                     {"./receipts", ""}});
     };
     Paths told;
     const auto ear = CCSafeObject<Ref>::adopt(new Ref);
     CCSafeNotificationCenter::getInstance()->add(
         ear, [&](Ref* name) { told.push_back(static_cast<String*>(name)->str()); }, "msg.dynamic.download.finish");
-    putFile("kept", "1");
+    for (const char* own : {"kept", "players/kingdom.db", "receipts"}) putFile(own, "1");
     Paths wanted;
     for (const Pack& pack : {skin("old"), skin("new")}) {
         server.serve(pack.path(), pack.archive);
         Paths entries{pack.entry()};
-        for (const char* name : {"", ".", "..", "skin/..", "a b"}) entries.push_back(Pack(name, kMainPacks, {{"x", ""}}).entry());
+        for (const char* name : {"", ".", "..", "skin/..", "a b", "players"})
+            entries.push_back(Pack(name, kMainPacks, {{"x", ""}}).entry());
         server.announce(listOf(entries));
         game.logInAgain();
         game.wait(6);
@@ -173,7 +180,7 @@ TEST_CASE("the login's own packs: only the newest record counts, and no name lea
     CHECK(server.asked == wanted);
     CHECK(told == Paths{"skin", "skin"});
     CHECK(fileText("skin/skin.plist") == "new");
-    CHECK(fileText("kept") == "1");
+    for (const char* own : {"kept", "players/kingdom.db", "receipts"}) CHECK(fileText(own) == "1");
 }
 
 TEST_CASE("a downloaded sheet stays until its last user has gone") {
@@ -195,9 +202,12 @@ TEST_CASE("new configuration comes by itself in the city, brings data and nothin
     const std::string path = "/qh/config/1.0.0/config_7.zip", manifest = fileText("lua_v3/luaVersion.bin"),
                       script = fileText("lua_v3/main.lua");
     const std::string texts = FileUtils::getInstance().getString("local/text_en.ini");
-    server.serve(
-        path,
-        zipped({{"text_en.ini", texts}, {"more/extra.xml", "<a/>"}, {"lua_v3/main.lua", "evil()"}, {"./lua_v3/luaVersion.bin", "0"}}));
+    server.serve(path,
+                 zipped({{"text_en.ini", texts},
+                         {"more/extra.xml", "<a/>"},
+                         {"lua_v3/main.lua", "evil()"},
+                         {"./lua_v3/luaVersion.bin", "0"},
+                         {"LocalDeviceUid.bin", "evil"}}));
     server.announce(R"({"xmlVersion":"7"})");
     game.logInAgain();
     game.wait(2);
@@ -206,6 +216,7 @@ TEST_CASE("new configuration comes by itself in the city, brings data and nothin
     CHECK(fileText("more/extra.xml") == "<a/>");
     CHECK(fileText("lua_v3/main.lua") == script);
     CHECK(fileText("lua_v3/luaVersion.bin") == manifest);
+    CHECK(fileText("LocalDeviceUid.bin") != "evil");
 
     Listener listener;
     const auto update = [&](int times = 1) {

@@ -1,3 +1,4 @@
+#include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/base/values.h"
 #include "engine/gfx/sprite_frame.h"
@@ -172,6 +173,16 @@ TEST_CASE("one entry that leads out of its folder refuses the whole archive") {
         CHECK(asked == 0);
         CHECK(log.take().size() == 1);
     }
+}
+
+TEST_CASE("an archive whose entries together would fill the disk isn't unpacked") {
+    Folder folder;
+    makeZip(folder / "a.zip", {{"one", std::string(12345, 'x')}, {"two", std::string(12345, 'x')}});
+    const auto size = [](uint32_t bytes) { return std::string(reinterpret_cast<const char*>(&bytes), sizeof bytes); };
+    FileUtils::write(folder / "a.zip", replaceAll(textOf(folder / "a.zip"), size(12345), size(600 << 20)));
+    Logged log;
+    CHECK_FALSE(unzip(folder / "a.zip", [&](const ZipEntry& entry) { return folder / "out/" + entry.name; }));
+    CHECK_FALSE(FileUtils::exists(folder / "out"));
 }
 
 TEST_CASE("compressed bytes: both kinds, cut off, and too many") {

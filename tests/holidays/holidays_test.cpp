@@ -72,6 +72,11 @@ TEST_CASE("socks, presents and the calendar of Christmas answer") {
     CHECK(game.refusal(game.anna, "login14.checkin", "{}") != "");
     game.pass(86400);
     CHECK(game.ask(game.anna, "login14.checkin")->getInt("day") == 2);
+    game.order(game.anna, "event 57008 end");
+    game.pass(86400);
+    CHECK(game.refusal(game.anna, "login14.checkin", "{}") == "170304");
+    game.order(game.anna, "event 57008 start 500000");
+    CHECK(game.ask(game.anna, "login14.checkin")->getInt("day") == 1);
 }
 
 TEST_CASE("the joke is played and paid once an event") {

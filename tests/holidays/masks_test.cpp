@@ -2,6 +2,7 @@
 #include "Ext/javaMethods.h"
 #include "Ext/utils/textUtils.h"
 #include "desktop/screen_names.h"
+#include "server/mail/mail.h"
 #include "tests/sameLord.h"
 #include "tests/world/map.h"
 
@@ -34,9 +35,14 @@ TEST_CASE("sweets that didn't reach the masks can be given again while those wai
     checkSameStock(game);
 }
 
-TEST_CASE("football tells of four prizes and leads to its page") {
+TEST_CASE("football tells of four prizes, which come by mail once, and leads to its page") {
     Game game({.level = 12});
-    game.play("server event 57015 start 7200; login; wait 1; tap TheActivity; until ActivityListView 3; wait 1; tap event:57015; "
+    const auto parcels = [&] {
+        return std::ranges::count(server::mailsOf(game.player().uid), "79010002", [](auto* mail) { return mail->title; });
+    };
+    game.play("server event 57015 start 7200; login; login");
+    CHECK(parcels() == 1);
+    game.play("wait 1; tap TheActivity; until ActivityListView 3; wait 1; tap event:57015; "
               "until FootBallActivityView 3; wait 1");
     CHECK(std::ranges::count_if(findNodes("ItemCell"), isOnScreen) == 4);
     std::string page;

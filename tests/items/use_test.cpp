@@ -165,7 +165,7 @@ TEST_CASE("a shield warns half an hour before its end, asks before it replaces o
 
 TEST_CASE("both sides refuse a shield while a march is out, a weaker boost, and a drink at full stamina") {
     Game game({.level = 12});
-    game.play("server item 200401 1; server item 200381 1; server item 200411 1; server item 200427 1; wait .2");
+    game.play("server item 200401 1; server item 200381 1; server item 200379 1; server item 200411 1; server item 200427 1; wait .2");
     use(game, itemIds::kGatheringRush4h);
     server::Player& anna = game.addLord("Anna", 12);
     game.play("close; server for Anna state 500004 0");
@@ -173,8 +173,10 @@ TEST_CASE("both sides refuse a shield while a march is out, a weaker boost, and 
     game.wait(.5);
     REQUIRE(world().marches.size() == 1);
     game.forgetSent();
-    for (auto [item, why] :
-         {std::pair{itemIds::kShield8h, "101439"}, {itemIds::kGatheringBoost8h, "101433"}, {itemIds::kStamina, "103746"}}) {
+    for (auto [item, why] : {std::pair{itemIds::kShield8h, "101439"},
+                             {itemIds::kGatheringBoost8h, "101433"},
+                             {itemIds::kStamina, "103746"},
+                             {200379, "103746"}}) {
         INFO(item);
         server::addStamina(game.player(), 100 - server::staminaOf(game.player()).points);
         world().stamina.points = 100;

@@ -18,7 +18,13 @@ TEST_CASE("two multipliers and a prize: added up, for 30 diamonds, and all of it
         if (game.find("YesNoDialog")) game.play("tap m_btnOk");
         game.wait(4);
     };
-    for (int target : {0, 4, 8}) shoot(target);
+    const auto canEnd = [&] { return dynamic_cast<ControlButton*>(game.find("m_endTrainBtn"))->isEnabled(); };
+    for (int target : {0, 4}) {
+        shoot(target);
+        CHECK_FALSE(canEnd());  // there is nothing yet to multiply
+    }
+    shoot(8);
+    CHECK(canEnd());
     const long long prize = luckyDraw().shots.at(2).prize.count;
     CHECK(factorOf(luckyDraw().shots, 2) == 5);
     CHECK(held(itemIds::kSpeedUp5m) == before + 5 * prize);

@@ -206,7 +206,7 @@ TEST_CASE("scripts find every function, and none runs with a wrong number of arg
     setButtonTitle=2, createGoodsIcon=2, addItemIcon=3, addIconByType=5, addButtonLight=1, addSkeletonAnimation=5, createParticleForLua=1,
     getPlayerCountryFlag=0, ShowInfoCellSprite=6, autoDoResourceByPath=2, autoDoResourceByCommonIndex=2, autoDoResourceEquipIcon=1,
     autoDoResourceItemIcon=1, doResourceByCommonIndex=2, isPad=0, isGM=0, getWorldTime=0, getTimeStamp=0, playEffects=1, retReward=1,
-    flyHint=3, flyText=1, getResourceNameByType=1, getResGlodByType=2, getToolInfoById=1, getGoodsInfo=1)";
+    flyHint=3, flyText=1, getResourceNameByType=1, getResGlodByType=2, getToolInfoById=1, getGoodsInfo=1, showUseResToolView=1)";
     CHECK(lua("local least = {" + leastArguments + R"(}
         local wrong, found = {}, 0
         for name in pairs(L) do
@@ -215,7 +215,7 @@ TEST_CASE("scripts find every function, and none runs with a wrong number of arg
             local expected = ("LuaController:%s has wrong number of arguments: 20, was expecting %s\n "):format(name, tostring(least[name]))
             if not tostring(problem):find(expected, 1, true) then wrong[#wrong + 1] = name end
         end
-        return found .. table.concat(wrong, " "))") == "143");
+        return found .. table.concat(wrong, " "))") == "144");
 }
 
 TEST_CASE("what scripts ask of the game") {
@@ -261,7 +261,7 @@ TEST_CASE("what scripts ask of the game") {
                              "L:setIsPaying(1)",
                              "L:sendCMD('a', {})",
                              "L:sendCMD('a', cc.Array:create())",
-                             "L:addButtonLight(io.stdout)",
+                             "L:addButtonLight(newproxy())",
                              "cc.Label.setString(cc.Node:create(), 'a')",
                              "ActivityEventObj.toDic(nil)",
                              "cc.Sequence:create({1})",
@@ -286,7 +286,7 @@ TEST_CASE("a script's fault gives nothing, one entry with its trace, and leaves 
         {"gone:setVisible(false)", "Node:setVisible"},
         {"return gone", nullptr},
         {"return cc.Array:create()", nullptr},
-        {"return io.stdout", nullptr},
+        {"return newproxy()", nullptr},
     };
     for (const char* handler : {"nil", "function(text) return debug.traceback(text) end"})
         for (auto& row : rows) {
@@ -303,6 +303,29 @@ TEST_CASE("a script's fault gives nothing, one entry with its trace, and leaves 
             CHECK(lines[0].find(row.logged) != std::string::npos);
             CHECK(lines[0].find("stack traceback") != std::string::npos);
         }
+}
+
+TEST_CASE("scripts have Lua's language, but neither files nor programs nor memory") {
+    ScriptedGame game;
+    const std::pair<const char*, const char*> rows[] = {
+        {"return os.execute or os.remove or os.getenv or io.open or io.popen or package.loaded.io.lines or package.loadlib", "nil"},
+        {"return loadfile or dofile or debug.getregistry or debug.setupvalue or jit.attach", "nil"},
+        {"return pcall(require, 'ffi') or pcall(require, 'string.buffer') or pcall(require, 'jit.util')", "false"},
+        {"return load(string.dump(function() end)) or loadstring(string.dump(function() end), 'x', 'b')", "nil"},
+        {"local code = string.dump(function() end) return load(function() local piece = code code = nil return piece end, 'x', 'b')",
+         "nil"},
+        {"return load('return a', 'x', 'bt', {a = 7})() .. loadstring('return 8')()", "78"},
+        {"return (os.time() > 0 and os.date('%Y') and #require('table.new')(2, 0)) .. tostring(io.open)", "0nil"},
+    };
+    for (auto& [code, expected] : rows) {
+        INFO(std::string(code));
+        CHECK(lua(code) == expected);
+    }
+
+    putFile("lua_package/code.lua", lua("return string.dump(function() end)"));
+    Logged errors(LogLevel::warn);
+    CHECK_FALSE(ScriptEngine::getInstance()->runFile("lua_package/code.lua"));
+    CHECK(errors.take().at(0).find("wrong mode") != std::string::npos);
 }
 
 TEST_CASE("a touch node tells its script until the handler is taken away") {
@@ -398,7 +421,8 @@ TEST_CASE("without a version nothing is fetched and no script runs") {
 TEST_CASE("packs come one after the other; a wrong one is tried at the second base, and holds nobody up") {
     ScriptedGame game;
     ContentServer server;
-    const OfferPack first("a"), wrong("b"), last("c", {{"lua_v3/pack/version.bin", "99"}, {"lua_v3/pack/events.lua", "return 'newer'"}});
+    const OfferPack first("a"), wrong("b"),
+        last("c", {{"lua_v3/pack/version.bin", "99"}, {"lua_v3/pack/events.lua", "return 'newer'"}, {"receipts", "taken"}});
     const OfferPack old("d", {{"lua_v3/pack/version.bin", "99"}, {"lua_v3/pack/events.lua", "return 'no newer'"}});
     for (auto* pack : {&first, &last, &old}) server.serve(pack->path(), pack->archive);
     server.serve(wrong.path(), first.archive);
@@ -413,6 +437,7 @@ TEST_CASE("packs come one after the other; a wrong one is tried at the second ba
     CHECK((first.isValid() && last.isValid() && old.isValid()));
     CHECK(scripting().package().getCurTagDownRes("b") == nullptr);
     CHECK(lua("return require('events')") == "newer");
+    CHECK(fileText("receipts") != "taken");  // it is the player's own
 }
 
 TEST_CASE("a package that fails leaves the installed one working, and the next check fetches it") {

@@ -1,5 +1,8 @@
+#include "server/payment/monthCards.h"
 #include "Ext/GUI/OnScreen.h"
 #include "buyer.h"
+#include "server/mail/mail.h"
+#include "tests/marches/kingdom.h"
 #include "tests/store/storePlay.h"
 #include "view/payment/paymentWindows.h"
 
@@ -24,6 +27,40 @@ TEST_CASE("the month card tells its price a day; bought and claimed it counts do
     CHECK(buttonText(game) == lang("77004019") + " x1");
     game.play("tap m_costBtn; wait 2; close; wait .5; open MonthCardMainView; wait .5");
     CHECK(game.text("m_rewardNum") == lang("100960", 28, 30));
+}
+
+TEST_CASE("days that nobody has claimed when the card's date has passed can still be claimed, and the rest comes by mail") {
+    Kingdom game;
+    server::Player& anna = game.lord(300, 300);
+    const auto buy = [&](const char* card) {
+        game.realm->turn(game.now, [&] {
+            server::addCardMonth(anna, card);
+            return true;
+        });
+    };
+    const auto claim = [&](const char* card) { return game.refusal(anna, "mCard.reward", fmt::format(R"({{"itemId":"{}"}})", card)); };
+    const auto mailed = [&](const char* title) {
+        std::vector<std::string> rewards;
+        for (const server::StoredMail* mail : server::mailsOf(anna.uid))
+            if (mail->title == title) rewards.push_back(mail->reward);
+        return rewards;
+    };
+    buy("9006");
+    buy("9007");
+    CHECK((claim("9006") == "" && claim("9006") == "88160027"));
+    game.pass(31 * 86400);
+    CHECK(claim("9006") == "");
+    for (int login = 0; login < 2; ++login) game.realm->logIn(anna, game.now);
+    REQUIRE(mailed("88160030").size() == 1);
+    CHECK(mailed("88160030")[0].starts_with("gold,0,1400|"));  // 28 days of 50
+    REQUIRE(mailed("101281").size() == 1);
+    CHECK(mailed("101281")[0].starts_with("gold,0,3000|"));
+    CHECK(claim("9006") == "88160027");
+    buy("9006");
+    CHECK((claim("9006") == "" && claim("9006") == "88160027"));
+    game.pass(31 * 86400);
+    buy("9006");
+    CHECK(mailed("88160030").size() == 2);
 }
 
 TEST_CASE("the card's badge is switched off by a touch outside its window, for others too; without the card the window leads to it") {

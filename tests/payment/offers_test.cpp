@@ -251,6 +251,24 @@ TEST_CASE("a red packet that is paid for goes out with the purchase, and not wit
     CHECK(game.as(game.addLord("Anna"), "get.red.pack", R"({"uuid": "1"})").getInt("getGold") > 0);
 }
 
+TEST_CASE("what a pack draws by chance is told in the list after the purchase, and is in the bag") {
+    Buyer game;
+    game.sellOnly({9103});
+    const std::vector<int> prizes{200048, 200402, 200205};
+    const auto bag = [&] {
+        std::vector<int> counts;
+        for (int prize : prizes) counts.push_back(held(prize));
+        return counts;
+    };
+    const std::vector<int> before = bag();
+    game.buy("9103");
+    game.play("until FreeListView 2; wait .5");
+    const std::vector<int> after = bag();
+    for (size_t i = 0; i < prizes.size(); ++i)
+        CHECK(bool(game.find(CCCommonUtils::getNameById(std::to_string(prizes[i])))) == (after[i] > before[i]));
+    CHECK(after != before);
+}
+
 TEST_CASE("the list after a purchase tells the doubled gold, and heroes among the gifts") {
     Buyer game;
     game.play("server state 503219 9000; wait 1");

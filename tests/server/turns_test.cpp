@@ -4,6 +4,8 @@
 #include "server/account/secrets.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
+#include "server/mail/rooms.h"
+#include "server/marches/march.h"
 #include "server/net/GameServer.h"
 #include "server/stock.h"
 #include "server/store.h"
@@ -18,6 +20,7 @@
 #include <fmt/ranges.h>
 #include <random>
 #include <regex>
+#include <sqlite3.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -380,10 +383,12 @@ TEST_CASE("turns: a damaged store is set aside as it is, and told of; one that i
         FileUtils::write(home.file, file.data(), file.size());
 
         home.open();
-        CHECK(lookAtAll().empty());
+        // If only his record is lost, others may still speak of him.
+        Player* replaced = home.realm->findDevice("phone");
+        CHECK(bool(replaced) == (std::string_view(what) == "one letter"));
         CHECK((*FileUtils::read(fmt::format("{}.damaged-{}", home.file, ++number)) == file));
-        CHECK(namesOf(home.realm->logIn(*home.realm->create("phone", kStart), kStart)) == "init push.save.damaged");
-        CHECK(namesOf(home.realm->logIn(*home.realm->create("phone", kStart), kStart)) == "init");
+        CHECK(namesOf(home.realm->logIn(replaced ? *replaced : *home.realm->create("phone", kStart), kStart)) == "init push.save.damaged");
+        if (!replaced) CHECK(namesOf(home.realm->logIn(*home.realm->create("phone", kStart), kStart)) == "init");
     }
 }
 
@@ -405,6 +410,59 @@ TEST_CASE("turns: of a damaged store all who are whole play on, and only the oth
     CHECK(amountOf(lord("1001"), kFuel) == before - 5);
     CHECK(namesOf(home.realm->logIn(lord("1002"), kStart)) == "init");
     CHECK(namesOf(home.realm->logIn(lord("1001"), kStart)) == "init push.save.damaged");
+}
+
+TEST_CASE("turns: nobody trips over the single row that a damaged store has lost, and no number comes twice") {
+    const std::pair<const char*, const char*> losses[] = {
+        {"room", "room1"}, {"counter", "room"}, {"march", "march1"}, {"event", "march.march1"}, {"player", "1002"},  // the newest
+    };
+    for (auto [kind, id] : losses) {
+        INFO(std::string(kind));
+        Home home;
+        Logged log;
+        home.open();
+        home.newLord();
+        Player& anna = home.newLord();
+        const std::vector<Id> both{"1002", "1001"};
+        home.realm->turn(kStart, [&] {
+            addUnits(anna, "107000", 50);
+            rooms::found(anna, "Ours", {"1001"}, kStart);
+            return true;
+        });
+        const int army = soldiersAtHome(anna)["107000"], camp = nearestFree(cityOf(anna), 1, 4);
+        const std::string order = fmt::format(R"({{"type": 0, "point": {}, "soldiers": {{"107000": 5}}}})", camp);
+        REQUIRE(home.realm->request(anna, "world.march", *wireData(order), kStart).reply->getString("errorCode") == "");
+        home.realm = nullptr;
+
+        sqlite3* file = nullptr;
+        sqlite3_open(home.file.c_str(), &file);
+        sqlite3_exec(
+            file, fmt::format("UPDATE records SET value = value || ' ' WHERE kind = '{}' AND id = '{}'", kind, id).c_str(), 0, 0, 0);
+        CHECK(sqlite3_changes(file) == 1);
+        sqlite3_close(file);
+
+        home.open();
+        const Id newcomer = home.newLord().uid;
+        CHECK(newcomer == "1003");
+        CHECK(rooms::roomsOf(newcomer).empty());
+        home.realm->turn(kStart, [&] {
+            CHECK(rooms::membersOf(rooms::found(lord(newcomer), "New", {"1001"}, kStart)) == std::vector<Id>{newcomer, "1001"});
+            return true;
+        });
+        const bool isRoomLost = std::string_view(kind) == "room";
+        CHECK(rooms::membersOf("room1") == (isRoomLost ? std::vector<Id>() : both));
+        const Answer rooms = home.realm->request(lord("1001"), "chat.room.user.rooms", *Dictionary::create(), kStart);
+        CHECK(rooms.reply->getArray("rooms")->count() == (isRoomLost ? 1 : 2));
+
+        home.realm->advance(kStart + 86400);
+        home.realm->turn(kStart + 86400, [] {
+            for (const March* march : marchesOf("1002")) turnHome(editMarch(march->uuid), Turn::recalled);
+            return true;
+        });
+        home.realm->advance(kStart + 2 * 86400);
+        CHECK(soldiersAway(lord("1002")).empty());
+        if (std::string_view(kind) != "player") CHECK(soldiersAtHome(lord("1002"))["107000"] == army);
+    }
 }
 
 TEST_CASE("turns: a login that can't be saved is refused") {

@@ -1,5 +1,6 @@
 #pragma once
 // A text field that opens the keyboard when it is tapped; a bar above the keyboard can show the text again. A second tap closes it.
+// For features to come; nobody uses it yet.
 #include "engine/layout/layout.h"
 #include "engine/scene/nine_slice.h"
 #include "engine/scene/scene.h"

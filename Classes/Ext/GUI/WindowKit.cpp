@@ -2,6 +2,7 @@
 #include "Bars.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 #include "Ext/utils/written.h"
 #include "FlyHint.h"
 #include "PopupViewController.h"

@@ -1,6 +1,7 @@
 #include "uiHooks.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/notices.h"
+#include "engine/base/values.h"
 #include "engine/scene/director.h"
 #include "levels.h"
 #include "screenOwner.h"

@@ -4,6 +4,7 @@
 #include "controller/marches/lateMarches.h"
 #include "controller/net/NetControllerAdvanced.h"
 #include "controller/world/WorldController.h"
+#include "controller/world/WorldMap.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 

@@ -19,6 +19,7 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/queue/QueueState.h"
+#include "records/queue/queueTypes.h"
 
 static AllianceInfo& alliance() { return *player().allianceInfo; }
 

@@ -8,6 +8,7 @@
 #include "controller/queue/QueueController.h"
 #include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
+#include "records/alliance/AllianceInfo.h"
 #include "records/alliancewar/notices.h"
 
 // A march of the player's that works there.

@@ -8,6 +8,7 @@
 #include "commands/mail/MailCommands.h"
 #include "commands/social/InviteCommands.h"
 #include "controller/social/FriendsController.h"
+#include "engine/base/convert.h"
 #include "engine/host/json.h"
 #include "engine/scene/scheduler.h"
 #include "records/chat/ChatMailInfo.h"

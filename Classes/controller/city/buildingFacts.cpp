@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "records/GlobalData.h"
 #include "records/city/FunBuildInfo.h"
+#include "records/city/buildingTypes.h"
 #include "records/core/effectIds.h"
 
 int maxBuildLevel(int type) {

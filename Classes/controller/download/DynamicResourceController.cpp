@@ -1,6 +1,7 @@
 #include "DynamicResourceController.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/ownFiles.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/utils/textUtils.h"
 #include "engine/base/log.h"
@@ -29,10 +30,12 @@ static bool isInstalled(const std::string& name, const std::string& md5) { retur
 static bool isComplete(const Dictionary& entry) { return entry.has("Version") && entry.has("Md5Android") && entry.has("Md5Ios"); }
 
 // A name becomes a folder that may be deleted.
+static bool isPackName(const std::string& name) { return isPlainName(name) && mayBeDownloaded(name); }
+
 template <class Take> static void eachListed(const Dictionary& reply, DownLoadType type, Take take) {
     eachDictionary(reply.getArray("update"), [&](const Dictionary& entry) {
         if (entry.getInt("type") != type || (isComplete(entry) && entry.getString("Version") == "0.0.0")) return;
-        if (isPlainName(entry.getString("Name"))) take(entry);
+        if (isPackName(entry.getString("Name"))) take(entry);
     });
 }
 
@@ -54,7 +57,7 @@ void PackQueue::checkRes() {
 
 bool PackQueue::need(const DynamicResource& pack, bool hasFiles) {
     if (hasFiles && isInstalled(pack.name, pack.md5)) return true;
-    if (!isPlainName(pack.name) || std::ranges::count(m_queue, pack.name, &DynamicResource::name) > 0) return false;
+    if (!isPackName(pack.name) || std::ranges::count(m_queue, pack.name, &DynamicResource::name) > 0) return false;
     m_queue.push_back(pack);
     startDownload();
     return false;
@@ -81,6 +84,7 @@ void PackQueue::startDownload() {
         .md5 = pack.md5,
         .folder = writable(),
         .replaces = pack.remove ? writable() + pack.name : "",
+        .takes = mayBeDownloaded,
         .onProgress =
             [this](size_t got, size_t total) {
                 if (onProgress) onProgress(float(percentOf(got, total)), double(total), double(got));

@@ -1,5 +1,6 @@
 #include "UpdateManager.h"
 #include "Ext/LocalTextController.h"
+#include "Ext/ownFiles.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/utils/textUtils.h"
 #include "engine/base/convert.h"
@@ -59,7 +60,8 @@ void UpdateManager::update() {
 
 // Nothing vouches for this package, so it may bring data and nothing else, nor tell which scripts are installed.
 static bool isConfiguration(std::string_view entry) {
-    return (entry.ends_with(".xml") || entry.ends_with(".ini") || entry.ends_with(".bin")) && entry.find("lua_v3/") == entry.npos;
+    const bool isData = entry.ends_with(".xml") || entry.ends_with(".ini") || entry.ends_with(".bin");
+    return isData && entry.find("lua_v3/") == entry.npos && mayBeDownloaded(entry);
 }
 
 void UpdateManager::start() {

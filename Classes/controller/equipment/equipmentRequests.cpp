@@ -7,6 +7,7 @@
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
+#include "engine/base/convert.h"
 #include "records/city/notices.h"
 #include "records/data.h"
 #include "records/equipment/MaterialMakeInfo.h"

@@ -1,5 +1,6 @@
 #include "PrisonController.h"
 #include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
 #include "records/data.h"
 #include "records/exploration/notices.h"
 

@@ -4,6 +4,7 @@
 #include "Ext/tell.h"
 #include "commands/Request.h"
 #include "controller/core/RewardController.h"
+#include "records/core/Reward.h"
 #include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"

@@ -51,7 +51,7 @@ static void hintAbout(const ToolInfo& tool, const std::string& title, const std:
 // --- before
 
 bool ToolController::mayUse(const ToolInfo& tool, bool isHeld) {
-    constexpr int kStone = 1, kIron = 2;
+    constexpr int kStone = 1, kIron = 2, kStamina = 13;
     const bool isPack = isHeld && tool.type == ToolInfo::kResource;
     const int opens = isPack && tool.type2 == kIron    ? buildings().getIronOpenLv()
                       : isPack && tool.type2 == kStone ? buildings().getStoneOpenLv()
@@ -59,7 +59,8 @@ bool ToolController::mayUse(const ToolInfo& tool, bool isHeld) {
     std::string why;
     if (isProtectTool(tool.itemId) && QueueController::checkMarchStatus()) why = lang("101439");
     else if (buildings().getMainCityLv() < tool.lvLimit) why = lang("104917", tool.lvLimit, tool.getName());
-    else if (tool.itemId == itemIds::kStamina && world().stamina.points >= GlobalData::shared()->worldConfig.maxStamina)
+    else if (tool.type == ToolInfo::kResource && tool.type2 == kStamina &&
+             world().stamina.points >= GlobalData::shared()->worldConfig.maxStamina)
         why = lang("103746");
     else if (buildings().getMainCityLv() < opens) why = lang("104917", opens, tool.getName());
     else return true;

@@ -5,6 +5,7 @@
 #include "GeneralManager.h"
 #include "commands/lord/GeneralCommands.h"
 #include "engine/base/convert.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/lord/notices.h"
 

@@ -61,6 +61,7 @@ void QJLotteryController::parseLotteryData(const Dictionary& lottery) {
     guide = isOn(lottery, "isNewLottery");
     runs = lottery.getString("isOpen").empty() || isOn(lottery, "isOpen");
     takeCounters(lottery);
+    data().resourceInfo.diamond = lottery.getInt("diamond", data().resourceInfo.diamond);
     for (const std::string& entry : CCCommonUtils::splitString(lottery.getString("rewards"), "|"))
         if (const auto parts = splitText(entry, ":"); parts.size() > 2 && shots.size() < board.size())
             shots.push_back({{toInt(parts[0]), std::max(1, toInt(parts[1]))}, toInt(parts[2])});
@@ -77,6 +78,7 @@ void QJLotteryController::takeCounters(const Dictionary& reply) {
     const Dictionary* stock = reply.getDictionary("resource");
     if (!stock) return;
     data().resourceInfo.diamond = stock->getInt("diamond", data().resourceInfo.diamond);
+    data().resourceInfo.chip = stock->getInt("chip", data().resourceInfo.chip);
     player().gold = stock->getInt("gold", player().gold);
     postNotification(notice::resourcesChanged);
     postNotification(notice::practiceTip);

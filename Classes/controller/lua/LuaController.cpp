@@ -22,6 +22,7 @@
 #include "luaHooks.h"
 #include "records/GlobalData.h"
 #include "records/events/ActivityEventObj.h"
+#include "records/payment/StoreInfo.h"
 #include "records/payment/notices.h"
 #include "records/troops/UnitCost.h"
 

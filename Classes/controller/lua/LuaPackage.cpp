@@ -1,4 +1,5 @@
 #include "LuaPackage.h"
+#include "Ext/ownFiles.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/utils/textUtils.h"
 #include "engine/base/convert.h"
@@ -182,6 +183,7 @@ bool LuaPackage::start(Job job, int space) {
         .archive = m_around.writable + "luaTmp.zip",
         .md5 = job.md5,
         .folder = m_around.writable,
+        .takes = mayBeDownloaded,
         .onChecked =
             [this] {
                 m_job->step = Job::checked;

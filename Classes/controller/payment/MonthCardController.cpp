@@ -50,6 +50,6 @@ void MonthCardController::updateMonthCardInfo(const Dictionary& push) {
     if (push.getInt("firstAward") != 1 || card->firstItemIds.empty()) return tell("100930");
     const std::string gifts = fmt::format("{}", fmt::join(std::exchange(card->firstItemIds, {}), "|"));
     closeAllWindows();
-    paymentHooks().openRewards(card->itemId, gifts, nullptr);
+    paymentHooks().openRewards(card->itemId, gifts, nullptr, "");
     toast("100930");  // a box would cover the gifts
 }

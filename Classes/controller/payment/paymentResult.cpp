@@ -5,6 +5,7 @@
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "PayController.h"
+#include "commands/CommandBase.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/RewardController.h"
 #include "controller/dailyrewards/SevenDayController.h"
@@ -16,6 +17,7 @@
 #include "controller/platform/loadingRecords.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
+#include "records/fillRecord.h"
 #include "records/payment/StoreState.h"
 #include "records/payment/notices.h"
 
@@ -44,6 +46,17 @@ struct NextStep {
 
 static bool isRedPacketPaid() { return data().redPacketSwitch && payments().pendingRedPacket; }
 
+// Of the package's chances the one that came, "200048;1".
+static std::string drawnFrom(const std::string& chances, const Array& rewards) {
+    std::set<std::string> came;
+    eachDictionary(&rewards, [&](const Dictionary& reward) {
+        if (const Dictionary* thing = reward.getDictionary("value")) came.insert(thing->getString("itemId"));
+    });
+    for (const std::string& chance : CCCommonUtils::splitString(chances, "|"))
+        if (const std::string item = chance.substr(0, chance.find(',')); came.contains(item)) return item + ";1";
+    return "";
+}
+
 static void showRewards(const std::string& itemId, const Dictionary& result, const Array& rewards, NextStep& next) {
     constexpr const char* kQuietPackage = "9007";
     if (itemId == kQuietPackage) return;
@@ -52,7 +65,10 @@ static void showRewards(const std::string& itemId, const Dictionary& result, con
         int hero = result.getInt("random_hero");
         next.showsHero = true;
         paymentHooks().openHeroGift(itemId, hero < 1 ? "" : std::to_string(hero));
-    } else if (!isRedPacketPaid() && (rewards.count() || !next.call)) next.waitsForList = paymentHooks().openRewards(itemId, "", next.call);
+    } else if (!isRedPacketPaid() && (rewards.count() || !next.call)) {
+        const GoldExchangeItem* bought = storeState().find(itemId);
+        next.waitsForList = paymentHooks().openRewards(itemId, "", next.call, bought ? drawnFrom(bought->random_show, rewards) : "");
+    }
 }
 
 static void thank(const NextStep& next) {

@@ -9,8 +9,10 @@ int payParseData(Dictionary* result, bool report);
 // What it asks of other features; sorted.
 struct PaymentHooks {
     Hook<void(const std::string& itemId, const std::string& heroId)> openHeroGift{"openHeroGift"};
-    // The list of what came: of that package, or `items`. `closed` runs when it goes. False: there is nothing to list.
-    Hook<bool(const std::string& packageId, const std::string& items, std::function<void()> closed)> openRewards{"openRewards"};
+    // The list of what came: of that package, with what was `drawn` from its chances, or `items`. `closed` runs when it goes. False: there
+    // is nothing to list.
+    Hook<bool(const std::string& packageId, const std::string& items, std::function<void()> closed, const std::string& drawn)> openRewards{
+        "openRewards"};
     Hook<void(const std::string& packageId, const std::string& priceText)> openWebPayment{"openWebPayment"};
 };
 PaymentHooks& paymentHooks();

@@ -4,6 +4,7 @@
 #include "Ext/GUI/CCLabelVQ.h"
 #include "Ext/GUI/HFViewport.h"
 #include "Ext/GUI/LayoutView.h"
+#include "engine/ui/control_button.h"
 
 constexpr float kRoundSeconds = 0.8f;  // at the slowest speed
 constexpr Color3B kReplayRed{255, 0, 0};

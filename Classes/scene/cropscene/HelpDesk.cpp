@@ -1,6 +1,7 @@
 #include "HelpDesk.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/serviceSettings.h"
 #include "controller/chat/ChatServiceNative.h"

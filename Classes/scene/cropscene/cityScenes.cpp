@@ -15,6 +15,7 @@
 #include "controller/core/SceneController.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
+#include "special/CityLand.h"
 #include "special/CitySpecials.h"
 #include "special/SpeBuildBtnsView.h"
 #include "view/account/account.h"

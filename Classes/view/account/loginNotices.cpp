@@ -1,5 +1,6 @@
 // Why the game can't go on, what must be agreed to before it begins, and that States are about to merge.
 #include "Ext/shorthands.h"
+#include "Ext/utils/written.h"
 #include "accountWindows.h"
 #include "commands/net/LogoutCommand.h"
 #include "controller/account/accountSwitch.h"
@@ -81,7 +82,7 @@ public:
         if (const auto parts = splitText(reason, ";"); parts.size() == 4) {
             m_reasonTime->setString(
                 lang("170822") + (parts[1] == kForGood ? lang("171306") : CCCommonUtils::timeStampToDate(long(toDouble(parts[1]) / 1000))));
-            m_levelLabel->setString(lang("105298") + " " + std::string(parts[2]));
+            m_levelLabel->setString(written::joined(lang("105298"), std::string(parts[2])));
             m_nameLabel->setString(lang("170818") + std::string(parts[3]));
         }
         m_serveLabel->setString(lang("108755") + serverIdOfZone(net().getZone()));

@@ -12,6 +12,7 @@
 #include "controller/battle/BattleManager.h"
 #include "controller/battle/GmController.h"
 #include "controller/chat/ChatServiceNative.h"
+#include "controller/core/GameController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/platform/SoundController.h"
 #include "controller/queue/QueueController.h"

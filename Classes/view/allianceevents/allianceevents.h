@@ -9,6 +9,7 @@ PopupBaseView* openSiege();
 PopupBaseView* openSiegeRewards();
 PopupBaseView* openWorldBoss(ActivityEventObj& event);
 PopupBaseView* openJesterHunt(ActivityEventObj& event);  // fools' day
+void goToPrey(Node* button);                             // the nearest boss, jester or present; a spinner stands on the button
 PopupBaseView* openGroupPurchase();                      // without an alliance: a word about it
 PopupBaseView* openLaunchCentre();
 void toggleLaunchCentreSign(Node* holder);  // with its name and the way there, for the map of all States

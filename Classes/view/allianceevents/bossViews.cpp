@@ -10,6 +10,14 @@
 #include "view/alliancewar/alliancewar.h"
 #include "view/kit/kit.h"
 
+void goToPrey(Node* button) {
+    Request::make("get.act.boss.point")
+        ->withHint()
+        ->busy(button)
+        ->then([](const Dictionary& params) { showOnWorldMap(placeAt(params.getInt("id")), true); })
+        ->sendAndRelease();
+}
+
 namespace {
 class HuntView : public PopupBaseView {
 protected:
@@ -26,11 +34,7 @@ protected:
 
     void rally() {
         if (data().getWorldTime() > m_event->endTime) return toast("133048", lang("137444"));
-        Request::make("get.act.boss.point")
-            ->withHint()
-            ->busy(m_btnBattle)
-            ->then([](const Dictionary& params) { showOnWorldMap(placeAt(params.getInt("id")), true); })
-            ->sendAndRelease();
+        goToPrey(m_btnBattle);
     }
     void onAddAlliance() {
         closeSelf();

@@ -228,13 +228,14 @@ private:
     }
 
     static std::string rankText(const char* key, int rank, const char* beyond) {
-        return lang(key) + " " + (rank > 0 ? written::count(rank) : siegePhase() <= kSiegeAhead ? lang("133089") : beyond);
+        return written::joined(lang(key), rank > 0 ? written::count(rank) : siegePhase() <= kSiegeAhead ? lang("133089") : beyond);
     }
 
     void showRewardByTab(int tab) {
         const AllianceActivityInfo& s = siege();
         const SiegeState& state = siegeState();
-        const std::string own = lang("133007") + " " + written::count(s.userKill), all = lang("133008") + " " + written::count(s.allKill);
+        const std::string own = written::joined(lang("133007"), written::count(s.userKill));
+        const std::string all = written::joined(lang("133008"), written::count(s.allKill));
         m_tipTxt2->setString(tab == kAllianceTab ? all : own);
         m_tipTxt3->setString(tab == kGoalsTab      ? all
                              : tab == kAllianceTab ? rankText("133028", s.allRank, "100+")

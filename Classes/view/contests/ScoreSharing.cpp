@@ -4,6 +4,7 @@
 #include "Ext/utils/written.h"
 #include "contestKit.h"
 #include "controller/city/FunBuildController.h"
+#include "engine/base/convert.h"
 #include "records/alliance/AllianceRecords.h"
 
 namespace {

@@ -5,6 +5,7 @@
 #include "contestKit.h"
 #include "contestRules.h"
 #include "controller/payment/PayController.h"
+#include "engine/base/convert.h"
 #include "records/contests/notices.h"
 #include "records/fillRecord.h"
 #include "records/payment/StoreState.h"

@@ -173,8 +173,10 @@ private:
         noteWantToFight();
         const worldGrid::Place place = m_tile.place();
         if (player().protectEndTime > worldNow()) askPastOwnShield([place] { setOut(place, kOwned); });
-        else if (world().haveMarchToIndex(place.index)) confirm(lang("145510"), [place] { setOut(place, kUnowned); });
-        else setOut(place, kOwned);
+        else if (world().haveMarchToIndex(place.index)) {
+            CallFunc* again = CallFunc::create([place] { setOut(place, kUnowned); });
+            YesNoDialog::show2BtnsDiaLog(lang("145510"), again, nullptr, lang("77770156").c_str(), lang("77770157").c_str());
+        } else setOut(place, kOwned);
     }
 
     void explain() {

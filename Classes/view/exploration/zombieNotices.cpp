@@ -4,6 +4,7 @@
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/GUI/touchTests.h"
+#include "Ext/shorthands.h"
 #include "Ext/utils/written.h"
 #include "controller/lord/TalentController.h"
 #include "controller/mail/MailController.h"

@@ -80,7 +80,7 @@ private:
         m_skill_status_des->setString(lang("131954"));
         const auto& times = GlobalData::state<SkillCDState>().skillCDMap;
         const auto skill = times.find("650005");
-        m_left.start([this](int left) { m_investment_status_des->setString(lang("131952") + "  " + written::countdown(left)); },
+        m_left.start([this](int left) { m_investment_status_des->setString(written::joined(lang("131952"), written::countdown(left))); },
                      skill == times.end() ? 0 : skill->second.endTime,
                      [this, gains = state.getLong("gainsVal")] {
                          const int resource = m_cells.front()->resource();
@@ -94,7 +94,7 @@ private:
     void showReady() {
         m_state = kReady;
         m_skill_status_des->setString(lang("131955"));
-        m_investment_status_des->setString(lang("131951") + "  " + m_rate);
+        m_investment_status_des->setString(written::joined(lang("131951"), m_rate));
         showButton("131953", true);
     }
 

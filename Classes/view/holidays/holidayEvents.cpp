@@ -7,10 +7,13 @@
 #include "holidays.h"
 #include "records/data.h"
 #include "records/events/ActivityEventObj.h"
+#include "view/allianceevents/allianceevents.h"
 #include "view/events/events.h"
 #include "view/kit/kit.h"
 
 namespace {
+constexpr int kChristmas = 8;  // its type among the events
+
 class HolidayView : public PopupBaseView {
 protected:
     bool show(ActivityEventObj& event, const char* layout) {
@@ -44,14 +47,16 @@ public:
         m_advertisePic->addChild(eventBanner(event, {640, 250}));
         RewardGrid::in(m_rewardNode, firstRewards(3), {.size = 94, .gap = 40, .centred = true, .oneLine = true});
         m_opens = CCCommonUtils::getPropById(event.id, "opens");
-        m_openBtn->setVisible(!m_opens.empty() && event.isRunning());
+        m_openBtn->setVisible((hasPresents() || !m_opens.empty()) && event.isRunning());
         return true;
     }
     void onShown() override { setTitleName(nameOf(*m_event)); }
 
 private:
     BIND_ALL(m_scrollNode, m_rewardNode, m_txt1, m_readyTime, m_startTip, m_advertisePic, m_openBtn, onOpenClick);
+    bool hasPresents() const { return m_event->type == kChristmas; }  // they lie on the map
     void onOpenClick() {
+        if (hasPresents()) return goToPrey(m_openBtn);
         for (const WindowRow* row : features::windows())
             if (m_opens == row->name) return void(row->open());
     }
@@ -66,7 +71,7 @@ public:
     using PopupBaseView::init;
     bool init(ActivityEventObj& event) {
         if (!show(event, "activityFootBallView")) return false;
-        constexpr int kChristmas = 8;  // it doesn't tell how much there is
+        // Christmas doesn't tell how much there is.
         RewardGrid::in(
             m_rewardNode,
             firstRewards(4),

@@ -78,7 +78,7 @@ private:
 
     // Only what has happened is told.
     void tellStory(const Dictionary& story) {
-        m_TimeLabel->setString(dateOf(story.getDouble("regTime")));
+        m_TimeLabel->setString(story.getDouble("regTime") > 0 ? dateOf(story.getDouble("regTime")) : "");
         m_list.add<PlayerCourseCell>(92, std::string(), lang("79010405", player().name, story.getInt("regDays")));
         const auto tellIf = [&](const char* key, const std::string& text) {
             if (const double time = story.getDouble(key); time > 0) m_list.add<PlayerCourseCell>(92, dateOf(time), text);

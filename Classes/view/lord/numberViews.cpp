@@ -2,6 +2,7 @@
 #include "Ext/utils/written.h"
 #include "commands/lord/ProfileCommands.h"
 #include "controller/lord/GeneralManager.h"
+#include "engine/base/convert.h"
 #include "lordParts.h"
 #include "lordWindows.h"
 #include "records/data.h"

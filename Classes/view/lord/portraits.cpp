@@ -9,6 +9,7 @@
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
+#include "engine/scene/director.h"
 #include "lord.h"
 #include "lordParts.h"
 #include "lordWindows.h"

@@ -11,6 +11,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/lord/GeneralManager.h"
 #include "controller/platform/SoundController.h"
+#include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "engine/scene/actions.h"
 #include "engine/ui/scroll_view.h"

@@ -62,9 +62,10 @@ private:
         m_cosNum->setString(isOver() ? "-" : written::count(luckyDraw().getLotteryCost2()));
         m_totalNum->setString(written::count(data().resourceInfo.diamond));
         const auto& shots = luckyDraw().shots;
-        // A first multiplier would be lost.
+        // Multipliers alone would be lost.
         m_stripNode->setVisible(!shots.empty());
-        m_endTrainBtn->setEnabled(shots.size() != 1 || !shots[0].prize.multiplier());
+        m_endTrainBtn->setEnabled(shots.empty() ||
+                                  !std::ranges::all_of(shots, [](const DrawShot& shot) { return shot.prize.multiplier() > 0; }));
     }
 
     void addTarget(const DrawTarget& target) {

@@ -208,6 +208,7 @@ static void bindWindows(ScriptEngine& scripts) {
              {1.}},
             {"showToastDescription", S::showToastDescription, {nullptr, nullptr, kEmpty, kEmpty}, 1},
             {"showUpgradeUnlockDetailView", [](Text id) { openDialog(UpgradeUnlockDetailView::create(id, 0)); }},
+            {"showUseResToolView", [](int resource) { openResourceItems(resource); }},
             {"showWaitInterface", [](Node* node) { return node ? game().showWaitInterface(node, 64) : nullptr; }},
 
             // drawing

@@ -10,6 +10,7 @@
 #include "records/fillRecord.h"
 #include "records/mail/mailContents.h"
 #include "records/mail/notices.h"
+#include "records/world/worldGrid.h"
 
 constexpr float kSwipeWidth = 155;
 

@@ -1,6 +1,7 @@
 // The silo's window, and the choice of a missile for a strike.
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/QJMissileController.h"
 #include "controller/queue/QueueController.h"

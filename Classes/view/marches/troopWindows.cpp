@@ -247,7 +247,7 @@ private:
         const int boostLeft = CCCommonUtils::hasSpeedEffect(kGatheringBoost) ? CCCommonUtils::getSpeedEffectTime(kGatheringBoost) : 0;
         m_capText->setString(written::count(std::max(0LL, m_total - gathered)));
         m_alreadyGetText->setString(lang("108868", written::count(gathered)));
-        m_speedTimeText->setString(m_isGold ? lang("135011") : lang("102361") + " " + written::countdown(boostLeft));
+        m_speedTimeText->setString(m_isGold ? lang("135011") : written::joined(lang("102361"), written::countdown(boostLeft)));
     }
 
     CCSafeObject<Node> m_buildBG, m_icon, m_listContainer, m_toolUseBtn;

@@ -26,21 +26,23 @@ public:
         RewardGrid::in(m_rewardNode, best, {.size = 70, .gap = 6, .item = {.tip = false}});
         m_showMoreNode->setVisible(!offer.item.empty());
         TapArea::over(m_showMoreNode, [this] { showContents(); });
+        m_btnGivePackage->setVisible(offer.send_mail);
         addButtonLight(m_costBtn);
         startCountdown(m_timeLabel, offer.time);
         return true;
     }
 
 private:
-    BIND_ALL(m_getGoldNumText, m_percentLabel, m_timeLabel, m_desLabel, m_newPriceLabel, m_rewardNode, m_showMoreNode, m_costBtn,
-             onClickCostBtn);
+    BIND_ALL(m_getGoldNumText, m_percentLabel, m_timeLabel, m_desLabel, m_newPriceLabel, m_rewardNode, m_showMoreNode, m_btnGivePackage,
+             m_costBtn, onClickCostBtn, onClickGivePackageBtn);
     void onClickCostBtn() { buy("GoldExchangeView"); }
+    void onClickGivePackageBtn() { scripting().toSelectUser(m_packageId, true, 2); }
     void showContents() {
         if (openPackageContents(m_packageId)) postNotification(notice::bannersStopped);
     }
 
     CCSafeObject<CCLabelVQ> m_getGoldNumText, m_percentLabel, m_timeLabel, m_desLabel, m_newPriceLabel;
-    CCSafeObject<Node> m_rewardNode, m_showMoreNode, m_costBtn;
+    CCSafeObject<Node> m_rewardNode, m_showMoreNode, m_btnGivePackage, m_costBtn;
 };
 
 // Pages of these pictures stay empty: the carousel's own title and button serve them.

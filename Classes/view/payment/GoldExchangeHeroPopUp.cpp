@@ -49,7 +49,7 @@ private:
         const std::pair<CCLabelVQ*, CCLabelVQ*> lines[] = {
             {m_PieceLabel1, m_NumLabel1}, {m_PieceLabel2, m_NumLabel2}, {m_PieceLabel3, m_NumLabel3}};
         m_TipsText1->setString(textOf(piece, "description"));
-        m_TipsText2->setString(lang("656001") + " " + textOf(piece, "location"));
+        m_TipsText2->setString(lang("656001") + textOf(piece, "location"));
         icon(m_BoxImage, piece.getString("icon") + ".png", 140);
         ParticleController::burst(m_BoxImage, "zhanshibaoxiang_", 4, {}, -1);
         size_t shown = 0;

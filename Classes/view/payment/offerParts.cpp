@@ -32,21 +32,26 @@ Rewards packageRewards(const std::string& items, const std::string& equipment) {
 
 std::vector<PackLine> packLinesOf(const GoldExchangeItem& package) {
     std::vector<PackLine> lines;
-    for (const Reward& reward : packageRewards(package.item, package.equipment)) lines.push_back({reward});
+    for (const Reward& reward : packageRewards(package.item, package.equipment))
+        lines.push_back({reward.type == Reward::kEquip ? PackLine::kEquipment : PackLine::kItem, reward});
     for (const std::string& entry : CCCommonUtils::splitString(package.random_show, "|")) {
         const auto parts = splitText(entry, ",");
         const std::string id(parts[0]), portrait = CCCommonUtils::getPropById(id, "pic");
         if (parts.size() < 2 || toInt(id) <= 0) continue;
         const std::string name = CCCommonUtils::getNameById(id);
-        lines.push_back({Reward::item(toInt(id)),
+        lines.push_back({PackLine::kChance,
+                         Reward::item(toInt(id)),
                          parts[1].empty() ? name : lang("100949", std::string(parts[1]) + "%", name),
                          portrait.empty() ? "" : portrait + ".png"});
     }
     for (const std::string& entry : CCCommonUtils::splitString(package.giftData, "|")) {
         auto parts = splitText(entry, ";");  // picture, name, description, count, colour
         parts.resize(5);
-        lines.push_back(
-            {Reward::item(0, toInt(parts[3])), lang("88160032", lang(parts[1])), std::string(parts[0]) + ".png", toInt(parts[4])});
+        lines.push_back({PackLine::kGift,
+                         Reward::item(0, toInt(parts[3])),
+                         lang("88160032", lang(parts[1])),
+                         std::string(parts[0]) + ".png",
+                         toInt(parts[4])});
     }
     return lines;
 }

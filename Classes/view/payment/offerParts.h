@@ -10,6 +10,8 @@ Rewards packageRewards(const std::string& items, const std::string& equipment = 
 
 // A line of them: a reward, or a chance or a gift with its own words and picture.
 struct PackLine {
+    enum Group { kItem, kEquipment, kChance, kGift };
+    Group group = kItem;
     Reward reward = {};
     std::string name = {}, picture = {};
     int quality = 0;

@@ -27,7 +27,9 @@ public:
         m_costBtn->setEnabled(isOnSale);
         if (isOnSale) addButtonLight(m_costBtn);
         m_list.make(m_infoList, GoldExchangeMoreListCell::kSize, nullptr, {.plate = m_buildBG});
-        m_list.show(packLinesOf(offer));
+        std::vector<PackLine> lines = packLinesOf(offer);
+        std::ranges::stable_sort(lines, std::greater(), &PackLine::group);  // what is special stands on top
+        m_list.show(lines);
         closeOutside(m_buildBG);
         return true;
     }
@@ -88,9 +90,10 @@ private:
     std::function<void()> m_closed;
 };
 
-PopupBaseView* openPurchaseRewards(const std::string& packageId, const std::string& items, std::function<void()> closed) {
+PopupBaseView* openPurchaseRewards(const std::string& packageId, const std::string& items, std::function<void()> closed,
+                                   const std::string& drawn) {
     const GoldExchangeItem* bought = items.empty() ? storeState().find(packageId) : nullptr;
-    const Rewards rewards = bought ? packageRewards(bought->item, bought->equipment) : packageRewards(items);
+    const Rewards rewards = bought ? packageRewards(bought->item + "|" + drawn, bought->equipment) : packageRewards(items);
     if (rewards.empty()) return nullptr;
     const long long gold = bought ? toLong(bought->gold_doller) * (bought->type == "3" ? goldFactor() : 1) : 0;
     return asDialog(FreeListView::create(rewards, gold, std::move(closed)));

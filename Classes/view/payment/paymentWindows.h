@@ -25,5 +25,6 @@ PopupBaseView* openFreshRecharge();
 PopupBaseView* openMonthCard(int benefit = 0);  // shows that one; null without the card
 PopupBaseView* openMonthCardBrand(bool canChoose, int cardType = 6);
 void explainMonthCard();
-// What a package brought, or `items` ("200200;5|..."). `closed` runs once it has gone.
-PopupBaseView* openPurchaseRewards(const std::string& packageId, const std::string& items = "", std::function<void()> closed = nullptr);
+// What a package brought, with what was `drawn` from its chances, or `items` ("200200;5|..."). `closed` runs once it has gone.
+PopupBaseView* openPurchaseRewards(const std::string& packageId, const std::string& items = "", std::function<void()> closed = nullptr,
+                                   const std::string& drawn = "");

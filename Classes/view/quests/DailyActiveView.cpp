@@ -79,7 +79,9 @@ public:
         m_points = points;
         m_pointTTF->setString(written::count(points));
         TapArea::over(this, [this] {
-            if (dailyTasks().boxes[m_points].state == DailyActiveBoxInfo::kTaken) toast("133192");
+            const auto box = dailyTasks().boxes.find(m_points);
+            if (box == dailyTasks().boxes.end()) return;  // the list is on its way
+            if (box->second.state == DailyActiveBoxInfo::kTaken) toast("133192");
             else openDialog(DailyActiveBoxInfoView::create(m_points));
         });
         m_observers.on(notice::dailyBoxesCame, [this] { updateInfo(); });
@@ -91,7 +93,7 @@ private:
     BIND_ALL(m_particleNode, m_rewardSp, m_pointTTF);
     void updateInfo() {
         const auto box = dailyTasks().boxes.find(m_points);
-        if (box == dailyTasks().boxes.end()) return;  // the list is on its way
+        if (box == dailyTasks().boxes.end()) return;
         const bool isReady = box->second.state == DailyActiveBoxInfo::kReady;
         m_particleNode->removeAllChildren();
         if (isReady) ParticleController::burst(m_particleNode, "Feedback_", 4, {}, 0, false);

@@ -5,6 +5,7 @@
 #include "Ext/GUI/TipBubbles.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/fireBorder.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/LocalController.h"
 #include "Ext/QJCommonUtils.h"

@@ -43,7 +43,7 @@ protected:
         showEvent(pictureOf(*m_info, hasWon),
                   isSiegeEnd                          ? lang("133083")
                   : m_info->battleType == kHordeFight ? lang("133053")
-                                                      : BattleReport::kindText(*m_info) + " " + result,
+                                                      : written::titled(BattleReport::kindText(*m_info), result),
                   isSiegeEnd ? "" : BattleReport::attackText(*m_info));
         const worldGrid::Tile tile{int(m_info->warPoint.x), int(m_info->warPoint.y)};
         showPlace(lang("105499"), placeAt(worldGrid::indexOf(tile), m_info->warServerId));

@@ -71,8 +71,8 @@ void addResources(DetectBgCell& section, const Dictionary& seen) {
     section.setTitle("", lang("114126"), "+ " + lang("114127"));
     for (const auto& [key, type] : kinds) {
         if (!stores.has(key)) continue;
-        const long long lies = stores.getLong(std::string(key) + "_not_collected");
-        section.addRow(RewardLine::create({type, 0, stores.getLong(key)}, lies > 0 ? " + " + written::count(lies) : ""));
+        const long long held = stores.getLong(key), lies = stores.getLong(std::string(key) + "_not_collected");
+        section.addRow(RewardLine::create({type, 0, held}, written::count(held) + (lies > 0 ? " + " + written::count(lies) : "")));
     }
     if (stores.getBool("isResourceShieldState")) section.addRow(TextRow::create(lang("103766"), "", palette::amber));
 }

@@ -1,6 +1,7 @@
 #include "reportRows.h"
 #include "Ext/utils/written.h"
 #include "ReportView.h"
+#include "engine/base/convert.h"
 #include "records/fillRecord.h"
 
 Rewards amountsOf(const Array* list) {
@@ -30,17 +31,17 @@ TextRow* TextRow::create(const std::string& text, const std::string& value, Colo
     return row;
 }
 
-RewardLine* RewardLine::create(const Reward& reward, const std::string& more, float width) {
+RewardLine* RewardLine::create(const Reward& reward) { return create(reward, reward.count ? written::count(reward.count) : ""); }
+
+RewardLine* RewardLine::create(const Reward& reward, const std::string& amount) {
+    constexpr float width = DetectBgCell::kWidth;
     auto* line = plainRow<RewardLine>(width, kHeight);
     ItemCell* picture = ItemCell::create(reward, 42, {.counted = false});
     picture->setPosition(40, kHeight / 2);
     line->addChild(picture);
     addText(line, "m_nameText", {76, kHeight / 2}, {.font = 20, .max = width / 2 - 80})->setString(rewardName(reward));
     addText(line, "m_nunText", {width - 20, kHeight / 2}, {.font = 20, .color = palette::amber, .anchor = 1, .max = width / 2 - 20})
-        ->setString((reward.count   ? written::count(reward.count)
-                     : more.empty() ? ""
-                                    : "0") +
-                    more);
+        ->setString(amount);
     return line;
 }
 

@@ -13,7 +13,8 @@ public:
 class RewardLine : public Node {  // picture, name and amount
 public:
     static constexpr float kHeight = 50;
-    static RewardLine* create(const Reward& reward, const std::string& more = "", float width = DetectBgCell::kWidth);
+    static RewardLine* create(const Reward& reward);  // 0: it has no amount
+    static RewardLine* create(const Reward& reward, const std::string& amount);
 };
 
 class PictureRow : public Node {  // a hero, a general

@@ -3,6 +3,7 @@
 #include "Ext/GUI/touchTests.h"
 #include "Ext/utils/written.h"
 #include "ReportCard.h"
+#include "battleCells.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
 #include "records/fillRecord.h"

@@ -98,8 +98,8 @@ void SciencePopupView::showHead() {
     m_bar->setScaleX(shareOf(shown.level, shown.maxLevel));
 
     const auto value = [&](int amount) { return "+" + written::count(amount) + (shown.show == 1 ? "%" : ""); };
-    m_curLabel->setString(lang("181057") + " " + shown.getDescription());
-    m_nextLabel->setString(lang("181058") + " " + shown.getDescription());
+    m_curLabel->setString(written::joined(lang("181057"), shown.getDescription()));
+    m_nextLabel->setString(written::joined(lang("181058"), shown.getDescription()));
     m_curNumLabel->setString(value(toInt(shown.para2)));
     m_nextNumLabel->setString(value(toInt(shown.nextPara2) - toInt(shown.para2)));
 }

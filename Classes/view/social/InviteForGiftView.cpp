@@ -19,6 +19,7 @@
 #include "mineFriends.h"
 #include "records/account/notices.h"
 #include "records/data.h"
+#include "records/items/notices.h"
 #include "records/social/notices.h"
 #include "social.h"
 #include "socialWindows.h"
@@ -126,7 +127,11 @@ public:
                        m_claimed = step;
                        showTrack();
                    })
-            ->then([](const Dictionary& reply) { gcmRewards().retReward2(reply.getArray("reward"), true); })
+            ->then([](const Dictionary& reply) {
+                gcmRewards().retReward2(reply.getArray("reward"), true);
+                postNotification(notice::toolAmountsChanged);
+            })
+            ->orElse([] { postNotification(notice::toolAmountsChanged); })
             ->sendAndRelease();
     }
 

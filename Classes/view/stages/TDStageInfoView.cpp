@@ -106,9 +106,9 @@ void TDStageInfoView::showMenu() {
         m_menuTitle->setString(lang("stage_pick_turret"));
         m_cards.show(m_scene->cards());
     } else {
-        m_menuTitle->setString(fmt::format("{} ({})",
-                                           lang(heroConfig(turret.card.hero).name),
-                                           isTop ? lang("stage_top_level") : lang("stage_kind_" + std::to_string(turret.card.kind))));
+        m_menuTitle->setString(lang("stage_turret_is",
+                                    lang(heroConfig(turret.card.hero).name),
+                                    isTop ? lang("stage_top_level") : lang("stage_kind_" + std::to_string(turret.card.kind))));
         if (!isTop)
             m_upgradeBtn->setTitleForState(fmt::format("{}  {}", lang("stage_upgrade"), TowerBattle::kPrices[turret.level]),
                                            ControlState::normal);

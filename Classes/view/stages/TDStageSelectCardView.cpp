@@ -90,7 +90,7 @@ private:
         const TurretCard& turret = m_cards[card].turret;
         const HeroConfig& hero = heroConfig(turret.hero);
         icon(m_plantIconNode, hero.pic + "_small.png", 96);
-        m_plantName->setString(fmt::format("{} ({})", lang(hero.name), lang("stage_kind_" + std::to_string(turret.kind))));
+        m_plantName->setString(lang("stage_turret_is", lang(hero.name), lang("stage_kind_" + std::to_string(turret.kind))));
         m_plantDesc->setString(lang("stage_kind_about_" + std::to_string(turret.kind)));
     }
     void showSelectedCard(int card) {

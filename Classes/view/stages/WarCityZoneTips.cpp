@@ -13,6 +13,7 @@
 #include "records/data.h"
 #include "scene/cropscene/special/CityLand.h"
 #include "stages.h"
+#include "view/kit/kit.h"
 #include "view/kit/speaker.h"
 #include "view/troops/troops.h"
 #include "zones.h"

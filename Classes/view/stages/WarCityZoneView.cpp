@@ -6,6 +6,7 @@
 #include "scene/cropscene/special/CityLand.h"
 #include "scene/stages/LoneBattleScene.h"
 #include "stages.h"
+#include "view/kit/kit.h"
 #include "zones.h"
 
 static const CityZone* nextZone() { return buildings().getCityZone(buildings().currentZoneOrder); }

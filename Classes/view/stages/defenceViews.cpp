@@ -7,6 +7,7 @@
 #include "controller/core/SceneController.h"
 #include "controller/stages/QHTDGameController.h"
 #include "defence.h"
+#include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/city/buildingTypes.h"
 #include "records/data.h"

@@ -131,7 +131,7 @@ private:
              : gathers()    ? CCCommonUtils::getResourceIconByType(m_tile.resource.type)
                             : "data_icon_4.png",
              36);
-        if (costsStamina()) m_msg2Label->setString(lang("3100112") + " " + written::count(stamina));
+        if (costsStamina()) m_msg2Label->setString(written::joined(lang("3100112"), written::count(stamina)));
         m_helpBtn->setVisible(!costsStamina());
         m_stamineNode->setVisible(costsStamina());
     }

@@ -7,6 +7,7 @@
 #include "Ext/shorthands.h"
 #include "GuideController.h"
 #include "engine/base/clock.h"
+#include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/event.h"

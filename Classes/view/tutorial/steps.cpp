@@ -19,6 +19,7 @@
 #include "records/city/notices.h"
 #include "records/data.h"
 #include "records/mail/notices.h"
+#include "records/queue/QueueInfo.h"
 #include "records/stages/StageConfig.h"
 #include "records/tutorial/notices.h"
 #include "records/world/notices.h"

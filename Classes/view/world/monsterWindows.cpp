@@ -357,7 +357,7 @@ private:
     void showTime() {
         const auto [start, end] = times();
         const float share = end > start ? std::clamp(float(1 - secondsLeft() / (end - start)), 0.f, 1.f) : 0;
-        m_timeLabel->setString(lang("108673") + " " + written::countdown(secondsLeft()));
+        m_timeLabel->setString(written::joined(lang("108673"), written::countdown(secondsLeft())));
         m_progressLabel->setString(fmt::format("{:.0f}%", share * 100));
         m_cdProgress->setScaleX(share);
         if (m_openFlagLabel) m_openFlagLabel->setString(written::countdown(secondsLeft() % kFindingSeconds));
