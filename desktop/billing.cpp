@@ -63,6 +63,7 @@ void tellServerOf(const TestReceipt& receipt) {
     request->setUrl(service::page("listHost", "webPort", "/billing", {{"receipt", receipt.packed()}}));
     request->setResponseCallback([receipt](HttpClient*, HttpResponse* response) {
         if (response->isSucceed()) consumeTestReceipt(receipt.order, toInt(response->getText()));
+        if (receipt.buyer != player().uid) return;  // it waits for him
         if (billing.region == "mycard") payments().mycardCheck(receipt.item + "/" + receipt.product);
         else if (!response->isSucceed()) payments().onPayFailed(-1);
     });

@@ -87,7 +87,8 @@ struct Realm::Inside {
     std::map<Id, std::vector<Message>> heard;
 
     // --- of the turn
-    double now = 0;
+    double now = 0, present = 0;
+    std::function<void()> ifTakenBack;
     bool isInTurn = false;
     bool isEvent = false;     // nobody waits for its answer: after a power cut it runs again, so it needn't wait for the disk
     bool hasFailed = false;   // the last turn: something threw
@@ -259,6 +260,8 @@ void Realm::Inside::sendPushes(bool isGood) {
 // --- events
 
 double turnTime() { return realmInTurn().now; }
+double presentTime() { return std::max(realmInTurn().present, turnTime()); }
+void ifTakenBack(std::function<void()> rule) { realmInTurn().ifTakenBack = std::move(rule); }
 
 Id at(double time, const char* event, Dictionary* args, const Id& name) {
     Realm::Inside& realm = realmInTurn();
@@ -312,6 +315,7 @@ void Realm::advance(double now) {
     Inside& inside = *m_inside;
     if (inside.isInTurn) return;
     const InRealm here(inside);
+    inside.present = now;
     if (inside.records.isTouched() || !inside.told.empty() || !inside.forVisitors.empty()) inside.finish([] { return true; });
     while (!inside.agenda.empty() && std::get<0>(*inside.agenda.begin()) <= now) {
         auto next = inside.agenda.extract(inside.agenda.begin());
@@ -368,6 +372,12 @@ bool Realm::Inside::turn(double time, Player* asking, const std::function<bool()
     const bool isSaved = finish(rule);
     if (asker && !isSaved) asker->pushes.clear();
     asker = nullptr;
+    const auto after = std::exchange(ifTakenBack, nullptr);
+    if (!isSaved && after)
+        turn(time, nullptr, [&] {
+            after();
+            return true;
+        });
     return isSaved;
 }
 

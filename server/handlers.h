@@ -97,9 +97,13 @@ void tell(const Audience& audience, const std::string& name, Dictionary* params)
 void tellAhead(const Audience& audience, const std::string& name, Dictionary* params);
 void leaveWord(const Id& uid, const std::string& name, Dictionary* params);  // now, or behind the init data of his next login
 
+// Is this turn refused, the rule runs in one of its own: for what must be known all the same, such as a wrong password.
+void ifTakenBack(std::function<void()> rule);
+
 // --- events: stored, and run by time and in the order of their making, each at its own time, whoever is online
 
-double turnTime();  // UTC seconds
+double turnTime();     // UTC seconds
+double presentTime();  // likewise; later than the turn's while events of a gap are made up for
 // With a `name` of one's own choice ("throne.1") it replaces the waiting event of that name. A time that has passed runs next.
 Id at(double time, const char* event, Dictionary* args = nullptr, const Id& name = {});
 void cancel(const Id& event);    // one that has run or never was: nothing

@@ -4,13 +4,11 @@
 #include <jpeglib.h>
 #include <png.h>
 
-static constexpr uint32_t kLongestSide = 16384;
-
-Picture roomFor(uint32_t width, uint32_t height, size_t fileSize, Pixels::Kind kind) {
-    if (width == 0 || height == 0 || width > kLongestSide || height > kLongestSide) return nullptr;
+Picture roomFor(uint32_t width, uint32_t height, PictureData file, Pixels::Kind kind) {
+    if (width == 0 || height == 0 || width > file.longestSide || height > file.longestSide) return nullptr;
     size_t bytes = kind == Pixels::etc1 ? etc1Size(width, height) : size_t(width) * height * (kind == Pixels::alpha ? 1 : 4);
     constexpr size_t small = 64 << 20, bestCompression = 1100;  // deflate's limit is 1032
-    if (bytes > small && bytes / bestCompression > fileSize) return nullptr;
+    if (bytes > small && bytes / bestCompression > file.size()) return nullptr;
     auto pixels = std::make_shared<Pixels>();
     pixels->width = int(width);
     pixels->height = int(height);
@@ -29,7 +27,7 @@ Picture decodePng(PictureData data) {
     image.version = PNG_IMAGE_VERSION;
     if (!png_image_begin_read_from_memory(&image, data.data(), data.size())) return nullptr;
     image.format = PNG_FORMAT_RGBA;
-    Picture pixels = roomFor(image.width, image.height, data.size());
+    Picture pixels = roomFor(image.width, image.height, data);
     if (!pixels) {
         png_image_free(&image);
         return nullptr;
@@ -56,7 +54,7 @@ static bool readJpeg(PictureData data, Picture& pixels) {
     jpeg_mem_src(&reader, data.data(), data.size());
     jpeg_read_header(&reader, true);
     reader.out_color_space = JCS_EXT_RGBA;
-    pixels = roomFor(reader.image_width, reader.image_height, data.size());
+    pixels = roomFor(reader.image_width, reader.image_height, data);
     if (pixels) {
         jpeg_start_decompress(&reader);
         while (reader.output_scanline < reader.output_height) {
@@ -74,7 +72,7 @@ Picture decodeJpeg(PictureData data) {
     return readJpeg(data, pixels) ? pixels : nullptr;
 }
 
-Picture decodePicture(const void* data, size_t size) {
+Picture decodePicture(const void* data, size_t size, int longestSide) {
     static constexpr struct {
         std::string_view firstBytes;
         Picture (*decode)(PictureData);
@@ -86,8 +84,10 @@ Picture decodePicture(const void* data, size_t size) {
         {"CCZ!", decodeCompressedPvr},
     };
     std::string_view content(static_cast<const char*>(data), size);
+    PictureData file(static_cast<const uint8_t*>(data), size);
+    if (longestSide > 0) file.longestSide = uint32_t(longestSide);
     for (auto& kind : kinds)
-        if (content.starts_with(kind.firstBytes)) return kind.decode({static_cast<const uint8_t*>(data), size});
+        if (content.starts_with(kind.firstBytes)) return kind.decode(file);
     return nullptr;
 }
 

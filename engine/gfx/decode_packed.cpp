@@ -33,7 +33,7 @@ Picture decodePacked(PictureData data) {
     uint32_t width = littleEndian(&data[4], 2), height = littleEndian(&data[6], 2), size = littleEndian(&data[12], 4);
     uint8_t kind = data[8], compression = data[9];
     if (kind != 0 || compression > 1 || size != data.size() - head) return nullptr;
-    Picture pixels = roomFor(width, height, data.size());
+    Picture pixels = roomFor(width, height, data);
     if (!pixels) return nullptr;
     auto* out = reinterpret_cast<char*>(pixels->bytes.data());
     int bytes = int(pixels->bytes.size());
@@ -48,7 +48,7 @@ Picture decodePacked(PictureData data) {
 Picture decodeEtc1(PictureData data) {
     constexpr size_t head = 16;
     if (data.size() < head || bigEndian(&data[6], 2) != 0) return nullptr;
-    Picture pixels = roomFor(bigEndian(&data[12], 2), bigEndian(&data[14], 2), data.size(), Pixels::etc1);
+    Picture pixels = roomFor(bigEndian(&data[12], 2), bigEndian(&data[14], 2), data, Pixels::etc1);
     if (!pixels || data.size() - head < pixels->bytes.size()) return nullptr;
     std::memcpy(pixels->bytes.data(), &data[head], pixels->bytes.size());
     return pixels;
@@ -89,7 +89,7 @@ Picture decodeCompressedPvr(PictureData data) {
     size_t start = pvrHead + (isNew ? littleEndian(&file[48], 4) : 0);
     constexpr uint64_t newEtc1 = 6;
     if (isNew && pixelFormat == newEtc1) {
-        Picture pixels = roomFor(width, height, file.size(), Pixels::etc1);
+        Picture pixels = roomFor(width, height, file, Pixels::etc1);
         if (!pixels || start > file.size() || file.size() - start < pixels->bytes.size()) return nullptr;
         std::memcpy(pixels->bytes.data(), &file[start], pixels->bytes.size());
         return pixels;
@@ -97,7 +97,7 @@ Picture decodeCompressedPvr(PictureData data) {
     for (const Layout& layout : layouts) {
         if (isNew ? layout.newCode != pixelFormat : layout.oldCode != file[16]) continue;
         int unit = (layout.bits[0] + layout.bits[1] + layout.bits[2] + layout.bits[3]) / 8;
-        Picture pixels = roomFor(width, height, file.size());
+        Picture pixels = roomFor(width, height, file);
         if (!pixels || start > file.size() || (file.size() - start) / unit < size_t(width) * height) return nullptr;
         const uint8_t* in = &file[start];
         for (uint8_t* out = pixels->bytes.data(); out != pixels->bytes.data() + pixels->bytes.size(); out += 4, in += unit) {

@@ -3,7 +3,10 @@
 #include "engine/gfx/texture.h"
 #include <span>
 
-using PictureData = std::span<const uint8_t>;
+struct PictureData : std::span<const uint8_t> {
+    using span::span;
+    uint32_t longestSide = 16384;  // a larger picture is refused before it takes any room
+};
 using Picture = std::shared_ptr<Pixels>;
 
 Picture decodePng(PictureData data);
@@ -13,9 +16,8 @@ Picture packedSize(const std::string& path);    // without its pixels; null for 
 Picture decodeEtc1(PictureData data);           // ".pkm"
 Picture decodeCompressedPvr(PictureData data);  // ".pvr.ccz"
 
-// An empty picture of that size, or null when no honest file of `fileSize` bytes can hold one: a few damaged bytes must not take all
-// memory.
-Picture roomFor(uint32_t width, uint32_t height, size_t fileSize, Pixels::Kind kind = Pixels::rgba);
+// An empty picture of that size, or null when no honest `file` can hold one: a few damaged bytes must not take all memory.
+Picture roomFor(uint32_t width, uint32_t height, PictureData file, Pixels::Kind kind = Pixels::rgba);
 void premultiply(Pixels& pixels);
 
 constexpr size_t etc1Size(size_t width, size_t height) { return (width + 3) / 4 * ((height + 3) / 4) * 8; }

@@ -49,7 +49,13 @@ Id ownerOfLink(const AccountKind& kind, const std::string& id) {
 }
 
 bool provesAccount(const std::string& account, const std::string& token, const Id& asker) {
-    if (const std::string* first = read(kProofs, account)) return isSameSecret(*first, sha256Of(token));
+    if (const std::string* first = read(kProofs, account)) {
+        if (isLocked(account)) return false;
+        const bool isRight = isSameSecret(*first, sha256Of(token));
+        if (isRight) forgetGuesses(account);
+        else ifTakenBack([account] { countGuess(account); });
+        return isRight;
+    }
     const Id* owner = read(kLinkOwners, account);
     if (token.empty() || (owner && *owner != asker)) return false;
     edit(kProofs, account) = sha256Of(token);
@@ -68,7 +74,8 @@ static Dictionary* useOutsideAccount(Call& call) {
     const auto kind = std::ranges::find_if(accountKinds, [&](auto& each) { return !call.params.getString(each.idField).empty(); });
     if (kind == std::end(accountKinds)) return refusal("link_unproved");
     const std::string id = call.params.getString(kind->idField), key = fmt::format("{}:{}", kind->idField, id);
-    if (!provesAccount(key, call.params.getString("accessToken"), call.player.uid)) return refusal("link_unproved");
+    if (!provesAccount(key, call.params.getString("accessToken"), call.player.uid))
+        return refusal(isLocked(key) ? "link_locked" : "link_unproved");
 
     const int type = call.params.getInt("optType");
     const Id* found = read(kLinkOwners, key);

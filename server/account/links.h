@@ -12,7 +12,8 @@ bool rewardFirstLink(Player& player);  // once in a lifetime; false: he has had 
 void addLinkRules(Rules& rules);
 
 // The outside accounts are test people, whom every client can sign in. So the first proof of each counts, and none but that from then on;
-// of who was linked before there were proofs, that of the linked lord. The account is "facebook:ID".
+// of who was linked before there were proofs, that of the linked lord. The account is "facebook:ID". Who isn't
+// believed is refused, and five wrong guesses lock the account for a while.
 bool provesAccount(const std::string& account, const std::string& token, const Id& asker);
 
 std::string linkedIdOf(const Player& player, const AccountKind& kind);                               // "": none

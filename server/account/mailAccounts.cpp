@@ -14,7 +14,7 @@
 namespace server {
 namespace {
 
-constexpr double kHour = 3600, kClaimHolds = 24 * kHour, kLockTime = 900;
+constexpr double kHour = 3600, kClaimHolds = 24 * kHour;
 
 struct Password {
     std::string salt, digest;
@@ -37,14 +37,6 @@ struct MailAccount {  // by uid
         field("since", since);
     }
 };
-struct Tries {  // with wrong passwords
-    int count = 0;
-    double last = 0;
-    void fields(auto& field) {
-        field("count", count);
-        field("last", last);
-    }
-};
 struct MailLink {  // by the digest of its key
     Id uid;
     std::string address;
@@ -59,7 +51,6 @@ struct MailLink {  // by the digest of its key
 };
 constexpr Kind<MailAccount> kMailAccounts{"mailAccount"};
 constexpr Kind<Id> kAddressOwners{"mailAddress"};  // uids, by the address in small letters
-constexpr Kind<Tries> kTries{"mailTries"};         // by the address, whether somebody has it or not
 constexpr Kind<MailLink> kMailLinks{"mailLink"};
 
 struct Letter {
@@ -116,12 +107,6 @@ std::string sentPassword(const Call& call) {
     return bytes.empty() ? "" : AesEncryptor(call.player.uid).DecryptString(toHex(bytes.data(), bytes.size()));
 }
 
-bool isLocked(const std::string& address) {
-    constexpr int kMostTries = 5;
-    const Tries* tries = read(kTries, addressKey(address));
-    return tries && tries->count >= kMostTries && turnTime() < tries->last + kLockTime;
-}
-
 // The account whose password that is. Null also for an address that nobody has, after as long a time.
 const MailAccount* accountBehind(const std::string& address, const std::string& password) {
     static const Password nobodys = kept(randomSecret());
@@ -129,19 +114,14 @@ const MailAccount* accountBehind(const std::string& address, const std::string& 
     const Id* owner = read(kAddressOwners, key);
     const MailAccount* account = owner ? read(kMailAccounts, *owner) : nullptr;
     if (isRight(account ? account->password : nobodys, password) && account) {
-        erase(kTries, key);
+        forgetGuesses(key);
         return account;
     }
-    Tries& tries = edit(kTries, key);
-    if (turnTime() >= tries.last + kLockTime) tries.count = 0;
-    ++tries.count;
-    tries.last = turnTime();
+    countGuess(key);
     return nullptr;
 }
 
-void forgetOldTries(double now) {
-    for (const std::string& address : idsOf(kTries))
-        if (read(kTries, address)->last + kLockTime < now) erase(kTries, address);
+void forgetOldLinks(double now) {
     for (const std::string& key : idsOf(kMailLinks))
         if (read(kMailLinks, key)->end < now) erase(kMailLinks, key);
 }
@@ -217,7 +197,7 @@ Dictionary* changeAddress(Call& call) {
     const MailAccount* own = read(kMailAccounts, call.player.uid);
     if (const char* why = whyNotAddress(address)) return refusal(why);
     if (!own) return refusal("mail_none");
-    if (isLocked(own->address)) return refusal("mail_locked");
+    if (isLocked(addressKey(own->address))) return refusal("mail_locked");
     if (!accountBehind(own->address, password)) return wireOf({{"success", false}, {"status", 2}});
     if (const Id* owner = ownerOf(address); owner && *owner != call.player.uid) return refusal("mail_taken");
     claim(call.player, address, kept(password));
@@ -227,9 +207,14 @@ Dictionary* changeAddress(Call& call) {
 Dictionary* findGame(Call& call) {
     const std::string address = call.params.getString("userName"), password = sentPassword(call);
     if (password.empty()) return refusal("79010661");
-    if (isLocked(address)) return refusal("mail_locked");
+    if (const char* why = whyNotAddress(address)) return refusal(why);
+    // Each look at a password keeps all others waiting, so nobody has many, at whatever addresses.
+    if (isLocked(addressKey(address)) || isLocked(call.player.uid)) return refusal("mail_locked");
     const MailAccount* account = accountBehind(address, password);
-    if (!account) return wireOf("status", 2);
+    if (!account) {
+        countGuess(call.player.uid);
+        return wireOf("status", 2);
+    }
     if (!account->isConfirmed) return wireOf("status", 1);
     return gameOf(lord(*read(kAddressOwners, addressKey(address))));
 }
@@ -257,7 +242,7 @@ bool resetPassword(const std::string& key, const std::string& password) {
     const std::optional<MailLink> link = follow(key, true);
     if (!link || !isPassword(password)) return false;
     edit(kMailAccounts, link->uid).password = kept(password);
-    erase(kTries, addressKey(link->address));
+    forgetGuesses(addressKey(link->address));
     voidLinks(link->uid);
     forgetWays(lord(link->uid));
     return true;
@@ -307,7 +292,7 @@ void addMailAccountRules(Rules& rules) {
     static constexpr WordRow words[] = {{"letter", "ADDRESS [PASSWORD]: follows the link in the newest letter to it", openLetter}};
     rules.add(handlers);
     rules.add(words);
-    rules.add(CalendarRow{forgetOldTries});
+    rules.add(CalendarRow{forgetOldLinks});
     addPage({"/account/confirm", confirmPage});
     addPage({"/account/reset", resetPage});
     addPage({"/letters", letterPage, kThisMachineOnly});

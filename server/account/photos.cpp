@@ -34,8 +34,7 @@ std::string pageName(const Id& uid, int number) { return md5Hex(fmt::format("{}_
 bool isPicture(const std::string& bytes) {
     constexpr int kWidest = 1024;
     const bool isKnown = bytes.starts_with("\xff\xd8\xff") || bytes.starts_with("\x89PNG\r\n");
-    const auto pixels = isKnown && bytes.size() <= kLargestPhoto ? decodePicture(bytes.data(), bytes.size()) : nullptr;
-    return pixels && pixels->width > 0 && pixels->width <= kWidest && pixels->height > 0 && pixels->height <= kWidest;
+    return isKnown && bytes.size() <= kLargestPhoto && decodePicture(bytes.data(), bytes.size(), kWidest);
 }
 
 std::optional<std::string> takeUpload(const PageQuery& query) {

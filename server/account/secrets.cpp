@@ -100,6 +100,39 @@ void forgetWays(Player& player) {
     }
 }
 
+// --- guesses
+
+struct Guesses {
+    int count = 0;
+    double last = 0;
+    void fields(auto& field) {
+        field("count", count);
+        field("last", last);
+    }
+};
+constexpr Kind<Guesses> kGuesses{"mailTries"};  // by the door, whether there is one or not
+constexpr double kLockTime = 900;
+
+bool isLocked(const std::string& door) {
+    constexpr int kMostGuesses = 5;
+    const Guesses* guesses = read(kGuesses, door);
+    return guesses && guesses->count >= kMostGuesses && turnTime() < guesses->last + kLockTime;
+}
+
+void countGuess(const std::string& door) {
+    Guesses& guesses = edit(kGuesses, door);
+    if (turnTime() >= guesses.last + kLockTime) guesses.count = 0;
+    ++guesses.count;
+    guesses.last = turnTime();
+}
+
+void forgetGuesses(const std::string& door) { erase(kGuesses, door); }
+
+static void forgetOldGuesses(double now) {
+    for (const std::string& door : idsOf(kGuesses))
+        if (read(kGuesses, door)->last + kLockTime < now) erase(kGuesses, door);
+}
+
 // --- a new game on the same device. The old one stays.
 
 static int gamesOfDevice(const Player& player) {
@@ -148,6 +181,7 @@ void addSecretRules(Rules& rules) {
     rules.add(HandlerRow{"new_account", beginNewGame});
     rules.add(InitRow{fillOwnSecret});
     rules.add(MendRow{"secrets", digestOldSecrets});
+    rules.add(CalendarRow{forgetOldGuesses});
 }
 
 }  // namespace server

@@ -288,6 +288,7 @@ void withdrawApplications(Player& lord, const Id& causer) {
     for (const Alliance* other : alliancesOf(0)) {
         if (!std::ranges::count(other->applicants, lord.uid)) continue;
         std::erase(alliances::change(*other).applicants, lord.uid);
+        alliances::settleApplicationMails(*other, lord.uid);
         std::vector<Id> officers = other->uids(kOfficerRank);
         std::erase(officers, causer);
         tell(officers, "push.al.apply", wireOf({{"u", lord.uid}, {"add", 0}}));

@@ -108,6 +108,8 @@ void joinAlliance(Player& lord, const Id& alliance, int rank = kLowestRank, cons
 void leaveAlliance(Player& lord, const Id& causer = {});
 void withdrawApplications(Player& lord, const Id& causer = {});
 
+void makeGovernor(int kingdom, const Id& uid);  // who has won the throne there
+
 Dictionary* noteGuideStep(Call& call);  // "stat.tt": three of its steps lead into an alliance
 
 }  // namespace server

@@ -121,8 +121,15 @@ static Dictionary* apply(Call& call) {
     return wireOf("join", false);
 }
 
+void settleApplicationMails(const Alliance& alliance, const Id& applicant) {
+    for (const Id& officer : alliance.uids(kOfficerRank))
+        for (const StoredMail* mail : mailsOf(officer))
+            if (mail->type == mailType::application && mail->fromUid == applicant && !mail->deal) findMail(officer, mail->uid)->deal = 1;
+}
+
 static void dropApplication(const Alliance& alliance, const Id& applicant, const Id& causer) {
     std::erase(change(alliance).applicants, applicant);
+    settleApplicationMails(alliance, applicant);
     tellOfApplicant(alliance, applicant, 0, causer);
 }
 
@@ -148,9 +155,6 @@ static Dictionary* answerApplication(Call& call, bool accepts) {
     if (!hasApplied(applicant, alliance)) return refusal(kNoApplication);
     if (!accepts) dropApplication(alliance, applicant, call.player.uid);
     else if (const char* why = acceptApplicant(alliance, applicant, call.player.uid)) return refusal(why);
-    for (const Id& officer : alliance.uids(kOfficerRank))
-        for (const StoredMail* mail : mailsOf(officer))
-            if (mail->type == mailType::application && mail->fromUid == applicant && !mail->deal) findMail(officer, mail->uid)->deal = 1;
     return done();
 }
 
@@ -241,7 +245,7 @@ void expel(Player& member, Player& officer) {
     const Alliance& alliance = *allianceOf(member);
     const Dictionary& user = officer.section("user");
     leaveAlliance(member, officer.uid);
-    tell(member, "push.al.leave", done());
+    leaveWord(member.uid, "push.al.leave", done());
     Mail mail{.type = mailType::kickOut, .fromUid = officer.uid, .title = "103783", .contents = mailText("2210037", {alliance.name})};
     mail.header = wireOf("alliance", alliance.name);
     mail.detail = merged(allianceCard(alliance),

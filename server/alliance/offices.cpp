@@ -32,11 +32,12 @@ static bool isOffice(int office, const Court& court) {
 }
 static int officeOf(const Player& lord, const Court& court) { return lord.section("user").getInt(court.key); }
 static bool governs(Player& lord, const Court& court) { return officeOf(lord, court) == court.governor; }
-static int reachOf(Player& lord, const Court& court) { return &court == &kStateCourt ? lord.kingdom() : 0; }
+// The State where the offices of his court count, also while he is a guest elsewhere; 0: everywhere.
+static int reachOf(const Player& lord, const Court& court) { return &court == &kStateCourt ? homeKingdomOf(lord) : 0; }
 
 static const Player* holderOfOffice(int office, const Court& court, int kingdom) {
-    for (const Player* each : lookAtAll(kingdom))
-        if (officeOf(*each, court) == office) return each;
+    for (const Player* each : lookAtAll())
+        if (officeOf(*each, court) == office && reachOf(*each, court) == kingdom) return each;
     return nullptr;
 }
 
@@ -46,18 +47,19 @@ static void giveOffice(Player& holder, int office, const Court& court) {
         tell(wholeKingdom(kingdom), court.pushes + std::string(what), wireOf({{"uid", lord.uid}, {"name", lord.name()}, {"posId", which}}));
     };
     for (const Player* loser : std::initializer_list<const Player*>{holderOfOffice(office, court, kingdom), &holder}) {
-        if (!loser || !officeOf(*loser, court)) continue;
-        announce("officer.cls", *loser, officeOf(*loser, court));
+        const int lost = loser ? officeOf(*loser, court) : 0;
+        if (!lost || (lost == office && loser->uid == holder.uid)) continue;
+        announce("officer.cls", *loser, lost);
         lord(loser->uid).section("user").removeObjectForKey(court.key);
     }
-    if (office == kStateCourt.governor) crown(kingdom, holder.uid);
+    if (office == court.governor) crown(kingdom ? kingdom : kLaunchCentre, holder.uid);
     holder.section("user").set(court.key, std::to_string(office));
     announce(office == court.governor ? "king" : "officer.add", holder, office);
 }
 
 static Player* subjectMeant(Call& call, const char* key, const Court& court) {
     Player* subject = findLord(call.params.getString(key));
-    return subject && (!reachOf(call.player, court) || subject->kingdom() == call.player.kingdom()) ? subject : nullptr;
+    return subject && reachOf(*subject, court) == reachOf(call.player, court) ? subject : nullptr;
 }
 
 static Dictionary* appoint(Call& call, int office, const Court& court) {
@@ -76,7 +78,7 @@ template <const Court& court> Dictionary* appointOfficer(Call& call) {
     return office == court.governor || call.params.getInt("type") != 0 ? refusal(kOdd) : appoint(call, office, court);
 }
 
-static Id giftsKey(Player& lord, const Court& court) { return fmt::format("{}.{}", court.governor, reachOf(lord, court)); }
+static Id giftsKey(const Player& lord, const Court& court) { return fmt::format("{}.{}", court.governor, reachOf(lord, court)); }
 
 template <const Court& court> Dictionary* giveGift(Call& call) {
     if (!governs(call.player, court)) return refusal(kNotGovernor);
@@ -150,3 +152,12 @@ void addOfficeRules(Rules& rules) {
 }
 
 }  // namespace server::alliances
+
+namespace server {
+
+void makeGovernor(int kingdom, const Id& uid) {
+    const alliances::Court& court = kingdom == kLaunchCentre ? alliances::kCentreCourt : alliances::kStateCourt;
+    alliances::giveOffice(lord(uid), court.governor, court);
+}
+
+}  // namespace server

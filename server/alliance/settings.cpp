@@ -150,7 +150,12 @@ static Dictionary* setAttributes(Call& call) {
     }
     if (looks() != before) {
         markMembers(alliance);
-        tellTileChanged(cityOf(call.player));
+        std::set<Id> watchers;
+        for (const Id& member : alliance.uids()) {
+            const std::vector<Id> near = watchersOf(cityOf(*lookAt(member)));
+            watchers.insert(near.begin(), near.end());
+        }
+        tell(std::vector(watchers.begin(), watchers.end()), "world.refresh", done());
     }
     tellAllianceChanged(alliance);
     return wireOf("gold", goldOf(call.player));

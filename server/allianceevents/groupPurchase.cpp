@@ -58,13 +58,12 @@ int packageFor(int shares) {  // the item that a share brings; 0: no grade is re
     return item;
 }
 
-void payShares(const Id& uid, int item, int count) {
+void payShares(const Id& uid, int item, int count, const char* text = "group_purchase_paid") {
     if (item)
-        sendMail(uid,
-                 {.title = "171800",
-                  .contents = mailText("group_purchase_paid", {std::to_string(count)}),
-                  .reward = mailRewardText({Reward::item(item, count)})},
-                 turnTime());
+        sendMail(
+            uid,
+            {.title = "171800", .contents = mailText(text, {std::to_string(count)}), .reward = mailRewardText({Reward::item(item, count)})},
+            turnTime());
 }
 
 const char* whyNoShares(Player& lord, const Dictionary& package) {
@@ -80,7 +79,7 @@ void creditShares(Player& lord, const Dictionary& package, Dictionary&) {
     const int shares = sharesIn(package);
     if (shares == 0) return;
     const Alliance* alliance = runningEvent(kPurchaseEvent) ? allianceOf(lord) : nullptr;
-    if (!alliance) return payShares(lord.uid, packageFor(1), shares);
+    if (!alliance) return payShares(lord.uid, packageFor(1), shares, "group_purchase_late");
     edit(kShares, alliance->uid).bought[lord.uid] += shares;
     tell(alliance->uids(), "push.al.group.purchase", wireOf({{"uid", lord.uid}, {"name", lord.name()}, {"times", shares}}));
 }

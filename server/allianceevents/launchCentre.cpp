@@ -107,11 +107,12 @@ Dictionary* centreConditions(const EventRun& run) {
                    {"winScore", kWinningScore}});
 }
 
-void fillCentre(Player&, double, Dictionary& init) {
+Dictionary* presentConditions() {  // of the contest that runs, or comes next
     const EventRun* running = runningEvent(kCentreEvent);
-    const EventRun run = running ? *running : nextRun(kCentreEvent);
-    init.getDictionary("dataConfig")->setObject(centreConditions(run), "unKingdomObj");
+    return centreConditions(running ? *running : nextRun(kCentreEvent));
 }
+
+void fillCentre(Player&, double, Dictionary& init) { init.getDictionary("dataConfig")->setObject(presentConditions(), "unKingdomObj"); }
 
 Dictionary* tellCentre(Call&) {
     Array *users = Array::create(), *scores = Array::create();
@@ -137,7 +138,7 @@ Dictionary* tellCentre(Call&) {
                                       {"allianceLeader", alliance->leader()},
                                       {"allianceLeaderName", lookAt(alliance->leader()) ? lookAt(alliance->leader())->name() : ""},
                                       {"score", points}}));
-    return wireOf({{"users", users}, {"scoreInfo", scores}});
+    return merged(wireOf({{"users", users}, {"scoreInfo", scores}}), presentConditions());
 }
 
 const char* skipPhase(const EventRun&) {

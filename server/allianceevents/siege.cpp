@@ -193,6 +193,12 @@ void paySiege(const Id& alliance) {
 
 std::string siegeStep(const Id& alliance) { return "siege." + alliance; }
 
+// Whoever changes his alliance meanwhile stays with the siege that he was in first: he counts once, and is paid once.
+bool standsElsewhere(const Id& uid, const Id& alliance) {
+    return std::ranges::any_of(idsOf(kSieges),
+                               [&](const Id& other) { return other != alliance && read(kSieges, other)->defenders.contains(uid); });
+}
+
 // Only those whose cities the ruin's horde can reach.
 std::vector<const Player*> besieged(const Id& alliance, const HordeSiege& siege) {
     std::vector<const Player*> lords;
@@ -200,7 +206,7 @@ std::vector<const Player*> besieged(const Id& alliance, const HordeSiege& siege)
         for (const Id& uid : members->uids()) {
             const auto known = siege.defenders.find(uid);
             const Player& member = *lookAt(uid);
-            if (cityOf(member).index && cityOf(member).kingdom == siege.ruin.kingdom &&
+            if (cityOf(member).index && cityOf(member).kingdom == siege.ruin.kingdom && !standsElsewhere(uid, alliance) &&
                 (known == siege.defenders.end() || !known->second.isOut()))
                 lords.push_back(&member);
         }
@@ -234,16 +240,15 @@ void assail(March& march, Site* city) {
     if (!city) return endMarch(march);  // it has moved
     const Id alliance = march.more->getString("siege");
     const std::string horde = hordeOf(march);
-    const long long strength = sizeOf(march.troops);
     const BattleOutcome outcome = fightFor(march, *city, {.city = march.subject, .isMerciful = true});
     const bool hasHeld = outcome.winner != Winner::attacker;
-    Siege report{.place = march.target, .horde = horde, .strength = int(100 * sizeOf(march.troops) / std::max(1LL, strength))};
+    Siege report{.place = march.target, .horde = horde};
     if (read(kSieges, alliance)) {
         HordeSiege& siege = edit(kSieges, alliance);
         for (const ForceOutcome& force : outcome.defenders) {
             long long kills = 0;
             for (const long long victims : force.result.victims) kills += victims;
-            if (force.owner.empty()) continue;
+            if (force.owner.empty() || standsElsewhere(force.owner, alliance)) continue;
             siege.all.add(kills);
             siege.defenders[force.owner].add(kills);
         }
@@ -312,7 +317,7 @@ Dictionary* tellSiege(Call& call) {
             {"y", siege->ruin.tile().y},
             {"monsterId", hordeOfWave(siege->wave)},
             {"userKill", defender.kills},
-            {"userRank", rankIn(rankedDefenders(), call.player.uid)},
+            {"userRank", own == siege->defenders.end() ? 0 : rankIn(rankedDefenders(), call.player.uid)},
             {"allKill", siege->all.kills},
             {"allRank", rankIn(rankedAlliances(), alliance)},
             {"userState",

@@ -241,9 +241,15 @@ void askAsSamples(const Alliance& alliance, int count, double now, int turn) {
     for (int i = 0; i < count; ++i) askAsSample(alliance, types[(turn + i) % std::size(types)], now, turn);
 }
 
+// His next alliance may be asked for a job with which nobody has helped yet.
 static void forgetOwner(Player& owner, const Alliance& alliance) {
-    for (const Id& id : helpsOf(alliance))
-        if (read(kHelps, id)->owner == owner.uid) endHelp(id);
+    for (const Id& id : helpsOf(alliance)) {
+        const Help& help = *read(kHelps, id);
+        if (help.owner != owner.uid) continue;
+        Dictionary* queue = help.helpers.empty() ? queueOfUuid(owner, help.queue) : nullptr;
+        if (Dictionary* job = queue ? queue->getDictionary("job") : nullptr) job->removeObjectForKey("help");
+        endHelp(id);
+    }
 }
 
 constexpr HandlerRow handlers[] = {

@@ -9,7 +9,8 @@ struct Site;
 
 // A rally or attack as the war list has it, seen by that lord.
 Dictionary* describeWar(const March& march, const Player& viewer);
-void tellWarCounts(const March& march);           // to the alliances on both sides, after it has left, arrived or turned
+// To the alliances on both sides, after it has left, arrived or turned. Their open windows about it ask anew then.
+void tellWarCounts(const March& march);
 void tellOfJoiner(const March& march);            // who joins a rally is there sooner
 March* joinerOf(Player& leader, const Id& uuid);  // a march on its way to his rally; null: it isn't
 

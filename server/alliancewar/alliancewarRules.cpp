@@ -3,7 +3,7 @@
 namespace server {
 
 void addAllianceWarRules(Rules& rules) {
-    for (auto add : {addTerritoryRules, addRallyRules, addWarListRules}) add(rules);
+    for (auto add : {addTerritoryRules, addRallyRules, addWarListRules, addPartingRules}) add(rules);
 }
 
 }  // namespace server

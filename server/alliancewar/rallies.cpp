@@ -56,7 +56,7 @@ bool isThereStill(const March& march) {
 
 void marchTogether(March& leader) {
     const std::vector<March*> members = companionsOf(leader);
-    if (!isThereStill(leader) || !allianceOf(lord(leader.owner))) return turnHome(leader, Turn::recalled);
+    if (!isThereStill(leader) || !allianceOf(lord(leader.owner))) return turnRound(leader);
     tellOfMarch(leader, "push.world.march");
     for (March* march : members)
         if (march->state == kMarchStaying) goAlong(*march, leader);
@@ -149,12 +149,6 @@ Dictionary* sendBack(Call& call) {
     if (!isGuest && !isMember) return refusal(isMember || team.empty() ? kNoSuchMarch : kRallyOver);
     turnHome(editMarch(march->uuid), Turn::recalled);
     return wireOf("uuid", march->uuid);
-}
-
-// Who leaves an alliance takes his troops out of its rallies.
-void leaveRallies(Player& lord, const Alliance&) {
-    for (const March* march : marchesOf(lord.uid))
-        if (!march->team.empty() && march->state == kMarchGoing) turnHome(editMarch(march->uuid), Turn::recalled);
 }
 
 // --- an alliance's boss, which only rallies reach
@@ -278,7 +272,6 @@ void addRallyRules(Rules& rules) {
     addMarchKind({kJoinRallyMarch, true, false, checkJoining, arriveAtRally});
     addTileKind(
         {kBossTile, describeBoss, checkBoss, fightBoss, [](const Site& boss, Player&, Dictionary& reply) { describeBoss(boss, reply); }});
-    addAllianceRow({.left = leaveRallies});
     rules.add(rallyRequests);
     rules.add(rallyWords);
     rules.add(EventRow{"rally.samples", sendSampleMembers});

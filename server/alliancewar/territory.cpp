@@ -239,22 +239,26 @@ static void arriveAtBuilding(March& march, Site& site) {
     followChange(*taken);
 }
 
-static void leaveBuilding(March& march, Site& site) {
+void forgetStage(March& march) {
     if (march.more)
         for (const char* name : {"territoryStartTime", "territoryUpdateTime", "territoryStat", "territoryLevel"})
             march.more->removeObjectForKey(name);
+}
+
+static void leaveBuilding(March& march, Site& site) {
+    forgetStage(march);
     if (isBuilding(site)) followChange(site);
 }
 
-// --- members who leave
+// --- members who come and go
 
-static void takeTroopsOut(Player& lord, const Alliance& alliance) {
-    for (const March* march : marchesOf(lord.uid)) {
-        const Site* site = march->state == kMarchStaying ? siteAt(march->target) : nullptr;
-        const bool isOurs = site && (isBuilding(*site) || site->type == kTerritoryMineTile) && Key(site->subject).alliance == alliance.uid;
-        if (isOurs) turnHome(editMarch(march->uuid), Turn::recalled);
-    }
+// A building that he held as an enemy is guarded from now on.
+static void takeOver(Player& lord, const Alliance& alliance) {
+    for (const March* march : marchesOf(lord.uid))
+        if (const Site* site = march->state == kMarchStaying ? siteAt(march->target) : nullptr; site && isBuildingOf(*site, lord.uid))
+            followChange(*site);
     tell(lord, "push.territory.status.update", territoryNews(lord));
+    review(alliance.uid);
 }
 
 static void dissolveTerritory(const Alliance& alliance) {
@@ -332,12 +336,8 @@ void addTerritoryRules(Rules& rules) {
     rules.add(EffectRow{
         [](const Player& lord, int number, double) { return number == effectIds::kGathering ? 0 : territoryEffect(lord, number); }});
     rules.add(InitRow{[](Player& lord, double, Dictionary& init) { merged(&init, territoryNews(lord)); }});
-    addAllianceRow({.joined =
-                        [](Player& lord, const Alliance& alliance) {
-                            tell(lord, "push.territory.status.update", territoryNews(lord));
-                            review(alliance.uid);
-                        },
-                    .left = takeTroopsOut,
+    addAllianceRow({.joined = takeOver,
+                    .left = [](Player& lord, const Alliance&) { tell(lord, "push.territory.status.update", territoryNews(lord)); },
                     .dissolved = dissolveTerritory,
                     .describe = describeTerritory,
                     .describePlaces = describeTerritoryPlaces});

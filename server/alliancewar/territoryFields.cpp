@@ -115,12 +115,15 @@ static void arriveAtMine(March& march, Site& mine) {
     const double load = loadOf(lord(march.owner), march.troops, march.hero.id, true) / weightOf(resource);
     march.stay = {.speed = mineSpeed(lord(march.owner), mine), .load = std::clamp((long long)load, 1LL, leftInMine(mine))};
     march.goods.clear();
+    if (!march.more) march.more = Dictionary::create();
+    setAll(*march.more, {{"territoryStat", int(kTornDown)}, {"territoryStartTime", marchNow()}});  // at work, for clients
     stayAt(march, mine);
     planStay(march, std::ceil(march.stay.since + double(march.stay.load) / march.stay.speed * 1000));
     tellTileChanged(mine.place);
 }
 
 static void leaveMine(March& march, Site& mine) {
+    forgetStage(march);
     const int resource = mine.more->getInt("resource");
     const long long taken = march.goods[resource] = std::min(minedBy(march), mine.stock.begin()->second);
     if ((mine.stock.begin()->second -= taken) <= 0 && mine.marches.empty()) removeSite(mine.place);

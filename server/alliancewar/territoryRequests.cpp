@@ -93,7 +93,7 @@ static Dictionary* answerGift(Player& lord, const Alliance& alliance) {
 }
 
 static Dictionary* giveToStock(Call& call) {
-    constexpr int kContribution = 10;
+    const Dictionary& stones = *configRecord("26001");  // what a piece earns
     const Alliance* alliance = allianceOf(call.player);
     const int count = call.params.getInt("count");
     if (!alliance) return refusal(kNoAlliance);
@@ -101,7 +101,7 @@ static Dictionary* giveToStock(Call& call) {
     if (count > kMostStones - territoryOf(alliance->uid).stones) return refusal("115450");
     if (const char* why = chargeItem(call.player, itemIds::kBuildingStone, count)) return refusal(why);
     edit(kTerritories, alliance->uid).stones += count;
-    addContribution(call.player, *alliance, 0, count * kContribution);
+    addContribution(call.player, *alliance, count * stones.getInt("schedule"), count * stones.getInt("contribution"));
     return merged(
         answerGift(call.player, *alliance),
         wireOf(

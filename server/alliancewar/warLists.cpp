@@ -208,8 +208,8 @@ static int countWars(const Alliance& alliance, const Player& viewer) {
 }
 
 void tellWarCounts(const March& march) {
-    if (!isOneOf(march.method, {kAttackMarch, kRallyMarch, kJoinRallyMarch, kMissileMarch, kZombieMarch}))
-        return;  // open windows about it ask anew
+    constexpr int shared[] = {kAttackMarch, kRallyMarch, kJoinRallyMarch, kMissileMarch, kZombieMarch, kReinforceMarch, kBountyMarch};
+    if (!std::ranges::count(shared, march.method)) return;
     const Site* site = siteAt(march.target);
     std::set<Id> alliances = site ? alliancesAt(*site) : std::set<Id>();
     alliances.insert(allianceOfLord(march.owner));

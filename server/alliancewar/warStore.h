@@ -15,6 +15,7 @@ Array* warsOf(const Alliance& alliance, Player& viewer);
 void tellWarCountOf(const Id& alliance);
 long long rallyRoom(const Player& leader);  // for soldiers in his rally; 0: he has no War room
 
+void addPartingRules(Rules& rules);
 void addRallyRules(Rules& rules);
 void addWarListRules(Rules& rules);
 void addTerritoryRules(Rules& rules);

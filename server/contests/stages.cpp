@@ -92,7 +92,8 @@ std::vector<std::pair<long long, int>> rankStates(const Contest& contest, const 
     std::vector<std::pair<long long, int>> states{{0, kFirstKingdom}, {0, kSecondKingdom}};
     for (const Placed<const Player>& place : rankLords(contest, stage, kAllStates))
         for (auto& [points, id] : states)
-            if (id == homeKingdomOf(*place.who)) points += place.points;
+            // What his leader gave him, his alliance had earned before.
+            if (id == homeKingdomOf(*place.who)) points += place.points - scoreOf(contest, stage, *place.who).given;
     std::ranges::stable_sort(states, std::greater(), [](auto& state) { return state.first; });
     return states;
 }
@@ -218,8 +219,11 @@ static void addPlaces(std::map<Id, Places>& lords, const Contest& contest, const
     for (size_t i = 0; i < std::min(ranked.size(), kPaidPlaces); ++i) lords[ranked[i].who->uid].own = i + 1;
     const auto alliances = contest.alliances ? rankAlliances(contest, stage, ranking) : std::vector<Placed<const Alliance>>();
     for (size_t i = 0; i < std::min(alliances.size(), kPaidPlaces); ++i)
-        for (auto& [uid, points] : scoreOf(contest, stage, *alliances[i].who).members)
-            if (points > 0) lords[uid].ofAlliance = i + 1;
+        for (auto& [uid, points] : scoreOf(contest, stage, *alliances[i].who).members) {
+            if (points <= 0) continue;
+            size_t& place = lords[uid].ofAlliance;  // of two for which he has earned points, the better one's
+            place = place ? std::min(place, i + 1) : i + 1;
+        }
 }
 
 // Both before the scores of its stages are forgotten.

@@ -74,7 +74,6 @@ bool captureHero(Player& captor, Player& owner, int id) {
                          {"ownerName", captor.name()},
                          {"ownerPic", user.getString("pic")},
                          {"ownerPicVer", user.getInt("picVer")},
-                         {"ownerPoint", cityOf(captor).index},
                          {"captureTime", now},
                          {"cdTime", term * 1000},
                          {"killCD", timeOfBuilding(captor, kPrison, "executable_time") * 1000},
@@ -84,7 +83,7 @@ bool captureHero(Player& captor, Player& owner, int id) {
     captor.list("_convicts").addObject(wireOf({{"uid", owner.uid}, {"hero", id}}));
     plan(kTermOver, owner, id, now / 1000 + term);
     tell(captor, "push.leader.capture", wireOf("captureHero", Array::create({wireOfConvict(owner, *hero)})));
-    tell(owner, "push.leader.capture", wireOf("captureHero", Array::create({wireOfHero(*hero)})));
+    tell(owner, "push.leader.capture", wireOf("captureHero", Array::create({wireOfHero(owner, *hero)})));
     happened(captor, {Deed::captured, 1, id});
     return true;
 }
@@ -104,7 +103,7 @@ void walkHome(Player& captor, Player& owner, int id) {
     const Place from = cityOf(captor), home = cityOf(owner);
     const bool canWalk = from.index && home.index && from.kingdom == home.kingdom;
     setHeroPlace(owner, id, canWalk ? kHeroMarches : kHeroFree);
-    tell(owner, "push.leader.free", wireOf("hero", wireOfHero(*heroOf(owner, id))));
+    tell(owner, "push.leader.free", wireOf("hero", wireOfHero(owner, *heroOf(owner, id))));
     if (!canWalk) return;
     March march{.owner = owner.uid, .method = kTradeMarch, .home = from, .target = home, .targetType = kCityTile, .subject = owner.uid};
     march.way = wayOf(march, owner);
@@ -172,7 +171,7 @@ Dictionary* growing(Player& lord) {
 void comeAlive(Player& owner, int id) {
     for (const char* event : {kBodyGone, kCloneReady}) cancel(eventOf(event, owner, id));
     setHeroPlace(owner, id, kHeroFree);
-    tell(owner, "push.leader.revival", wireOf("hero", wireOfHero(*heroOf(owner, id))));
+    tell(owner, "push.leader.revival", wireOf("hero", wireOfHero(owner, *heroOf(owner, id))));
     report(owner, {4, "78000251"});
 }
 
@@ -236,7 +235,7 @@ void die(Player& owner, int id, const std::string& captor) {
     const double now = inMilliseconds(turnTime());
     setHeroPlace(owner, id, kHeroDead, wireOf({{"ownerName", captor}, {"killTime", now}, {"rotCD", kBodyKeeps * 1000}}));
     plan(kBodyGone, owner, id, now / 1000 + kBodyKeeps);
-    tell(owner, "push.leader.killed", wireOf("hero", wireOfHero(*heroOf(owner, id))));
+    tell(owner, "push.leader.killed", wireOf("hero", wireOfHero(owner, *heroOf(owner, id))));
     report(owner, {3, "78000166", captor});
 }
 

@@ -4,10 +4,10 @@
 
 namespace server {
 
-Dictionary* wireOfHero(const Dictionary& hero);    // without what stays here
-void refreshHero(Player& lord, Dictionary& hero);  // what follows from his level, quality, stars and place
-void heroChanged(Player& lord, Dictionary& hero);  // that, and tells it ahead of a reply
-Dictionary* addHero(Player& lord, int id);         // tells nothing
+Dictionary* wireOfHero(const Player& lord, const Dictionary& hero);  // without what stays here
+void refreshHero(Player& lord, Dictionary& hero);                    // what follows from his level, quality, stars and place
+void heroChanged(Player& lord, Dictionary& hero);                    // that, and tells it ahead of a reply
+Dictionary* addHero(Player& lord, int id);                           // tells nothing
 void welcomeHero(Player& lord, int id);
 void leavePost(Player& lord, int hero);
 Dictionary* useHeroSkill(Call& call, int id);

@@ -7,6 +7,7 @@
 #include "server/rewards.h"
 #include "server/stock.h"
 #include "server/wire.h"
+#include "server/world/land.h"
 
 namespace server {
 
@@ -81,15 +82,20 @@ void refreshHero(Player& lord, Dictionary& hero) {
             {"heroAllEffects", effectsOf(hero, config)}});
 }
 
-Dictionary* wireOfHero(const Dictionary& hero) {
+Dictionary* wireOfHero(const Player& lord, const Dictionary& hero) {
     Dictionary* wire = copyOf(hero);
     for (const char* own : {"_uses", "_trees"}) wire->removeObjectForKey(own);
+    // Where his captor lives now; 0 when that can't be reached from here.
+    if (const Player* captor = lookAt(hero.getString("ownerUid"))) {
+        const Place city = cityOf(*captor);
+        wire->set("ownerPoint", city.kingdom == lord.kingdom() ? city.index : 0);
+    }
     return wire;
 }
 
 static void tellHeroes(Player& lord, const char* push, const Dictionary& hero, Dictionary* more = nullptr) {
     Dictionary* params = more ? more : Dictionary::create();
-    params->setObject(Array::create({wireOfHero(hero)}), "userList");
+    params->setObject(Array::create({wireOfHero(lord, hero)}), "userList");
     (std::string_view(push) == "push.edit.hero" ? tellAhead : tell)(lord, push, params);
 }
 

@@ -97,7 +97,7 @@ static Dictionary* play(Call& call, int id) {
     Array* all = Array::create();
     for (Dictionary* hero : rows(lord.list("userHero"))) {
         hero->set("isPlayed", int(hero->getInt("heroId") == id));
-        all->addObject(wireOfHero(*hero));
+        all->addObject(wireOfHero(lord, *hero));
     }
     return merged(replyFor(call, id), wireOf("userList", all));
 }
@@ -192,7 +192,7 @@ static void fillHeroes(Player& lord, double, Dictionary& init) {
     Array *all = Array::create(), *templates = Array::create();
     for (Dictionary* hero : rows(lord.list("userHero"))) {
         refreshHero(lord, *hero);
-        all->addObject(wireOfHero(*hero));
+        all->addObject(wireOfHero(lord, *hero));
     }
     for (const std::string& id : configGroup("hero")->allKeys()) templates->addObject(wireOf({{"id", id}, {"level_min", 1}}));
     init.setObject(all, "userHero");

@@ -13,13 +13,15 @@ void addProfileRules(Rules& rules);
 
 // What an office gives or takes: "para1" names effects, "para2" their values.
 static double officeEffect(const Player& player, int number, double) {
-    const std::string office = player.section("user").getString("officer");
-    if (office.empty()) return 0;
-    const std::string names = configRecord(office)->getString("para1"), amounts = configRecord(office)->getString("para2");
-    const auto effects = splitText(names, ";"), values = splitText(amounts, ";");
-    for (size_t i = 0; i < effects.size() && effects.size() == values.size(); ++i)
-        if (toInt(effects[i]) == number) return toInt(values[i]);
-    return 0;
+    double sum = 0;
+    for (const char* court : {"officer", "un_officer"}) {  // of his State, and of the launch centre
+        const Dictionary& office = *configRecord(player.section("user").getString(court));
+        const std::string names = office.getString("para1"), amounts = office.getString("para2");
+        const auto effects = splitText(names, ";"), values = splitText(amounts, ";");
+        for (size_t i = 0; i < effects.size() && effects.size() == values.size(); ++i)
+            if (toInt(effects[i]) == number) sum += toInt(values[i]);
+    }
+    return sum;
 }
 
 static const char* readNotes(ItemUse& use) {

@@ -198,6 +198,6 @@ bool isGuest(const Player& lord);           // from another State
 int homeKingdomOf(const Player& lord);
 void setVisits(int kingdom, bool areOpen);  // from the other State; guests go home when they end
 Id kingOf(int kingdom);                     // "": none
-void crown(int kingdom, const Id& uid);
+void crown(int kingdom, const Id& uid);     // as the map has it; for the office see `makeGovernor`
 
 }  // namespace server

@@ -4,6 +4,7 @@
 #include "server/alliancewar/alliancewar.h"
 #include "server/city/city.h"
 #include "server/items/states.h"
+#include "server/mail/mail.h"
 #include "server/queue/queues.h"
 #include "server/reports/reports.h"
 #include <cmath>
@@ -128,6 +129,8 @@ void hit(March& march, Site* city) {
                           .missile = march.more->getString("missileId"),
                           .wasShotDown = true,
                           .way = march.more->getDictionary("attackInfo")});
+        // There is no report of what wasn't there. The step that ends at the border meant nobody.
+        else if (!march.subject.empty()) sendMail(march.owner, {.title = "105383", .contents = "missile_wasted"}, turnTime());
         return endMarch(march);
     }
     Player& victim = lord(city->subject);

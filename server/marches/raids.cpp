@@ -45,7 +45,8 @@ void describeCity(const Site& city, Dictionary& tile) {
             {"pt_resource", resourceShieldEnd(*lord)},
             {"cf", user.getString("countryflag", "UN")},
             {"pic", user.getString("pic")},
-            {"officer", user.getString("officer")}});
+            {"officer", user.getString("officer")},
+            {"un_officer", user.getString("un_officer")}});
     for (const int state : {kAirDefenceState, 500901, 500902})
         if (hasState(*lord, state)) setAll(tile, std::to_string(state).c_str(), markEnd(*lord, state));
     if (const int skin = stateOfKind(*lord, kSkinKind))
@@ -303,20 +304,6 @@ void joinDefence(March& march, Site* city) {
     stayAt(march, *city);
 }
 
-bool standsWithOthers(const March& march) {
-    const Site* site = siteAt(march.target);
-    return site && std::ranges::any_of(lordsAt(*site), [&](const Id& uid) { return uid != march.owner; });
-}
-
-// Who leaves an alliance takes his troops out of its cities and of the holds that he shares with it, and its troops leave his city.
-void endAid(Player& lord, const Alliance&) {
-    std::vector<const March*> aid = marchesOf(lord.uid);
-    if (const Site* city = siteAt(cityOf(lord))) std::ranges::copy(marchesAt(*city), std::back_inserter(aid));
-    for (const March* march : aid)
-        if (march->state == kMarchStaying && standsWithOthers(*march)) turnHome(editMarch(march->uuid), Turn::recalled);
-    tellCityMarks(lord);
-}
-
 Dictionary* tellRoomForAid(Call& call) {
     const Site* city = siteAt({call.player.kingdom(), call.params.getInt("point")});
     if (!city || city->type != kCityTile || !areFriends(city->subject, call.player.uid)) return refusal("march_no_ally");
@@ -392,7 +379,8 @@ void strikeWall(Player& lord, int points) {
 void tellCityMarks(Player& lord) { tellTileChanged(cityOf(lord)); }
 
 void addRaidRules(Rules& rules) {
-    addAllianceRow({.joined = [](Player& lord, const Alliance&) { tellCityMarks(lord); }, .left = endAid});
+    const auto showNewTag = [](Player& lord, const Alliance&) { tellCityMarks(lord); };
+    addAllianceRow({.joined = showNewTag, .left = showNewTag});
     addTileKind({kCityTile, describeCity, checkRaid, raidCity, detailOfTarget});
     addTileKind({kVirtualPlayerTile, describeVirtualPlayer, checkRaid, raidVirtualPlayer, detailOfTarget});
     for (const MarchKind& kind : errands) addMarchKind(kind);

@@ -10,8 +10,7 @@
 
 // A client in the background says nothing for up to 75 seconds and comes back on the same connection.
 constexpr int32_t kStrangersSilence = 10'000, kSilence = 90'000;  // milliseconds
-// What may wait beside one answer, which may be a large file: who doesn't read must not fill our memory.
-constexpr size_t kMostWaiting = 4 << 20, kMostPeers = 250;  // on each port; a process may often have no more than 1,024 files
+constexpr size_t kMostPeers = 250;                                // on each port; a process may often have no more than 1,024 files
 
 std::unique_ptr<TcpListener> TcpListener::Listen(const std::string& address, int port) {
     addrinfo wanted{}, *found = nullptr;
@@ -95,7 +94,7 @@ void TcpListener::Write(Id id, std::span<const uint8_t> bytes) {
     if (found == m_peers.end()) return;
     Peer& peer = found->second;
     // Without one answer the others would mean something else, so the connection ends.
-    if (!peer.unsent.empty() && peer.unsent.size() + bytes.size() > kMostWaiting) peer.isLost = true;
+    if (!peer.unsent.empty() && peer.unsent.size() + bytes.size() > UDPListener::MostWaiting) peer.isLost = true;
     if (!peer.isLost) peer.unsent.insert(peer.unsent.end(), bytes.begin(), bytes.end());
 }
 

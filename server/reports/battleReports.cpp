@@ -269,12 +269,13 @@ static Dictionary* pointsOf(const Siege& siege) {
     return wireOf({{"failTimes", siege.failures},
                    {"killRound", siege.wavesBeaten},
                    {"userScore", siege.points},
-                   {"winPercent", siege.strength},
                    {"monsterLevel", configRecord(siege.horde)->getInt("level")}});
 }
 
 void reportWave(const BattleOutcome& outcome, const Siege& siege) {
-    const Dictionary* report = merged(describe(outcome, {.place = siege.place, .subject = siege.horde}, kWave), pointsOf(siege));
+    Dictionary* report = merged(describe(outcome, {.place = siege.place, .subject = siege.horde}, kWave), pointsOf(siege));
+    const ForceOutcome& horde = outcome.attackers[0];
+    report->set("winPercent", int(100 * sizeOf(horde.standing) / std::max(1LL, sizeOf(horde.troops))));
     for (const ForceOutcome& force : outcome.defenders)
         if (!force.owner.empty()) sendMail(force.owner, {.type = mailType::battle, .detail = copyOf(*report), .isWave = true}, turnTime());
 }

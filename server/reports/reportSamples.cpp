@@ -103,9 +103,9 @@ constexpr SampleKind sampleKinds[] = {
         const int level = 1 + scene.number % 20;
         const BattleOutcome outcome = fought({.attackers = {{"", troopsOfRecord(hordeOf(level)), {}, hordeOf(level)}},
                                               .defenders = {forceOf(scene.lord, 100 + 20 * level)}});
-        reportWave(outcome, {cityOf(scene.lord), hordeOf(level), 100 - scene.number % 5 * 10, scene.number % 3, scene.number, 100 * level});
+        reportWave(outcome, {cityOf(scene.lord), hordeOf(level), scene.number % 3, scene.number, 100 * level});
     }},
-    {"siege",     1, [](Scene& scene) { reportSiegeEnd(scene.lord.uid, {cityOf(scene.lord), hordeOf(20), 100, 3, 17, 24500}); }},
+    {"siege",     1, [](Scene& scene) { reportSiegeEnd(scene.lord.uid, {cityOf(scene.lord), hordeOf(20), 3, 17, 24500}); }},
     {"scout",     1, [](Scene& scene) { reportScouting(scene.lord, *siteAt(cityOf(scene.other))); }},
     {"scouted",   1, [](Scene& scene) { reportScouting(scene.other, *siteAt(cityOf(scene.lord))); }},
     {"explore",   1, [](Scene& scene) {

@@ -27,7 +27,6 @@ void reportBattle(const BattleOutcome& outcome, const FoughtFor& about);
 struct Siege {
     Place place;
     std::string horde;                  // its record
-    int strength = 100;                 // per cent of what it was at first
     int failures = 0, wavesBeaten = 0;  // so far
     int points = 0;
 };

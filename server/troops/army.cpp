@@ -285,10 +285,10 @@ static void feedArmy(Player& player, double now, std::vector<Message>& pushes) {
     upkeep.set("owed", owed);
 }
 
-// Who is away is fed when a turn gets hold of him.
+// Who is away is fed when a turn gets hold of him. After a gap, as when the machine has slept, one meal makes up for all of it.
 static double nextMeal(Player& player) {
     const double paidAt = player.section("_upkeep").getDouble("paidAt");
-    return isOnline(player.uid) && paidAt > 0 ? std::ceil(paidAt + kMealSeconds) : 0;
+    return isOnline(player.uid) && paidAt > 0 ? std::ceil(std::max(paidAt + kMealSeconds, presentTime())) : 0;
 }
 
 // --- the init data, samples and words

@@ -11,7 +11,6 @@ namespace {
 constexpr double kWarSeconds = 8 * 3600, kWarWeek = 7 * 86400, kVolleySeconds = 300;
 constexpr double kFirstWar = 3 * 86400 + 12 * 3600;  // of the clock: a Sunday at noon
 constexpr int kTrebuchetAway = 10, kVolleyPerMille = 20;
-constexpr const char* kKingsOffice = "216000";
 
 struct Throne {
     double opened = 0, start = 0, end = 0;  // UTC seconds: of the war that runs, or comes next
@@ -173,12 +172,7 @@ constexpr HandlerRow throneRequests[] = {
 
 Id kingOf(int kingdom) { return throneOf(kingdom).king; }
 
-void crown(int kingdom, const Id& uid) {
-    if (Player* old = findLord(std::exchange(edit(kThrones, std::to_string(kingdom)).king, uid));
-        old && old->section("user").getString("officer") == kKingsOffice)
-        old->section("user").removeObjectForKey("officer");
-    lord(uid).section("user").set("officer", kKingsOffice);
-}
+void crown(int kingdom, const Id& uid) { edit(kThrones, std::to_string(kingdom)).king = uid; }
 
 Dictionary* warTimes(int kingdom) {
     const Throne& throne = throneOf(kingdom);
@@ -195,12 +189,9 @@ void setThroneWar(int kingdom, bool isOpen, double seconds) {
         throne.end = throne.start + 1 + (seconds > 0 ? seconds : kWarSeconds);
         planWar(kingdom, "throne.volley", turnTime() + kVolleySeconds);
     } else {
-        if (const March* holder = holderOf(*siteAt(thronePlace(kingdom)))) {
-            crown(kingdom, holder->owner);
-            tell(wholeKingdom(kingdom),
-                 "push.kingdom.king",
-                 wireOf({{"uid", holder->owner}, {"name", lord(holder->owner).name()}, {"posId", kKingsOffice}}));
-        }
+        // A State isn't governed by its guests; the launch centre has no others.
+        const March* holder = holderOf(*siteAt(thronePlace(kingdom)));
+        if (holder && (kingdom == kLaunchCentre || homeKingdomOf(*lookAt(holder->owner)) == kingdom)) makeGovernor(kingdom, holder->owner);
         planPeace(kingdom);
         std::vector<Place> holds = trebuchetPlaces(kingdom);
         holds.push_back(thronePlace(kingdom));

@@ -57,6 +57,14 @@ TEST_CASE("an outside account leads to one player, and only who proves it hears 
     const Dictionary& banned = game.as(anna, "user.bind", bindAs("facebook", "fb1", 2));
     CHECK(banned.getString("errorCode") == "E100200");
     CHECK(banned.getString("uuid") == "");
+
+    // Nobody finds the proof by trying.
+    for (int i = 0; i < 4; ++i) game.as(anna, "user.bind", bindAs("facebook", "fb1", 2, "forged"));
+    CHECK(game.as(anna, "user.bind", bindAs("facebook", "fb1", 2)).getString("gameUserName") == "Ben");
+    for (int i = 0; i < 5; ++i) game.as(anna, "user.bind", bindAs("facebook", "fb1", 2, "forged"));
+    CHECK(game.as(anna, "user.bind", bindAs("facebook", "fb1", 2)).getString("errorCode") == "link_locked");
+    game.jump(901);
+    CHECK(game.as(anna, "user.bind", bindAs("facebook", "fb1", 2)).getString("gameUserName") == "Ben");
 }
 
 TEST_CASE("who wants to quit links his game, is paid for it once, and takes the link off again") {

@@ -1,7 +1,9 @@
 // Into an alliance and out again, by taps.
 #include "alliancegame.h"
 #include "desktop/screen_names.h"
+#include "desktop/server_hook.h"
 #include "records/mail/MailState.h"
+#include "server/net/GameServer.h"
 
 constexpr const char* kToLobby = "tap m_allianceKuang; until QJAlertAddAllianceView; wait 1; tap m_close; wait 1";
 
@@ -120,6 +122,16 @@ TEST_CASE("alliance: being expelled or dissolved with any window open") {
         CHECK((PopupViewController::getInstance()->getCurrViewCount() == 0 && alliances().events.empty() && game.find("m_alliance1")));
         if (!isLast) game.play("server alliance join IRW; server alliance rank 4; wait 1; close");
     }
+}
+
+TEST_CASE("alliance: who is expelled while his line is down is told once it is up again") {
+    Game game({.level = 12, .neighbours = true});
+    game.play("server alliance rank 4; open AllianceInfoView; wait 1");
+    runningServer()->dropAll();
+    runningServer()->realm().order(game.player(), {"alliance", "expel"}, game.now());
+    game.play("until YesNoDialog 20; wait 1");
+    CHECK(game.find(lang("115098")));
+    CHECK(!me().isInAlliance());
 }
 
 TEST_CASE("alliance: no mishap on the way in leaves a button off") {

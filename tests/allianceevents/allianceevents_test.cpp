@@ -84,6 +84,7 @@ TEST_CASE("shares: ten at most, both members see the grade, and each share bring
 TEST_CASE("the launch centre: a guest holds its throne, wins at 300 points and is sent home") {
     Allied game;
     Kingdom::Player& weak = game.lord(320, 300, 5);
+    game.order(game.ben, "office 216000");
     game.order(game.anna, "event 57026 start 259200");
     const auto move = [&](Kingdom::Player& lord) {
         server::addItem(lord, itemIds::kLaunchCentreTicket, 1);
@@ -103,6 +104,13 @@ TEST_CASE("the launch centre: a guest holds its throne, wins at 300 points and i
     game.pass(290 * 60);
     CHECK(game.anna.kingdom() == 1);
     CHECK(Allied::mailsWith(game.ben, "launch_centre_won") == 1);
+    const auto offices = [&](Kingdom::Player& lord) {
+        return std::pair(lord.section("user").getString("officer"), lord.section("user").getString("un_officer"));
+    };
+    CHECK(offices(game.anna) == std::pair<std::string, std::string>("", "222000"));
+    CHECK(offices(game.ben) == std::pair<std::string, std::string>("216000", ""));
+    CHECK(server::kingOf(server::kLaunchCentre) == game.anna.uid);
+    CHECK(server::effect(game.anna, 820) == server::effect(game.ben, 820) + 5);
     game.pass(86400);
     CHECK(Allied::mailsWith(game.ben, "launch_centre_won") == 1);
 }

@@ -89,3 +89,29 @@ TEST_CASE("an event that ends early pays a siege that is under way; without enou
     game.order(game.anna, "event 57003 start 5000");
     CHECK(game.start(game.anna) == "siege_too_late");
 }
+
+TEST_CASE("who changes his alliance isn't besieged, ranked or paid a second time with the next") {
+    Besieged game;
+    server::addUnits(game.ben, "107005", 20000);
+    Kingdom::Player& eve = game.lord(330, 300, 15);
+    server::addUnits(eve, "107005", 20000);
+    const server::Id owls = server::foundAlliance(eve, "Night Owls", "OWL");
+    game.ask(game.anna, "monster.siege.start");
+    game.pass(500);
+    const int kills = game.info(game.ben)->getInt("userKill");
+    REQUIRE(kills > 0);
+
+    server::leaveAlliance(game.ben);
+    server::joinAlliance(game.ben, owls);
+    game.ask(eve, "monster.siege.start");
+    game.arrive(game.send(game.ben, 330, 300, 500, R"("type": 7)"));
+    game.pass(500);
+    CHECK(game.info(game.ben)->getInt("userKill") == 0);
+    CHECK(game.info(game.ben)->getInt("userRank") == 0);
+    game.order(game.anna, "event 57003 end");
+    CHECK(Besieged::mailsTo(game.ben, "siege_lord_paid") == 1);
+    CHECK(Besieged::mailsTo(game.ben, "siege_alliance_paid") == 1);
+    const auto ranks = game.ask(game.ben, "ms.get.user.top.info")->getArray("list")->getDictionary(0)->getArray("roundList");
+    CHECK(std::ranges::count_if(server::rows(*ranks), [&](const Dictionary* row) { return row->getString("name") == game.ben.name(); }) ==
+          1);
+}

@@ -79,8 +79,13 @@ TEST_CASE("help: nobody helps himself, twice, from outside, or a job that is ove
     CHECK(errorOf(game, game.player(), "al.renderhelp", help) == "help_over");
     CHECK(endOfJob() == end - 60000);
 
+    const std::string other = callOf(giveJob(game, ann, server::kResearch, 700100));
+    REQUIRE(errorOf(game, ann, "al.callhelp", other).empty());
     server::leaveAlliance(ann);
     CHECK(game.as(game.player(), "al.showhelp").getArray("helps")->count() == 0);
+    server::foundAlliance(ann, "Night Owls", "OWL");  // which may go on where nobody has helped
+    CHECK(errorOf(game, ann, "al.callhelp", call) == "help_asked");
+    CHECK(errorOf(game, ann, "al.callhelp", other).empty());
 }
 
 TEST_CASE("help: an open speed-up window follows, and what was given to an absent player is there when he returns") {

@@ -154,6 +154,8 @@ TEST_CASE("fields in the station's range are for members only, and a mine is sha
     REQUIRE(server::findMarch(two));
     CHECK(server::findMarch(one)->state == kMarchStaying);
     CHECK(server::findMarch(two)->state == kMarchStaying);
+    const auto own = game.ask(game.ben, "world.user.march");
+    CHECK(own->getArray("m")->getDictionary(0)->getInt("territoryStat") == 6);  // else it isn't in the list of marches
     const double before = server::amountOf(game.anna, Reward::kWood);
     CHECK(game.refusal(game.anna, "territory.resource.cancel", fmt::format(R"({{"point": {}}})", tileAt(mine.x, mine.y))) == "");
     game.pass(3600);
@@ -165,6 +167,58 @@ TEST_CASE("fields in the station's range are for members only, and a mine is sha
     REQUIRE(server::findMarch(three)->state == kMarchStaying);
     server::leaveAlliance(game.ben);
     CHECK(server::findMarch(three)->state == kMarchReturning);
+}
+
+TEST_CASE("who is out on his way to the alliance's building turns round; who holds one as an enemy guards it once he is in") {
+    Wolves game;
+    const auto [x, y] = game.put("6001 3 1");
+    const auto state = [&] { return game.building(game.anna, "6001")->getInt("stat"); };
+    game.arrive(game.send(game.anna, x, y, 600));
+    const server::Id late = game.send(game.ben, x, y, 900);
+    server::leaveAlliance(game.ben);
+    game.pass(3600);
+    CHECK(!server::findMarch(late));
+    CHECK(state() == 2);
+    CHECK(Kingdom::allSoldiers(game.anna) == server::sizeOf(server::soldiersAtHome(game.anna)) + 600);
+
+    game.arrive(game.send(game.ben, x, y, 5000));
+    REQUIRE(state() == 6);
+    game.pass(60);  // the beaten are home
+    const server::Id raid = game.send(game.anna, 306, 300, 400);
+    game.pass(10);
+    server::joinAlliance(game.ben, game.alliance);
+    CHECK(server::findMarch(raid)->state == kMarchReturning);
+    CHECK(state() != 6);
+    game.pass(86400);
+    CHECK(state() == 2);
+}
+
+TEST_CASE("who leaves takes his help back, and his allies theirs: on the way, in cities, at the throne and in their own fields") {
+    Wolves game;
+    game.put("6001 3 1");
+    const auto [x, y] = game.put("16005 3 1");
+    game.order(game.anna, "territory stones 300");
+    REQUIRE(game.refusal(game.anna, "alliance.build.resource", fmt::format(R"({{"point": {}, "buildType": 0}})", tileAt(x + 2, y + 2))) ==
+            "");
+    game.order(game.anna, "throne open");
+    constexpr const char* kAid = R"("type": 7)";
+    const int middle = worldGrid::kMiddle;
+    for (const char* who : {"field", "his aid", "his aid arrived", "aid for him", "throne"}) {
+        INFO(who);
+        const bool isForHim = std::string_view(who) == "aid for him", isThrone = std::string_view(who) == "throne";
+        server::Id holder;
+        if (isThrone) game.arrive(holder = game.send(game.anna, middle, middle, 400));
+        const server::Id march = std::string_view(who) == "field" ? game.send(game.ben, x + 2, y + 2, 300)
+                                 : isThrone                       ? game.send(game.ben, middle, middle, 500)
+                                 : isForHim                       ? game.send(game.anna, 306, 300, 300, kAid)
+                                                                  : game.send(game.ben, 300, 300, 300, kAid);
+        if (std::string_view(who).ends_with("arrived") || std::string_view(who) == "field") game.arrive(march);
+        server::leaveAlliance(game.ben);
+        CHECK(server::findMarch(march)->state == kMarchReturning);
+        if (isThrone) CHECK(server::findMarch(holder)->state == kMarchStaying);
+        server::joinAlliance(game.ben, game.alliance);
+        game.pass(1800);
+    }
 }
 
 TEST_CASE("an officer names the alliance's buildings; one foreign among them, and none is renamed") {

@@ -26,7 +26,6 @@ server::Id teamOf(server::Player& leader) {
         if (march->team == march->uuid) return march->uuid;
     return "";
 }
-// An open list or detail doesn't ask again.
 constexpr const char* kOpenFirstRally = "tap m_teamTitleTxt; until AllianceWarDetailView 3; wait 1";
 }
 
@@ -39,9 +38,9 @@ TEST_CASE("a rally is started at an enemy's city, joined, thinned and called off
                                           teamOf(game.player()),
                                           tileAt(Pack::kX, Pack::kY));
     CHECK(game.as(game.ben, "world.march", joins).getString("errorCode") == "");
-    game.openWars();
-    game.play(kOpenFirstRally);
+    game.wait(1);
     CHECK(game.play("find m_playerName#2").find("Ben") != std::string::npos);
+    game.skip(15);  // he has come a good way
     game.play("tap m_playerName#2; wait .6");
     CHECK(game.reads(CCCommonUtils::getNameById("240030")));
     game.press("m_sendHomeBtn");

@@ -110,6 +110,11 @@ TEST_CASE("an alliance's score is its members' sum, and stays when one leaves") 
     game.as(anna, "al.leave");
     CHECK(scoreIn(stageOf(game.player())) == 3 * half);
     CHECK(game.as(anna, "hero.event.info.get", wireOfContest("57013")).getArray("eventList")->count() == 0);
+
+    // What she earns for another doesn't take the better place from her.
+    server::foundAlliance(anna, "Night Owls", "OWL");
+    game.play("server score 57013 10 Anna; server event 57013 end");
+    CHECK(mailsOf(anna, "contest_alliance_mail|1") == 1);
 }
 
 TEST_CASE("the leader gives from the alliance's pool, within its limits") {
@@ -124,7 +129,12 @@ TEST_CASE("the leader gives from the alliance's pool, within its limits") {
     CHECK(give(anna, anna, 100) == server::kNoAllianceRight);
     CHECK(give(game.player(), stranger, 100) == "contest_no_member");
     for (int score : {0, -5, 2001}) CHECK(give(game.player(), anna, score) == "contest_too_much");
+    const auto stateScore = [&] {
+        return game.as(anna, "hero.event.info.get", wireOfContest("57014")).getArray("vsCountry")->getDictionary(0)->getDouble("score");
+    };
+    const double before = stateScore();
     CHECK(give(game.player(), anna, 500) == "");
+    CHECK(stateScore() == before);
     CHECK(scoreIn(onlyStage(game.as(anna, "hero.event.info.get", wireOfContest("57014")))) == 500);
     const Dictionary& share =
         game.as(game.player(), "hero.event.sbfok.personal.score", fmt::format(R"({{"activityId": "57014", "uid": "{}"}})", anna.uid));

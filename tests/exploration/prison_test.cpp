@@ -2,6 +2,7 @@
 #include "controller/exploration/CloneController.h"
 #include "controller/exploration/PrisonController.h"
 #include "engine/scene/node.h"
+#include "engine/scene/sprite.h"
 #include "records/data.h"
 #include "server/heroes/heroes.h"
 #include "server/mail/mail.h"
@@ -11,6 +12,7 @@
 #include "tests/marches/kingdom.h"
 #include "tests/mishaps.h"
 #include "tests/world/map.h"
+#include "view/lord/lord.h"
 
 using namespace server;
 
@@ -58,6 +60,12 @@ TEST_CASE("the hero on a beaten wall is captured, and both reports name him") {
     const Id uuid = kingdom.send(ben, 1100, 600, 10);
     kingdom.arrive(uuid);
     CHECK(stateOf(anna) != kHeroCaptured);
+
+    // He is to be found where his captor lives now.
+    kingdom.pass(3600);
+    kingdom.order(anna, "place 1140 590");
+    for (const Dictionary* hero : rows(*initData(ben, kingdom.now)->getArray("userHero")))
+        if (hero->getInt("heroId") == kLord) CHECK(hero->getInt("ownerPoint") == tileAt(1140, 590));
 }
 
 TEST_CASE("he goes free by release, a shield, a beaten city or in time, and walks home over the map") {
@@ -202,8 +210,10 @@ TEST_CASE("a captured lord is renamed for what the window asks, an execution cou
         const auto place = std::ranges::find_if(all, [hero](auto& key) { return key.ends_with(std::to_string(hero)); });
         REQUIRE(place != all.end());
         game.play(fmt::format("tap PrisonCatchCell#{}; wait .6", place - all.begin() + 1));
+        return *place;
     };
-    choose(kLord);
+    const std::string figure = portraitFigure(heroState().heroMap.at(choose(kLord)).pic);
+    CHECK(static_cast<Sprite*>(game.find("bust"))->getSpriteFrame() == CCLoadSprite::getSF(figure));
     const int gold = goldOf(game.player()), cards = itemCount(game.player(), itemIds::kNameCard);
     game.play("tap m_nameTouch; until ChangeNickNameView 2; wait .5; tap m_nameEdit; type PoorTom; wait 1; tap m_okBtn; "
               "until YesNoDialog 2; wait .5");

@@ -5,6 +5,7 @@
 #include "server/deeds.h"
 #include "server/events/calendar.h"
 #include "server/items/items.h"
+#include "server/mail/mail.h"
 #include <random>
 #include <unistd.h>
 
@@ -494,6 +495,17 @@ TEST_CASE("kingdoms: a young city moves for good; a guest comes while the event 
     CHECK(move(late, 2, 0, itemIds::kStateRelocation)->getString("errorCode") == "march_too_old_to_move");
     CHECK(move(late, 2, 0)->getString("errorCode") == "");
 
+    // A Governor has no say where he is a guest, and is Governor at home all the while.
+    kingdom.order(old, "office 216000");
+    kingdom.order(late, "office 216000");
+    kingdom.order(old, "visit 2 on");
+    addItem(old, itemIds::kRelocation, 1);
+    REQUIRE(move(old, 2, 1)->getString("errorCode") == "");
+    CHECK(kingdom.ask(young, "kingdom.offices")->getArray("offices")->getDictionary(0)->getString("uid") == late.uid);
+    CHECK(kingdom.refusal(old, "kingdom.king.choose", fmt::format(R"({{"uid": "{}"}})", young.uid)) == "alliance_no_lord");
+    kingdom.order(old, "visit 2 off");
+    REQUIRE(old.kingdom() == 1);
+
     CHECK(move(old, 3, 5)->getString("errorCode") == "march_no_visits");
     kingdom.order(old, "visit 3 on");
     CHECK(move(old, 3, 5)->getString("errorCode") == "171777");
@@ -614,4 +626,18 @@ TEST_CASE("neighbours stand on the map; a third are shielded and thirty gather")
         if (site->subject != "1001") near.insert(site->type);
     CHECK(near ==
           std::set<int>{kCityTile, kResourceTile, kRuinTile, kMonsterTile, kVirtualPlayerTile, kDiscoveryTile, kCostlyDiscoveryTile});
+}
+
+TEST_CASE("a missile that finds its target gone, or an ally there, is reported by letter") {
+    for (const bool hasMoved : {true, false}) {
+        INFO("moved: ", hasMoved);
+        Kingdom kingdom;
+        Player &anna = kingdom.lord(1100, 600, 16), &ben = kingdom.lord(1110, 600, 16);
+        kingdom.order(anna, "missile " + ben.name() + " 40");
+        if (hasMoved) kingdom.order(anna, "place 1100 620");
+        else joinAlliance(ben, foundAlliance(anna, "Iron Wolves", "IRW"));
+        kingdom.pass(60);
+        CHECK(mailsOf(ben.uid).back()->contents == "missile_wasted");
+        CHECK(marchesOf(ben.uid).empty());
+    }
 }

@@ -325,7 +325,7 @@ TEST_CASE("udp session: an empty message doesn't hide the next one") {
     close(socket);
 }
 
-TEST_CASE("udp listener: sessions end by silence or by a new conversation from the same address") {
+TEST_CASE("udp listener: sessions end by silence, by a new conversation from the same address, or when the client doesn't read") {
     Loopback line;
     const auto say = [&](const std::string& text) {
         line.client->Write(bytesOf(text).data(), int(text.size()));
@@ -349,6 +349,16 @@ TEST_CASE("udp listener: sessions end by silence or by a new conversation from t
     line.server->Update(line.now);
     CHECK(line.closed == std::vector<UDPListener::Id>{1, 2});
     CHECK_FALSE(line.server->Write(2, bytesOf("gone")));
+
+    const auto idle = line.dial();
+    idle->Write(bytesOf("x").data(), 1);
+    CHECK(line.receive(*idle, 1) == "x");
+    const std::string answer(3 << 20, 'a');
+    for (int written : {1, 2}) {
+        line.server->Write(3, bytesOf(answer));
+        line.server->Update(++line.now);
+        CHECK(line.closed.size() == (written == 1 ? 2 : 3));
+    }
 }
 
 TEST_CASE("udp session: a client learns at once that the server has started anew") {

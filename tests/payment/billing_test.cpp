@@ -92,6 +92,16 @@ TEST_CASE("only a true receipt of one's own credits, and only what it was paid f
     CHECK(server::goldOf(anna) == before + 1000);
 }
 
+TEST_CASE("a receipt that waits for another lord bothers nobody") {
+    Buyer game("amazon");
+    game.refuse("pay.amazon", "88160025");
+    game.buy("9000");
+    game.wait(1);
+    CHECK(game.sent("pay.amazon").size() == 1);
+    CHECK_FALSE(popups().getCurrentPopupView());
+    CHECK(unconsumedReceipts().size() == 1);
+}
+
 TEST_CASE("each region has its price, its way to pay, and its way to catch up") {
     const struct {
         const char *region, *package, *price, *request;

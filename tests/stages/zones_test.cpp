@@ -5,6 +5,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
 #include "controller/stages/TDGameController.h"
+#include "desktop/screen_names.h"
 #include "engine/host/settings.h"
 #include "records/data.h"
 #include "scene/cropscene/special/CityLand.h"
@@ -127,10 +128,12 @@ TEST_CASE("who taps a later district is led to the one that is next") {
 }
 
 TEST_CASE("a district's battle that is left changes nothing") {
-    Game game({.level = 8});
+    Game game({.level = 8, .screen = "640x1494"});
     game.play("server zone 10003; login; wait 4");
     tapZone(game);
-    game.play("tap m_attack; until TDDozizedoScene 6; wait 2; key back; until TDStagePauseView 2; wait .5; tap m_returnMapBtn; wait 8");
+    game.play("tap m_attack; until TDDozizedoScene 6; wait 2");
+    CHECK(rectangleOf(game.find("ground")).size.height >= 1494);
+    game.play("key back; until TDStagePauseView 2; wait .5; tap m_returnMapBtn; wait 8");
     REQUIRE(DozizedoScene::shown());
     CHECK(buildings().currentZoneOrder == 10003);
     CHECK(!land().warRunning);

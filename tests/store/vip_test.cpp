@@ -1,6 +1,7 @@
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/QJCommonUtils.h"
 #include "controller/store/VipStoreController.h"
+#include "controller/world/WorldController.h"
 #include "records/store/VipUtil.h"
 #include "storePlay.h"
 #include "tests/wireData.h"
@@ -24,6 +25,8 @@ TEST_CASE("points fill the bar, a level brings its benefits, and they end with t
         CHECK(std::pair(server::effect(game.player(), effect, game.now()), double(CCCommonUtils::getVipEffectValueByNum(effect))) ==
               std::pair(16., 16.));
     CHECK(QJCommonUtils::getBuildingFreeTime() == 600);
+    // What the game promises to who has no march left: more soldiers, not more marches.
+    CHECK((VipUtil::getCurVipValueByKey("troop") == 1000 && world().getMaxMarchCount() == 1));
     CHECK(game.find("m_sprActive1"));
     game.wait(22);
     CHECK(!game.find("m_sprActive1"));

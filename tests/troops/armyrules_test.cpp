@@ -192,8 +192,10 @@ TEST_CASE("soldiers eat by the hour, less while the diner serves, and never what
 
     city.realm.listen(city.lord.uid);
     city.ask("get.power.info");
-    city.realm.advance(city.now += 600);
+    for (int i = 0; i < 10; ++i) city.realm.advance(city.now += 60);
     CHECK(city.heard("army.food").size() == 10);
+    city.realm.advance(city.now += 3600);  // the machine slept: one more makes up for it
+    CHECK(city.heard("army.food").size() == 12);
 
     city.lord.section("resource").set("food", levelSum(city.lord, buildingTypes::kDepot, "para4") + 700);
     CHECK(eatenIn(2 * 86400, 1) <= 700);

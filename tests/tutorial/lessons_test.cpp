@@ -7,6 +7,7 @@
 #include "server/city/city.h"
 #include "server/marches/march.h"
 #include "server/queue/queues.h"
+#include "server/rewards.h"
 #include "server/stock.h"
 #include "server/troops/army.h"
 #include "server/troops/units.h"
@@ -221,17 +222,57 @@ TEST_CASE("whoever is refused twice may leave the lesson") {
     }
 }
 
-TEST_CASE("a lesson about a march waits until somebody can set out") {
-    Game game({.prepare = [](Player& lord) {
-        setLevel(lord, 3);
-        sendOut(lord, soldiersAtHome(lord));
-    }});
+TEST_CASE("a lesson waits until it can be done, and makes way for those that can") {
+    Game game({.level = 5, .prepare = [](Player& lord) {
+                   setLevel(lord, 5);
+                   sendOut(lord, soldiersAtHome(lord));
+               }});
     leadOn(game);
-    startGuide("71000200");
+    buildings().startUpFunBuild(buildingIds::kHeadquarters);
+    game.wait(1);
+    REQUIRE(buildings().getFunbuildById(buildingIds::kHeadquarters)->state == buildingState::upgrading);
+    startGuide("71000200");  // it needs soldiers
+    startGuide("4081600");   // and this one a builder
     game.wait(2);
     CHECK(step().empty());
-    game.play("server units 107000 60; wait 1; close; wait 1.5");
+    startGuide("8120300");
+    game.wait(1);
+    CHECK(step() == "8120300");
+    guide().setGuide("");
+
+    game.play("server units 107000 60; wait 1; close; wait 2");
     CHECK(step() == "71000200");
+    guide().setGuide("");
+    game.jump(3600);
+    std::set<std::string> came;  // the new level brings windows, and a lesson of its own
+    for (int tries = 0; tries < 4; ++tries) {
+        game.play("close; wait 1");
+        came.insert(step());
+        guide().setGuide("");
+    }
+    CHECK(came.contains("4081600"));
+}
+
+TEST_CASE("the lesson on research waits for the Institute, which ends a moment after its quest") {
+    Game game({.prepare = [](Player& lord) { setLevel(lord, 4); }});
+    leadOn(game);
+    buildings().startOpenFunBuild(buildingTypes::kInstitute, 6);
+    startGuide("6077010");
+    game.play("close; wait 3");
+    CHECK(step() == "6077010");
+}
+
+TEST_CASE("no lesson teaches what the player has done, or is about what he lacks") {
+    Game game({.level = 12});
+    leadOn(game);
+    game.play("server item 200590 0; server units 107000 60; login; close; wait 1");
+    player().chNameCount = 1;
+    for (const char* lesson : {"70999990", "6700000", "7829990", "71000040", "71000100", "71000200", "71000500", "71000550"}) {
+        CAPTURE(std::string(lesson));
+        startGuide(lesson);
+        game.wait(1.5);
+        CHECK(step().empty());
+    }
 }
 
 TEST_CASE("each training building's first batch in a lesson takes seconds") {

@@ -78,7 +78,7 @@ void UDPListener::Update(uint32_t current) {
     for (const Id id : ids) {
         Session* session = find(id);
         if (!session) continue;
-        if (int32_t(current - session->lastHeard) > Silence) end(id);
+        if (session->isLost || int32_t(current - session->lastHeard) > Silence) end(id);
         else ikcp_flush(session->kcp.get());
     }
 }
@@ -126,7 +126,10 @@ void UDPListener::readMessages(Id id) {
 bool UDPListener::Write(Id id, std::span<const uint8_t> bytes) {
     Session* session = find(id);
     if (!session) return false;
-    while (!bytes.empty()) {
+    const size_t waiting = size_t(ikcp_waitsnd(session->kcp.get())) * session->kcp->mtu;
+    // Without one answer the others would mean something else, so the session ends.
+    if (waiting > 0 && waiting + bytes.size() > MostWaiting) session->isLost = true;
+    while (!session->isLost && !bytes.empty()) {
         const auto piece = bytes.first(std::min(bytes.size(), LongestPiece));
         ikcp_send(session->kcp.get(), reinterpret_cast<const char*>(piece.data()), int(piece.size()));
         bytes = bytes.subspan(piece.size());

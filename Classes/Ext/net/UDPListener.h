@@ -13,6 +13,8 @@
 class UDPListener {
 public:
     using Id = uint64_t;  // of a session; never used again
+    // Bytes beside one answer, which may be a large file: who doesn't read must not fill our memory.
+    static constexpr size_t MostWaiting = 4 << 20;
 
     // Nothing when the port is taken. Port 0 takes a free one.
     static std::unique_ptr<UDPListener> Listen(const std::string& address, int port);
@@ -21,7 +23,8 @@ public:
     std::function<void(Id, std::span<const uint8_t>)> onMessage;
     // Asked before each message; false: it stays where it is, until a later Update. Unset: always.
     std::function<bool(Id)> isReady;
-    // After a minute without a datagram, or when the same address starts a new conversation; not after Close.
+    // After a minute without a datagram, when the same address starts a new conversation, or when more waits for the client than
+    // MostWaiting; not after Close.
     std::function<void(Id)> onClosed;
 
     int port() const;
@@ -47,6 +50,7 @@ private:
         std::string address;  // the bytes of a sockaddr
         std::unique_ptr<ikcpcb, void (*)(ikcpcb*)> kcp;
         uint32_t lastHeard = 0;
+        bool isLost = false;
     };
 
     explicit UDPListener(int socket) : socket_(socket) {}

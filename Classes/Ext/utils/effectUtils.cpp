@@ -43,13 +43,15 @@ int CCCommonUtils::getVipEffectValueByNum(int effect) {
 }
 
 int CCCommonUtils::getOfficerValueByNum(int effect) {
-    const std::string& office = player().officer;
-    if (office.empty()) return 0;
-    std::vector<std::string> numbers = splitString(getPropById(office, "para1"), ";"),
-                             values = splitString(getPropById(office, "para2"), ";");
-    for (size_t i = 0; i < numbers.size() && numbers.size() == values.size(); ++i)
-        if (toInt(numbers[i]) == effect) return toInt(values[i]);
-    return 0;
+    int sum = 0;
+    for (const std::string& office : {player().officer, player().unOfficer}) {
+        if (office.empty()) continue;
+        const std::vector<std::string> numbers = splitString(getPropById(office, "para1"), ";"),
+                                       values = splitString(getPropById(office, "para2"), ";");
+        for (size_t i = 0; i < numbers.size() && numbers.size() == values.size(); ++i)
+            if (toInt(numbers[i]) == effect) sum += toInt(values[i]);
+    }
+    return sum;
 }
 
 float CCCommonUtils::getTerritoryEffectValueByNum(int effect) {

@@ -60,7 +60,8 @@ void PaymentCommand::onReply(const Dictionary& params) {
 void PaymentCommand::undo() {
     PayController::setGoldExchangeSaleBoughtFlag(m_packageId, false);
     payments().endPurchase();
-    YesNoDialog::showYesDialog(lang(m_refusal.empty() ? "88160020" : m_refusal));
+    constexpr const char* kAnothers = "88160025";  // an old receipt: it waits for its buyer, and nothing has failed
+    if (m_refusal != kAnothers) YesNoDialog::showYesDialog(lang(m_refusal.empty() ? "88160020" : m_refusal));
 }
 
 void MonthCardRewardCommand::onReply(const Dictionary& params) { monthCards().retReward(getData()->getString("itemId"), params); }

@@ -21,6 +21,7 @@
 #include "records/fillRecord.h"
 #include "records/mail/MailState.h"
 #include "records/mail/mailTypes.h"
+#include "records/queue/QueueState.h"
 
 void takeGoldOf(const Dictionary& message) {
     storeValue(player().gold, message.objectForKey("gold"));
@@ -47,6 +48,9 @@ bool joinedAlliance(const Dictionary* alliance, const Dictionary& message) {
 }
 
 void leftAlliance() {
+    // The next one may be asked for jobs with which nobody has helped yet.
+    for (auto& [id, queue] : queueState().queueMap)
+        if (queue.helpReduceTime == 0) queue.canHelp = true;
     player().setAllianceId("");
     ownAlliance().reset();
     alliances().clearEvents();

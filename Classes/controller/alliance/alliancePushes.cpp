@@ -165,6 +165,7 @@ static void onRallies(Dictionary* params) {
     if (params->getInt("t", -1) != 0) return;
     alliance().militaryNum = params->getInt("n");
     postNotification(notice::alliedMarchesChanged);
+    postNotification(notice::alliedMarchesTold);
 }
 
 constexpr PushRow pushes[] = {

@@ -55,6 +55,7 @@ public:
 
     // --- placing
     void addCreateTerritory(int tile, const std::string& id) { m_placed.emplace(tile, id); }  // the first for a tile stays
+    void placeTerritory(int tile, const std::string& id) { m_placed[tile] = id; }             // it stands there from now on
     std::string getCreateTerritory(int tile) const;
     Picture getCreateTerritoryInfo(int tile) const { return getCityPicArr(getCreateTerritory(tile), 1); }
     int resAddIndex = 0;  // the tile of the resource station; 0: none is known

@@ -33,14 +33,14 @@ void WorldController::initMarchInfo(const Array* list, int serverId) {
 
 MarchInfo& WorldController::takeMarch(const Dictionary& dict, int serverId) {
     MarchInfo& march = marches[dict.getString("uuid")];
-    const auto route = [&] { return std::tuple(march.state, march.startIndex, march.targetIndex); };
-    const auto before = route();
+    const auto looks = [&] { return std::tuple(march.state, march.startIndex, march.targetIndex, march.owner); };
+    const auto before = looks();
     // The map turns a march round by itself, shortly before the server does: a list from that moment must not send it out again.
     if (march.drawState != kDrawMoving && march.state == kMarchReturning && dict.getInt("sType") == kMarchGoing) return march;
     march.fill(dict);
     march.serverId = serverId == -1 ? getSelfServerId() : serverId;
     if (march.tag == 0) march.tag = getMarchTag();
-    else if (route() != before) march.redraw = true;
+    else if (looks() != before) march.redraw = true;
     if (march.isOwn()) queues().addMarchQueueInfo(march.uuid);
     return march;
 }

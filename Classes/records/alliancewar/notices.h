@@ -3,6 +3,7 @@
 
 namespace notice {
 constexpr char alliedMarchesChanged[] = "msg_change_alliance_military_num";
+constexpr char alliedMarchesTold[] = "alliance.marches.told";  // by the server: open windows about them ask anew
 constexpr char rallyTimeChanged[] = "msg_change_alliance_team_arrive_time";
 constexpr char territoryUpdated[] = "msg.qj.territory.update.info";  // each with the reply's params
 constexpr char territoryDetail[] = "msg.qj.territory.detail";

@@ -142,6 +142,8 @@ void CitySky::setSunAngle() {
 
 void CitySky::showRain() {
     if (isRaining()) return;
+    m_sun->removeAllChildren();
+    m_sunTurns.stop();
     const Vec2 middle = Vec2(window()) / 2;
     for (const char* drops : {"rain", "rain_near"})
         addEffect(this, ParticleController::createFightingParticle(drops, kShowerSeconds, {middle.x - 50, window().height + 10}, true));

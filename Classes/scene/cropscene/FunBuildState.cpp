@@ -207,10 +207,10 @@ const QueueInfo* FunBuildState::freeJob() const {
 std::vector<const QueueInfo*> FunBuildState::jobsToHelp() const {
     if (!player().isInAlliance() || info()->state == buildingState::demolishing) return {};
     auto wanting = jobs();
-    std::erase_if(wanting, [this](const QueueInfo* job) {
+    std::erase_if(wanting, [](const QueueInfo* job) {
         using namespace queueTypes;
         const bool helped = job->type == kBuilding || job->type == kHealing || job->type == queueTypes::kResearch || job->type == kForging;
-        return !helped || !job->canHelp || secondsUntil(job->finishTime) == 0 || m_helpAsked.contains({job->qid, job->key});
+        return !helped || !job->canHelp || secondsUntil(job->finishTime) == 0;
     });
     return wanting;
 }
@@ -302,10 +302,7 @@ void FunBuildState::onHelpBtnClick() {
     if (!info()) return;
     sounds().playEffects("ui_confirm");
     std::vector<int> asking;
-    for (const QueueInfo* job : jobsToHelp()) {
-        m_helpAsked.emplace(job->qid, job->key);
-        asking.push_back(job->qid);
-    }
+    for (const QueueInfo* job : jobsToHelp()) asking.push_back(job->qid);
     for (int qid : asking) alliances().callHelp(qid);
     if (const int waiting = waitingForHelp(type()); waiting > 0) {
         m_helpedAll = {waiting, data().getWorldTime()};

@@ -188,7 +188,7 @@ public:
     bool init() override {
         if (!load("AllianceUnlockView")) return false;
         m_list.make(m_container, {608, 110});
-        m_tabs.make(m_tabNode, {"115922", "115923"}, [this](int) { showTab(); });
+        m_tabs.make(m_tabNode, {"board_blocked_lords", "board_blocked_alliances"}, [this](int) { showTab(); });
         m_tabs.mark(0);
         m_observers.on("refreshDataList", [this](String* uuid) {
             std::erase_if(m_blocks, [&](const AllianceShieldInfo& block) { return block.uuid == uuid->str(); });

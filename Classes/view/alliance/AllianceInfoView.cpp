@@ -11,6 +11,7 @@
 #include "records/allianceevents/AllianceExchangeInfo.h"
 #include "records/alliancewar/notices.h"
 #include "records/data.h"
+#include "view/allianceevents/allianceevents.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/alliancewar/alliancewar.h"
 
@@ -373,7 +374,7 @@ void sendFarewell(CommandBase* request) {
 
 void leaveOrDissolve() {
     if (ownAlliance().rank == kLeaderRank && !leadsAlone()) return hintOfKind(lang("115249"), 2);
-    const char* question = allianceExchangeInfo().getPlayerBuyCount() > 0 ? "171817" : leadsAlone() ? "115040" : "115042";
+    const char* question = sharesInPurchase(player().uid) > 0 ? "171817" : leadsAlone() ? "115040" : "115042";
     confirm(lang(question), holding(leadsAlone(), [](bool dissolves) {
                 if (dissolves) return sendFarewell(new DismissAllianceCommand);
                 // On the scene, so that closing the page meanwhile doesn't call it off.

@@ -9,6 +9,7 @@
 #include "records/allianceevents/AllianceExchangeInfo.h"
 #include "records/data.h"
 #include "records/world/worldClock.h"
+#include "view/allianceevents/allianceevents.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/alliancewar/alliancewar.h"
 #include "view/lord/lord.h"
@@ -219,7 +220,7 @@ private:
 
     void expel() {
         if (isBarredByWar()) return;
-        askText(lang(allianceExchangeInfo().getBuyCountWithUID(m_member->uid) > 0 ? "171819" : "115041", m_member->name), [this] {
+        askText(lang(sharesInPurchase(m_member->uid) > 0 ? "171819" : "115041", m_member->name), [this] {
             saying(new AllianceKickMemberCommand(m_member->uid), lang("115187", m_member->name))->sendAndRelease();
             closeSelf();
         });

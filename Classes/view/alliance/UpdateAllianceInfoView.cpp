@@ -77,7 +77,10 @@ private:
         m_modifyBtn->setEnabled(verdict.isUsable);
         m_nameTip2->setString(lang(verdict.fault ? verdict.fault : m_isTag ? "115060" : "115010"));
         m_nameTip2->setColor(verdict.fault ? palette::red : palette::dim);
-        m_nameGoldTxt->setString(isFree ? lang("115062") : written::count(priceOf(m_isTag ? AllianceCost::tag : AllianceCost::name)));
+        CCCommonUtils::setButtonTitle(m_modifyBtn, isFree ? lang("115062") : "");
+        m_modifyNameTxt->setString(isFree ? "" : lang("115061"));
+        m_brifGold->setVisible(!isFree);
+        m_nameGoldTxt->setString(isFree ? "" : written::count(priceOf(m_isTag ? AllianceCost::tag : AllianceCost::name)));
     }
 
     void modifyNameClick() {
@@ -89,10 +92,10 @@ private:
             ->sendAndRelease();
     }
 
-    BIND_ALL(m_nameTip1, m_nameTip2, m_nameGoldTxt, m_nameEdit, m_nameOKNode, m_modifyBtn, modifyNameClick);
-    CCSafeObject<CCLabelVQ> m_nameTip1, m_nameTip2, m_nameGoldTxt;
+    BIND_ALL(m_nameTip1, m_nameTip2, m_modifyNameTxt, m_nameGoldTxt, m_nameEdit, m_nameOKNode, m_brifGold, m_modifyBtn, modifyNameClick);
+    CCSafeObject<CCLabelVQ> m_nameTip1, m_nameTip2, m_modifyNameTxt, m_nameGoldTxt;
     CCSafeObject<EditBox> m_nameEdit;
-    CCSafeObject<Node> m_nameOKNode;
+    CCSafeObject<Node> m_nameOKNode, m_brifGold;
     CCSafeObject<ControlButton> m_modifyBtn;
     bool m_isTag = false;
     BoxListener m_listener;

@@ -24,6 +24,10 @@ const AllianceExchangeInfo& purchase() { return allianceExchangeInfo(); }
 const allianceGroupPurchaseObj* gradeAt(int index) {  // null: there is no such grade
     return index >= 0 && index < int(purchase().groupPurchases.size()) ? &purchase().groupPurchases[index] : nullptr;
 }
+bool isRunning() {
+    const ActivityEventObj* event = events().firstOfType(kGroupPurchase);
+    return event && event->endTime > data().getWorldTime();
+}
 std::string gradeName(const allianceGroupPurchaseObj& grade) { return rewardName(Reward::item(toInt(grade.goodsId))); }
 
 int gradesReached() {
@@ -182,10 +186,6 @@ private:
         m_ticker->runAction(Spawn::create(MoveTo::create(0.2f, middle), FadeIn::create(0.2f)));
     }
 
-    static bool isRunning() {
-        const ActivityEventObj* event = events().firstOfType(kGroupPurchase);
-        return event && event->endTime > data().getWorldTime();
-    }
     void onBuyExchangeGift(size_t option) {
         const auto& packs = purchase().exchange;
         if (!isRunning()) return tell("171828");
@@ -221,6 +221,8 @@ private:
     Observers m_observers{this};
 };
 }
+
+int sharesInPurchase(const std::string& uid) { return isRunning() ? purchase().getBuyCountWithUID(uid) : 0; }
 
 PopupBaseView* openGroupPurchase() {
     if (!player().isInAlliance()) {

@@ -102,6 +102,10 @@ private:
         });
         m_users.show(users);
         m_scores.show(scores);
+        // The contest may have ended before its time.
+        if (!params.has("endTime")) return;
+        launchCentre().parse(params);
+        showPhase();
     }
     void onMapClick() {
         closeSelf();

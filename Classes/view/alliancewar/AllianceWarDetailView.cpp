@@ -6,7 +6,6 @@
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/SoundController.h"
-#include "records/alliancewar/notices.h"
 #include "records/data.h"
 #include "scene/world/MapTiles.h"
 #include "view/allianceservices/allianceservices.h"
@@ -156,6 +155,20 @@ private:
         if (m_shownGathering != gathers) showRows();
     }
 
+    // Others join it or leave, and its leader may call it off.
+    void loadAgain() {
+        const auto take = [this](const Dictionary& reply) {
+            for (const TeamRef& team : warsIn(reply)) {
+                if (team->marchId != m_team->marchId) continue;
+                m_team = team;
+                showRows();
+                return updateTime();
+            }
+            closeSelf();
+        };
+        (new GetAllianceWarListCommand)->silently()->then(this, take)->sendAndRelease();
+    }
+
     void updateArriveTime(const Dictionary& news) {
         for (auto& each : m_team->member)
             if (each->uuid == news.getString("uuid")) each->arrivalTime = data().changeTime(news.getDouble("et") / 1000);
@@ -225,6 +238,7 @@ private:
     TroopList m_list;
     Timer m_tick{this};
     Observers m_observers{this};
+    AlliedMarches m_news{this, [this] { loadAgain(); }};
 };
 
 // --- how long it gathers

@@ -10,7 +10,6 @@
 #include "warKit.h"
 
 namespace {
-using TeamRef = CCSafeObject<AllianceTeamInfo>;
 constexpr const char* kRowIsOver = "msg_update_alliance_war_cell_data";
 constexpr float kRallyHeight = 330, kSingleHeight = 212;
 
@@ -22,7 +21,10 @@ double secondsLeft(const AllianceTeamInfo& team) {
     if (isDemolition(team)) return team.territoryCrashTime - data().getTimeStamp();
     return (isGathering(team) ? team.waitTime : team.marchTime) - data().getWorldTime();
 }
-bool isOver(const AllianceTeamInfo& team) { return isDemolition(team) ? secondsLeft(team) <= 0 : team.marchTime < data().getWorldTime(); }
+bool isOver(const AllianceTeamInfo& team) {
+    if (isDemolition(team)) return secondsLeft(team) <= 0;
+    return team.marchTime < data().getWorldTime() && !isContested(team);
+}
 
 std::string stateOf(const AllianceTeamInfo& team) {
     const std::string time = written::countdown(std::max(0LL, (long long)secondsLeft(team)));
@@ -187,26 +189,19 @@ public:
     }
     void onShown() override {
         setTitleName(lang("115190"));
-        if (player().isInAlliance()) load();
+        if (player().isInAlliance()) ask((new GetAllianceWarListCommand)->fills(m_list));
     }
 
 private:
-    using PopupBaseView::load;
-    void load() {
-        (new GetAllianceWarListCommand)
-            ->fills(m_list)
-            ->then(this,
-                   [this](const Dictionary& reply) {
-                       m_teams.clear();
-                       eachDictionary(reply.getArray("list"), [this](const Dictionary& entry) {
-                           m_teams.emplace_back(autoreleased(new AllianceTeamInfo()))->parseInfo(entry);
-                       });
-                       const auto isEvent = [](const TeamRef& team) { return team->monsterCount > 0; };
-                       if (!m_teams.empty() && std::ranges::all_of(m_teams, isEvent)) m_tabs.mark(1);
-                       m_isLoaded = true;
-                       refresh();
-                   })
-            ->sendAndRelease();
+    void ask(CommandBase* request) {
+        request->then(this, [this](const Dictionary& reply) { updateInfo(reply); })->sendAndRelease();
+    }
+    void updateInfo(const Dictionary& reply) {
+        m_teams = warsIn(reply);
+        const auto isEvent = [](const TeamRef& team) { return team->monsterCount > 0; };
+        if (!m_teams.empty() && std::ranges::all_of(m_teams, isEvent)) m_tabs.mark(1);
+        m_isLoaded = true;
+        refresh();
     }
 
     void refresh() {
@@ -257,6 +252,7 @@ private:
     Tabs m_tabs;
     Timer m_refresh{this};
     Observers m_observers{this};
+    AlliedMarches m_news{this, [this] { ask((new GetAllianceWarListCommand)->silently()); }};
 };
 
 // --- the bulletin

@@ -61,12 +61,15 @@ public:
         m_list.make(m_infoList, [](const TroopRowData&) {});
         m_tip->setVisible(false);
         showCount();
-        (new AllianceRallyListCommand)->withHint()->then(this, [this](const Dictionary& reply) { getServerData(reply); })->sendAndRelease();
+        ask((new AllianceRallyListCommand)->withHint());
         return true;
     }
     void onShown() override { setTitleName(lang("108728")); }
 
 private:
+    void ask(CommandBase* request) {
+        request->then(this, [this](const Dictionary& reply) { getServerData(reply); })->sendAndRelease();
+    }
     void showCount() { m_numTxt->setString(written::count(m_forces) + "/" + written::count(m_capacity)); }
     void getServerData(const Dictionary& reply) {
         m_forces = reply.getInt("forces");
@@ -103,6 +106,7 @@ private:
     CCSafeObject<CCLabelVQ> m_numTxt, m_tip;
     int m_capacity = 0, m_forces = 0;
     TroopList m_list;
+    AlliedMarches m_news{this, [this] { ask((new AllianceRallyListCommand)->silently()); }};
 };
 
 // --- whom to help

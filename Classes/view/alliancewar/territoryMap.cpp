@@ -145,9 +145,11 @@ public:
     bool init(const std::string& uid, int tile) {
         if (!view() || !load("QJAllianceAreaPopupView")) return false;
         m_uid = uid;
-        m_id = territories().getCreateTerritory(tile);
+        for (const std::string& id : territories().getTerritoryIDList())
+            if (territories().getTerritoryInfo(id)->uid == uid) m_id = id;
         const Dictionary* record = QJTerritoryController::getTerritoryConfigData(m_id);
-        makeLikeness(CCLoadSprite::createSprite(territories().getCreateTerritoryInfo(tile).pic), tile, !record || isMain(*record) ? 3 : 2);
+        makeLikeness(
+            CCLoadSprite::createSprite(QJTerritoryController::getCityPicArr(m_id, 1).pic), tile, !record || isMain(*record) ? 3 : 2);
         startWhereItFits();
         return true;
     }
@@ -160,7 +162,7 @@ private:
     }
     void placeAt(int index) override {
         (new WorldAllianceAreaCreateCommand("territory.create", index, m_uid))->sendAndRelease();
-        territories().addCreateTerritory(index, m_id);
+        territories().placeTerritory(index, m_id);
     }
     std::string m_uid, m_id;
 };

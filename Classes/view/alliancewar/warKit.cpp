@@ -16,6 +16,15 @@ bool isDemolition(const AllianceTeamInfo& team) {
     return isTerritory(team) && team.territoryStat == territoryRules::kTornDown && team.marchTime <= data().getWorldTime();
 }
 
+bool isContested(const AllianceTeamInfo& team) { return isTerritory(team) && team.territoryStat == -1; }
+
+std::vector<TeamRef> warsIn(const Dictionary& reply) {
+    std::vector<TeamRef> wars;
+    eachDictionary(reply.getArray("list"),
+                   [&](const Dictionary& entry) { wars.emplace_back(autoreleased(new AllianceTeamInfo()))->parseInfo(entry); });
+    return wars;
+}
+
 void WarSide::showHead(Node* holder, float size) const {
     holder->removeAllChildren();
     if (!building.empty()) territories().addSpriteNode(building, holder, size);

@@ -7,6 +7,7 @@
 #include "controller/world/WorldController.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/alliance/AllianceTeamInfo.h"
+#include "records/alliancewar/notices.h"
 #include "records/core/effectIds.h"
 #include "records/data.h"
 #include "view/kit/kit.h"
@@ -31,6 +32,21 @@ struct WarSide {
 WarSide attackerOf(const AllianceTeamInfo& team);
 WarSide targetOf(const AllianceTeamInfo& team);
 bool isDemolition(const AllianceTeamInfo& team);  // a building that is being torn down, with its attackers there
+bool isContested(const AllianceTeamInfo& team);   // a building of which the server doesn't tell how it stands: until it says more
+using TeamRef = CCSafeObject<AllianceTeamInfo>;
+std::vector<TeamRef> warsIn(const Dictionary& reply);  // of the request for the war list
+
+// For windows about allies' marches: they ask anew when the server tells of a change, once for several at the same moment.
+class AlliedMarches {
+public:
+    AlliedMarches(Node* window, std::function<void()> askAnew) : m_observers(window), m_soon(window) {
+        m_observers.on(notice::alliedMarchesTold, [this, askAnew = std::move(askAnew)] { m_soon.once(0.1f, askAnew); });
+    }
+
+private:
+    Observers m_observers;
+    Timer m_soon;
+};
 
 // Somebody's troops in a rally, a city or a building. A tap unfolds its soldiers.
 struct TroopRowData {

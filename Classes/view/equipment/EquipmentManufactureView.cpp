@@ -197,7 +197,7 @@ void EquipmentManufactureView::showChances() {
     for (int quality = 1; quality <= forging::kQualities; ++quality) {
         Node* place = places[quality - 1];
         place->setName(fmt::format("quality{}", quality));
-        const Color3B color = CCCommonUtils::getItemColor(quality - 1);
+        const Color3B color = CCCommonUtils::getToolTitleByColor(quality - 1);
         Scale9Sprite* plate = addPlate(place, m_quality == quality ? "tab_on.png" : "tab_off.png", {{-46, -24}, Size(92, 48)});
         const int chance = chances[quality - 1];
         addText(place, "chance", {}, {.font = 22, .color = color, .anchor = 0.5f, .max = 86})

@@ -195,7 +195,9 @@ void PrisonView::refreshUI() {
     m_counts->setString(fmt::format("{}/{}", m_current + 1, m_convicts.size()));
     m_lashesNum->setString(std::to_string(convict->thrashNum));
     updatePlayerName();
-    Sprite* bust = CCLoadSprite::createSpriteWithDefault(CCCommonUtils::getHeroBustPicById(convict->heroId), "default_bust.png");
+    const std::string figure = convict->heroId == kLordHero ? portraitFigure(convict->pic) : "";
+    Sprite* bust = CCLoadSprite::createSpriteWithDefault(figure.empty() ? CCCommonUtils::getHeroBustPicById(convict->heroId) : figure,
+                                                         "default_bust.png");
     const Size screen = window();
     bust->setName("bust");
     bust->setAnchorPoint({0.5f, 0});

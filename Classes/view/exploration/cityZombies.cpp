@@ -84,7 +84,7 @@ bool CityZombie::init(const Kind& kind, const Road& road, int roadIndex) {
     m_ring = Node::create();
     m_ring->setScaleX(0.4f);
     m_ring->setScaleY(0.2f);
-    m_ring->setPosition(getContentSize().width / 2, kind.name == "pangman" ? 12 : 8);
+    m_ring->setPosition(getContentSize().width / 2, 25);
     Sprite* light = CCLoadSprite::createSprite("zombie_zhuanquan.png");
     light->runAction(RepeatForever::create(RotateBy::create(2, 180)));
     m_ring->addChild(light, -1000);

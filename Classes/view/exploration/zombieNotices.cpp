@@ -34,6 +34,13 @@ std::string pictureOf(const std::string& horde, const char* column, const std::s
 
 // --- the result
 
+const MailMonsterInfo* newestAttack() {  // null: no horde has come for the city
+    if (const auto* mail = dynamic_cast<MailMonsterCellInfo*>(mails().findGroup(mailType::hunt)))
+        for (auto& hunt : mail->monsters)
+            if (!hunt->zombieSiegeMail.empty()) return hunt;
+    return nullptr;
+}
+
 class ZombieAttackWin : public PopupBaseView {
 public:
     static ZombieAttackWin* create() { return make<ZombieAttackWin>(); }
@@ -54,10 +61,9 @@ private:
 
     // Of a horde that came; else of the newest hunt, and not of a first kill.
     static const MailMonsterInfo* report() {
+        if (const MailMonsterInfo* attack = newestAttack()) return attack;
         const auto* mail = dynamic_cast<MailMonsterCellInfo*>(mails().findGroup(mailType::hunt));
         if (!mail || mail->monsters.empty()) return nullptr;
-        for (auto& hunt : mail->monsters)
-            if (!hunt->zombieSiegeMail.empty()) return hunt;
         const bool skips = mail->monsters[0]->resultKind == MailMonsterInfo::kFirstKill && mail->monsters.size() > 1;
         return mail->monsters[skips];
     }
@@ -96,7 +102,7 @@ private:
             const char* caption;
             int count;
         } lines[] = {{m_powerTitleText, m_powerText, "102163", -hunt.atkPowerLost},
-                     {m_numTitleText, m_numText, "108600", hunt.total},
+                     {m_numTitleText, m_numText, "horde_defenders", hunt.total},
                      {m_woundedTitleText, m_woundedText, "105545", hunt.hurt},
                      {m_killTitleText, m_killText, "105544", hunt.dead}};
         for (auto& line : lines) {
@@ -126,6 +132,15 @@ private:
     worldGrid::Place m_place;
     Observers m_observers{this};
 };
+
+// The reports of a siege's waves stand in a list of their own, the newest on top.
+void showResult() {
+    const auto* waves = dynamic_cast<MailHeiqishiCellInfo*>(mails().findGroup(mailType::battle));
+    const MailMonsterInfo* attack = newestAttack();
+    const bool wasWave = waves && waves->isListed() && (!attack || attack->createTime < waves->knights.front()->createTime);
+    if (wasWave) mails().openMailReadPop(waves->uid);
+    else openDialog(ZombieAttackWin::create());
+}
 
 // --- the banners
 
@@ -164,7 +179,7 @@ public:
             showOnWorldMap(placeAt(horde->attackIndex));
         } else if (!m_isWarning && noted(kSeen) == "0") {
             note(kSeen, "1");
-            openDialog(ZombieAttackWin::create());
+            showResult();
         }
         retainRemoveFromParent();
     }
@@ -194,5 +209,5 @@ void warnOfHorde() { ZombieAttack_new::static_FlyHint(true); }
 
 // The fight on the map has been seen to its end.
 void endHordeFight() {
-    if (noted(kSeen) == "0" && noted(kWentThere) == "1") openHordeResult();
+    if (noted(kSeen) == "0" && noted(kWentThere) == "1") showResult();
 }

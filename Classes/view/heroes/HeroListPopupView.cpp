@@ -32,7 +32,9 @@ public:
         const int tier = hero ? hero->getRealQuality().tier : 0;
         const auto gray = [&](Sprite* sprite) { CCCommonUtils::setSpriteGray(sprite, !hero); };
         const std::string picture = fmt::format("new{}.png", config.pic);
-        gray(icon(m_iconNode, CCLoadSprite::getSF(picture) ? picture : "dafaultHeroIcon.png", 106));
+        const bool isThere = CCLoadSprite::getSF(picture);
+        if (!isThere) CCLoadSprite::loadResource(picture);  // tells the log what is missing
+        gray(icon(m_iconNode, isThere ? picture : "dafaultHeroIcon.png", 106));
         gray(icon(m_towerTypeNode, fmt::format("td_tower_{}.png", jobOf(config)), 42));
         CCLoadSprite::setTexture(m_iconBg, QJHeroController::getHeroQuality(tier, QJHeroController::Frame::tall));
         m_nameLabel->setString(lang(config.name));

@@ -86,7 +86,8 @@ void HeroCarousel::show(const std::string& heroId, int from) {
     }
     m_page = Node::create();
     Sprite* bust = CCLoadSprite::createSpriteWithDefault(CCCommonUtils::getHeroBustPicById(heroId), "default_bust.png");
-    bust->setScale(area.height / std::max(1.f, bust->getContentSize().height));
+    const Size drawn = bust->getContentSize();
+    bust->setScale(std::min(area.width / std::max(1.f, drawn.width), area.height / std::max(1.f, drawn.height)));
     bust->setAnchorPoint({0.5f, 0});
     bust->setPosition(area.width / 2, 0);
     m_page->addChild(bust);
@@ -231,7 +232,8 @@ bool CaptorPanel::init(const HeroInfo& hero) {
     m_leaderName->setString(hero.ownerName);
     m_point = hero.ownerPoint;
     const Vec2 point = WorldController::getPointByIndex(m_point);
-    m_posText->setString(lang("105521", int(point.x), int(point.y)));
+    m_posText->setString(m_point > 0 ? lang("105521", int(point.x), int(point.y)) : lang("captor_hidden"));
+    m_goBtn->setVisible(m_point > 0);
     const double whole = hero.cdTime / 1000, end = hero.captureTime > 0 ? data().changeTime((hero.captureTime + hero.cdTime) / 1000) : 0;
     const auto show = [this, whole](int left) {
         m_progress->setScaleX(whole > 0 ? float(1 - std::min(1., left / whole)) : 1);  // a full bar when nobody knows

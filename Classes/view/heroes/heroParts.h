@@ -81,8 +81,9 @@ public:
     bool init(const HeroInfo& hero);
 
 private:
-    BIND_ALL(m_iconNode, m_leaderName, m_posText, m_progress, m_timeTxt, onPosClick);
+    BIND_ALL(m_iconNode, m_leaderName, m_posText, m_progress, m_timeTxt, m_goBtn, onPosClick);
     void onPosClick();
+    CCSafeObject<ControlButton> m_goBtn;
     CCSafeObject<Node> m_iconNode, m_progress;
     CCSafeObject<CCLabelVQ> m_leaderName, m_posText, m_timeTxt;
     int m_point = 0;

@@ -156,7 +156,7 @@ void HudGuide::checkHelpHint() {
     const bool busy = works(m_hud.getBuildQueueCell1()) || works(m_hud.getBuildQueueCell2());
     const bool room =
         world().getCurrentMarchCount() >= world().getMaxMarchCount() || hasRoom(queueTypes::kResearch) || hasRoom(queueTypes::kBuilding);
-    if (!busy || !room) return removeUserHelpHint();
+    if (!busy || !room || isInTutorial()) return removeUserHelpHint();  // a lesson may point at the question mark
 
     const double elapsed = data().getWorldTime() - settings().getDoubleForKey(kLastTime);
     const int count = elapsed >= 86400 ? 0 : settings().getIntegerForKey(kCount);

@@ -59,6 +59,7 @@ public:
         m_observers.on(notice::toolsChanged, [this] { refreashData(); });
         return true;
     }
+    HudMode hudMode() const override { return HudMode::store; }
     void onShown() override {
         setTitleName(lang("104910"));
         refreashData();

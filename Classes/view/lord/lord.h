@@ -39,4 +39,5 @@ Node* talentGuideNode(PopupBaseView* window, const std::string& name);  // "slot
 // --- others
 bool isLordAway();  // captured, or worse
 PopupBaseView* openPortraits();
-PopupBaseView* makeLevelUpView();  // null while one waits or is shown, and when nothing is to be claimed
+std::string portraitFigure(const std::string& pic);  // the large picture of a lord's portrait; "" for a photo of his own
+PopupBaseView* makeLevelUpView();                    // null while one waits or is shown, and when nothing is to be claimed

@@ -27,6 +27,11 @@ constexpr Portrait portraits[] = {{"g044", "guide_infantry.png"},
                                   {"g062", "portrait_g062.png"},
                                   {"g063", "portrait_g063.png"}};
 
+std::string portraitFigure(const std::string& pic) {
+    const auto found = std::ranges::find(portraits, pic, [](const Portrait& portrait) { return std::string(portrait.pic); });
+    return found == std::end(portraits) ? "" : found->figure;
+}
+
 class GeneralPicCell : public TableViewCell {  // a page
 public:
     static GeneralPicCell* create() { return createNode<GeneralPicCell>(); }

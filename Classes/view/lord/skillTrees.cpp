@@ -164,8 +164,14 @@ public:
         PopupBaseView::onExit();
     }
     Node* getGuideNode(const std::string& name) {
+        if (name != "slot") return nullptr;
+        const auto canLearn = [this](const auto& config) {
+            const GeneralSkillInfo* skill = m_tree.general->getSkill(m_ability, config->skillId);
+            return skill && m_tree.canLearn(*skill);
+        };
         const AbilityConfig& group = abilityConfig(m_ability);
-        SkillNode* node = name == "slot" && !group.empty() ? nodeOf(group.front()->skillId) : nullptr;
+        const auto next = std::ranges::find_if(group, canLearn);
+        SkillNode* node = next != group.end() ? nodeOf((*next)->skillId) : nullptr;
         return node ? node->picture() : nullptr;
     }
 

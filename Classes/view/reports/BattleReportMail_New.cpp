@@ -123,7 +123,8 @@ private:
             addLine(lang("105855"), written::count(mail.userScore));
         } else {
             const bool hasHeld = mail.winner == CCCommonUtils::castDict(mail.defUser)->getString("uid");
-            addLine(hasHeld ? lang("133095") : lang("133057", mail.failTimes), written::count(mail.userScore));
+            if (!hasHeld) addLine(lang("133057", mail.failTimes), "");
+            addLine(lang(hasHeld ? "133095" : "105855"), written::count(mail.userScore));
         }
         addLine(lang("133056"), "");
         m_column.add(section, 10);

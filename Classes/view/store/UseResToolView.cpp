@@ -185,8 +185,14 @@ public:
     }
 
 private:
-    BIND_ALL(m_infoList, m_adNode, onPopupReturnClick);
+    BIND_ALL(m_infoList, m_adNode, m_goldNum, onPopupReturnClick);
     void onPopupReturnClick() { closeSelf(); }
+    void refreshItems() override {
+        ResourceItemsWindow::refreshItems();
+        m_goldNum->setString(written::count(player().gold));
+    }
+
+    CCSafeObject<CCLabelVQ> m_goldNum;
 };
 
 PopupBaseView* openResourceItems(int resource, ResourcePrices needs, ResourceCallbacks callbacks) {

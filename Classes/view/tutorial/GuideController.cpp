@@ -17,7 +17,6 @@
 #include "controller/quests/QuestController.h"
 #include "controller/research/ScienceController.h"
 #include "controller/social/FBUtilies.h"
-#include "controller/troops/ArmyController.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/scene/actions.h"
@@ -214,17 +213,16 @@ bool GuideController::canRun(const std::string& step) const { return isOn(step) 
 
 void GuideController::willGuide(const std::string& step) {
     if (!mayGuide() || !isOn(step)) return;
-    (ofStep(step, "soldiers") == "1" ? m_lessons.forSoldiers : m_lessons.next) = step;
+    if (!std::ranges::count(m_lessons.waiting, step)) m_lessons.waiting.push_back(step);
     // What completes a quest may also open a window.
     m_lessons.clearTicks = 0;
 }
 
 // The opening's own scenes lead on from each other; what else begins a lesson never breaks into another.
 void GuideController::wantGuide(const std::string& step) {
-    if (!mayGuide()) return;
     const bool isOfBattle = of("cartoon").starts_with("play_battle");  // its pause
-    if (m_step.empty() || m_change.isBusy || isOfBattle || needGuide()) setGuide(step);
-    else if (isOn(step)) m_lessons.next = step;
+    if (!m_step.empty() && !m_change.isBusy && !isOfBattle && !needGuide()) willGuide(step);
+    else if (mayGuide()) setGuide(step);
 }
 
 void GuideController::holdLevelUp(PopupBaseView* window) { m_levelUp = window; }
@@ -287,11 +285,13 @@ void GuideController::everyTenth() {
 void GuideController::beginWaitingLesson() {
     constexpr int kBetweenWindows = 5;  // one may lead to the next
     m_lessons.clearTicks = popups().getCurrentPopupView() ? 0 : m_lessons.clearTicks + 1;
-    if (m_lessons.next.empty() && !m_lessons.forSoldiers.empty() && armies().getTotalFree() > 0)
-        m_lessons.next = std::exchange(m_lessons.forSoldiers, "");
-    const bool isFree = m_step.empty() && DozizedoScene::shown() && !needGuide();
-    if (!m_lessons.next.empty() && m_lessons.clearTicks >= kBetweenWindows && isFree) setGuide(std::exchange(m_lessons.next, ""));
-    if (m_lessons.newLevel && m_lessons.clearTicks >= kBetweenWindows) buildingUpdate(m_lessons.newLevel);
+    if (m_lessons.waiting.empty() || m_lessons.clearTicks < kBetweenWindows) return;
+    if (!m_step.empty() || !DozizedoScene::shown() || needGuide()) return;
+    const auto ready = std::ranges::find_if(m_lessons.waiting, hasWhatItAwaits);
+    if (ready == m_lessons.waiting.end()) return;
+    const std::string lesson = *ready;
+    m_lessons.waiting.erase(ready);
+    if (!isPointless(lesson)) setGuide(lesson);
 }
 
 // What the step points at has gone: the player has done it, or can't any more.

@@ -45,7 +45,7 @@ public:
     static bool isFakePosition(int site);
     static int getTrainNum(), getTrainTime();
     void checkSpeStepForRecord(int touch);
-    void buildingUpdate(int buildingId);  // it has a new level: a lesson may begin
+    void buildingUpdate(int buildingId);  // it has a new level, which may bring a lesson
     bool startFortGuide(const std::string& step);
 
     struct {
@@ -111,12 +111,10 @@ private:
         std::optional<std::string> next;
     } m_change;
 
-    // Lessons that begin once no step runs and no window is open.
+    // Lessons that begin once no step runs and no window is open: the first of them that has what it awaits.
     struct {
-        std::string next;
-        std::string forSoldiers;  // about a march, while nobody is at home to set out
-        int newLevel = 0;         // id of a building that has one: a lesson may begin with it
-        int clearTicks = 0;       // since the last window closed
+        std::vector<std::string> waiting;
+        int clearTicks = 0;  // since the last window closed
     } m_lessons;
 
     // The opening, which always goes on.

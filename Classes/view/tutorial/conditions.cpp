@@ -7,16 +7,26 @@
 #include "commands/core/smallCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
+#include "controller/items/ToolController.h"
+#include "controller/lord/GeneralManager.h"
 #include "controller/platform/loadingRecords.h"
+#include "controller/quests/QuestController.h"
+#include "controller/queue/QueueController.h"
 #include "controller/research/ScienceController.h"
+#include "controller/troops/ArmyController.h"
+#include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/city/CityState.h"
 #include "records/city/buildingTypes.h"
 #include "records/data.h"
+#include "records/items/itemIds.h"
+#include "records/lord/GeneralState.h"
+#include "records/queue/queueTypes.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "tutorialParts.h"
 #include "view/kit/kit.h"
+#include "view/queue/AcceleratePropsView.h"
 
 // --- what a step needs: "build" and "science" are a type or an id times 1,000, and the least level
 
@@ -36,13 +46,55 @@ static std::string choiceOf(const std::string& step) {
     return key.starts_with("LI_") && toInt(key.substr(3)) ? key.substr(3) : "";
 }
 
+// --- what a lesson's first step says of it: it waits for all that it "awaits", and without what is "only" for, it is dropped
+
+namespace {
+struct Wish {
+    std::string_view name;
+    bool (*isMet)();
+};
+constexpr Wish wishes[] = {
+    {"builder", [] { return queues().canMakeItemByType(queueTypes::kBuilding, 1) != QUEUE_NONE; }},
+    {"chapter", [] { return quests().canClaimChapter(); }},
+    {"crate", [] { return tools().isHaveToolByID(itemIds::kWelcomeCrate); }},
+    {"firstchapter", [] { return quests().chapterId == "1"; }},
+    {"firstlevel", [] { return buildings().getMainCityLv() == 1; }},
+    {"march", hasMarchLeft},
+    {"nameless", [] { return player().chNameCount == 0; }},
+    {"soldiers", [] { return armies().getTotalFree() > 0; }},
+    {"speedups", [] { return tools().getSPDItem(AcceleratePropsView::kBuilding) > 0; }},
+    {"turretpoints", [] { return lordGeneral() && generals().canLearnNewItem(*lordGeneral(), abilityGroups::kTurrets); }},
+    {"unbeaten", [] { return world().pveLevel == 0; }},
+    {"upgrade", [] { return buildings().getFunbuildById(buildingIds::kHeadquarters)->state == buildingState::upgrading; }},
+};
+
+// A number is a building's type and least level: it stands, and could take a job.
+bool isMet(const std::string& wish) {
+    if (const int least = toInt(wish)) {
+        const int type = least / 100 * 100;
+        return buildings().getBuildLevelById(type) >= least % 100 && buildings().isNormalStateBuildByType(type) &&
+               queues().checkIsExistAndCanMake(type);
+    }
+    const auto known = std::ranges::find(wishes, wish, &Wish::name);
+    return known == std::end(wishes) || known->isMet();
+}
+bool isAllMet(const std::string& lesson, const char* attribute) {
+    return std::ranges::all_of(CCCommonUtils::splitString(CCCommonUtils::getPropById(lesson, attribute), ";"), isMet);
+}
+}
+
+bool hasWhatItAwaits(const std::string& lesson) { return isAllMet(lesson, "awaits"); }
+
 bool isPointless(const std::string& lesson) {
+    if (!isAllMet(lesson, "only")) return true;
     constexpr int kLongest = 12;
     std::string step = lesson;
     for (int i = 0; i < kLongest && !step.empty(); ++i, step = CCCommonUtils::getPropById(step, "next")) {
         const std::string type = choiceOf(step);
         if (!type.empty() && buildings().getBuildNumByType(toInt(type)) >= toInt(CCCommonUtils::getPropById(type, "num"))) return true;
-        if (CCCommonUtils::getPropById(step, "area") == "UI_mail" && player().isInAlliance()) return true;
+        const std::string area = CCCommonUtils::getPropById(step, "area");
+        if (area == "UI_mail" && player().isInAlliance()) return true;
+        if (area.starts_with("SC2_") && sciences().getScienceLevel(toInt(area.substr(4))) > 0) return true;
     }
     return false;
 }
@@ -84,15 +136,22 @@ void GuideController::checkSpeStepForRecord(int touch) {
     if (m_step == "6074400") CCCommonUtils::recordStep(std::to_string(6074400 + touch));
 }
 
+// For the lesson on traps, which comes once on each device.
+static bool callHorde(const std::string& step) {
+    constexpr const char* kDone = "key_fort_zombie";
+    if (settings().getBoolForKey(kDone)) return false;
+    settings().setBoolForKey(kDone, true);
+    auto* request = new QuietCommand("get.zombie");
+    if (const std::string zombie = CCCommonUtils::getPropById(step, "zombie"); !zombie.empty()) request->putParam("zombieId", zombie);
+    request->sendAndRelease();
+    return true;
+}
+
 // --- lessons that a building starts: items of the group "guide" with "open" 1, and in "para1" its type plus its level
 
 void GuideController::buildingUpdate(int id) {
-    if (!id || !mayGuide()) return;
-    m_lessons.newLevel = id;
-    if (!m_step.empty() || popups().getCurrentPopupView() || needGuide() || !DozizedoScene::shown()) return;  // it waits
-    m_lessons.newLevel = 0;
     const FunBuildInfo* building = buildings().getFunbuildById(id);
-    if (!building) return;
+    if (!building || !mayGuide()) return;
     const int type = buildingIds::typeOf(id);
     for (auto& [other, record] : cityState().buildingMap)
         if (other != id && buildingIds::typeOf(other) == type && record.level >= building->level) return;
@@ -100,22 +159,14 @@ void GuideController::buildingUpdate(int id) {
         const Dictionary& lesson = *CCCommonUtils::castDict(entry);
         if (lesson.getInt("open") != 1 || lesson.getInt("para1") != type + building->level) continue;
         const std::string step = lesson.getString("id");
-        if (isPointless(step)) return;
-        if (type == buildingTypes::kTrapWorks) startFortGuide(step);
-        else setGuide(step);
+        if (type != buildingTypes::kTrapWorks || callHorde(step)) willGuide(step);
         return;
     }
 }
 
 // It is about the trap works: whoever has none is led there first.
 bool GuideController::startFortGuide(const std::string& step) {
-    constexpr const char* kDone = "key_fort_zombie";
-    if (step.empty() || !mayGuide() || settings().getBoolForKey(kDone) || !buildings().getBuildLevelById(buildingTypes::kTrapWorks))
-        return false;
-    settings().setBoolForKey(kDone, true);
-    auto* request = new QuietCommand("get.zombie");
-    if (const std::string zombie = CCCommonUtils::getPropById(step, "zombie"); !zombie.empty()) request->putParam("zombieId", zombie);
-    request->sendAndRelease();
+    if (step.empty() || !mayGuide() || !buildings().getBuildLevelById(buildingTypes::kTrapWorks) || !callHorde(step)) return false;
     wantGuide(step);
     return true;
 }

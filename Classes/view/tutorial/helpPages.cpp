@@ -37,7 +37,6 @@ std::vector<int> idleBarracks() {
         if (queues().checkIsExistAndCanMake(type) && buildings().isNormalStateBuildByType(type)) types.push_back(type);
     return types;
 }
-bool hasMarchLeft() { return world().getCurrentMarchCount() < world().getMaxMarchCount(); }
 bool hasLeader() { return player().isInAlliance() && ownAlliance().rank < kLeaderRank; }
 int leaderTile() { return hasLeader() ? ownAlliance().leaderWorldPoint : -1; }
 bool hasNeverMoved() { return settings().getBoolForKey(player().uid + "isFirstHelpMoveCity", true); }
@@ -156,6 +155,8 @@ void go(int item) {
     }
 }
 }
+
+bool hasMarchLeft() { return world().getCurrentMarchCount() < world().getMaxMarchCount(); }
 
 PopupBaseView* openNewUserHelp() { return asDialog(HelpPopupView::create()); }
 

@@ -10,7 +10,9 @@ bool isKnownCartoon(std::string_view name);
 bool isPartOf(const Node* node, const Node* whole);  // at any depth
 TDDozizedoScene* towerBattle();                      // of the last line; null: there is none
 void tellMapOfLesson();                              // it keeps tiles of its own while a lesson wants them
-bool isPointless(const std::string& lesson);         // it teaches to build what stands already, or to join whom he has joined
+bool hasWhatItAwaits(const std::string& lesson);     // before, it can't be done
+bool isPointless(const std::string& lesson);         // he has done what it teaches, or lacks what it is about
+bool hasMarchLeft();
 
 void addTipHooks();
 void addHelpHooks();

@@ -10,7 +10,7 @@ from PIL import Image, ImageDraw
 
 from . import effects, ground, outskirts, plates
 from .materials import rgb
-from .painters import painter, solid_picture, tones
+from .painters import bust, painter, solid_picture, tones
 from .plates import mix, place
 from .solids import Scene, sprite
 
@@ -173,3 +173,16 @@ def lightning(w, h, tone='#a8d0ff', seed=3):
     core = np.asarray(sheet.resize((w, h), Image.LANCZOS), np.float32) / 255
     fade = np.clip(np.linspace(0, 6, h, dtype=np.float32), 0, 1)[:, None]
     return effects.shine(tone, core, np.clip(core + plates.blur(core, 3) + plates.blur(core, 12) * 1.6, 0, 1) * fade)
+
+
+@painter
+def torn_bust(w, h, *who):
+    """A portrait that ends in rags, for somebody who isn't cut off by a border."""
+    out = bust(w, h, *who)
+    y, x = np.mgrid[0:h, 0:w].astype(np.float32)
+    teeth = np.abs((x / w * 7 + 0.2 * np.sin(x / w * 23)) % 1 * 2 - 1)
+    rest = (h - 6 - y - h * 0.09 * teeth) * 0.6             # down to the hem
+    for tone, reach in (('#6e1c18', h / 26), ('#14181b', h / 85)):
+        out[..., :3] = mix(out[..., :3], rgb(tone), np.clip(reach - rest, 0, 1)[..., None])
+    out[..., 3] *= np.clip(rest + 0.5, 0, 1)
+    return out

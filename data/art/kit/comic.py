@@ -309,6 +309,7 @@ def phone(w, h):
     """It rings beside a hand that doesn't take it."""
     p = Panel(w, h, 4)
     p.sky('#0d141c', '#1b2832', '#0f1820')
+    p.put('<g transform="translate(0,-90)">')                        # all above the caption, on short phones too
     p.box(-122, -250, 244, 210, '#4a2418')
     p.sky('#2b1a1c', '#a8431f', '#f0a04a', top=-244, low=-46)
     p.box(-w / 2, -h / 2, w / 2 - 116, h, '#121b24')
@@ -320,7 +321,7 @@ def phone(w, h):
         p.line([(x, -250), (x, -42)], 8, '#0a1016')
     for y in (-250, -146, -42):
         p.line([(-122, y), (122, y)], 8, '#0a1016')
-    p.sky('#3a2c24', '#1c1512', top=58, low=h / 2)
+    p.sky('#3a2c24', '#1c1512', top=58, low=h / 2 + 90)
     p.line([(-w / 2, 58), (w / 2, 58)], 6, '#5a4433')
     p.glow(8, 92, 170, '#7fe0c8', 0.55)
     p.put('<g transform="translate(8,92) rotate(-9)"><rect x="-37" y="-68" width="74" height="136" rx="11" fill="#0a0e12" stroke="#5d7078" stroke-width="3"/>'
@@ -340,6 +341,7 @@ def phone(w, h):
         p.line([(-62, 176 + dy * 0.5), (-63 + dx, 176 + dy)], 8, skin)
     p.line([(-78, 160), (-52, 146)], 10, skin)
     p.shape([(-150, 206), (-112, 190), (-104, 208), (-148, 228)], '#3f5a78')
+    p.put('</g>')
     return p.picture()
 
 

@@ -7,13 +7,12 @@ from .painters import disc, painter, ring
 
 @painter
 def daydial(w, h):
-    """Day on the right and night on the left, as its hand goes round."""
-    x, _ = plates.grid(w, h)
-    face = np.where((x > 0)[..., None], disc(w, h, '#d08f35'), disc(w, h, '#27375c'))
-    side = int(w * 0.32)
-    for name, tone, left in ('moon', '#dfe6f5', 0.12), ('sun', '#ffe9a0', 0.57):
-        sign = plates.emboss(icons.mask(name, side), tone, tone, outline=1.0)
-        face = plates.place(face, sign, w * left, (h - side) / 2)
+    """As its hand goes round: the day of 18 hours begins at the top, and the last quarter is the night."""
+    x, y = plates.grid(w, h)
+    face = np.where(((x < 0) & (y < 0))[..., None], disc(w, h, '#27375c'), disc(w, h, '#d08f35'))
+    for name, tone, size, left, top in ('moon', '#dfe6f5', 0.29, 0.17, 0.17), ('sun', '#ffe9a0', 0.36, 0.5, 0.48):
+        sign = plates.emboss(icons.mask(name, int(w * size)), tone, tone, outline=1.0)
+        face = plates.place(face, sign, w * left, h * top)
     return plates.over(face, ring(w, h, 'steel', 0.07))
 
 

@@ -1,7 +1,7 @@
 """Small places in and around the city, and the scaffolds of those that are being built."""
 from math import cos, pi, sin
 
-from .figures import van
+from .figures import truck, van
 from .materials import (CONCRETE, ASPHALT, DIRT, GRASS, STEEL, DARK, RUST, WOOD, CRATE, SAND, HAZARD, RED, WHITE,
                         LEAF, PINE, TRUNK, GLOW, paint)
 from .parts import pad, lamp, barrel, crate, sandbags, tree, board, door, stair
@@ -69,20 +69,23 @@ def trader(s):
     lamp(s, -4.2, 4.2, 0.2)
 
 
-def airdrop(s):
-    """Supplies that came down on a parachute."""
+def supply_truck(s):
+    """It made it to the city, and is being unloaded."""
     pad(s, GRASS, h=0.2)
-    for x, y, z, size, turn in ((-0.8, -0.4, 0.2, 2.6, 12), (1.9, 0.9, 0.2, 1.9, -20), (-0.6, -0.3, 2.5, 1.7, 30),
-                                (-2.4, 2.4, 0.2, 1.4, 45)):
+    with s.at(-0.5, -1.3, 0.2, turn=14, scale=1.62):
+        truck(s, load='')
+        for x, y, size in ((-1.75, -0.3, 0.9), (-0.75, 0.25, 1.0), (-0.1, -0.45, 0.7)):
+            crate(s, x, y, 1.36, size, 8)
+            s.box(x, y, 1.36, size * 1.03, size * 0.14, size * 0.93, RED)
+        s.box(-0.75, 0.25, 2.28, 0.7, 0.3, 0.4, paint('#3f7d8f', dirt=0.1))         # its radio
+        for x in (-0.92, -0.58):
+            s.rod((x, 0.40, 2.48), (x, 0.43, 2.48), 0.13, DARK)
+    for x, y, z, size, turn in ((-2.2, 2.6, 0.2, 1.7, 12), (-2.0, 2.6, 1.73, 1.2, 40), (0.1, 3.3, 0.2, 1.4, -20)):
         crate(s, x, y, z, size, turn)
         with s.at(x, y, z, turn=turn):
             s.box(0, 0, 0, size * 1.03, size * 0.14, size * 0.93, RED)
-    silk = paint('#d9673a', 'stripes', size=1.2, second='#efe6d0')
-    s.ball(2.6, -2.5, 0.3, 2.5, silk, ry=2.0, rz=1.5, above=0.0)
-    for x, y in ((1.1, -1.2), (2.6, -0.7), (0.8, -2.6)):
-        s.beam((x, y, 0.4), (-0.2, -0.3, 2.3), 0.04, 0.04, WHITE)
-    barrel(s, 3.6, 3.0, 0.2)
-    barrel(s, 2.6, 3.6, 0.2, '#c98c2a')
+    barrel(s, 3.0, 2.6, 0.2)
+    barrel(s, 2.2, 3.5, 0.2, '#c98c2a')
 
 
 def lucky_wheel(s):

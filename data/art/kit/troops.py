@@ -9,7 +9,6 @@ from .materials import CRATE, DARK, DIRT, FURNACE, HAZARD, RED, RUST, STEEL, WOO
 from .painters import _solid, painter, vehicle
 from .heads import cap, face, gas_mask, hair, helmet, hood, zombie_face
 from .plates import over
-from .solids import Scene, draw
 
 puppets.LOOKS.update({
     'juggernaut': puppets._look(lambda s: (face(s, '#c08a66'), gas_mask(s), helmet(s, '#c9962f', False)), '#23282d', vest='#c9962f', fat=1.15),
@@ -18,33 +17,19 @@ puppets.LOOKS.update({
     'mercenary': puppets._look(lambda s: (face(s, '#b97f58'), hair(s, '#2b211b', 'short'), cap(s, '#2f4f7a', beret=True)), '#3b4a63',
                                vest='#d8752c'),
 })
-GEAR = {'guard': ('baton', 'shield'), 'breaker': ('axe', 'shield'), 'juggernaut': ('axe', 'shield'), 'gunner': ('rifle',),
-        'marksman': ('rifle',), 'commando': ('rifle',), 'mercenary': ('rifle',)}
-
-
-def _standing(who, has_head=True):
-    s, look = Scene(), puppets.LOOKS[who]
-    with s.at(turn=45, tilt=-30), s.at(turn=puppets.TURN):
-        if has_head:
-            with s.at(0.08, 0, 6.05):
-                look.head(s)
-        puppets.body(s, look)
-        for side in (-1, 1):
-            for limb in (puppets.thigh, puppets.shin, puppets.arm, puppets.hand):
-                limb(s, look, side)
-        for gear, side in zip(GEAR.get(who, ()), (-1.12, 1.3)):
-            getattr(puppets, gear)(s, look, side)
-    return s
+GEAR = {'guard': 'far_baton near_shield', 'breaker': 'far_axe near_shield', 'juggernaut': 'far_axe near_shield', 'gunner': 'near_rifle',
+        'marksman': 'near_rifle', 'commando': 'near_rifle', 'mercenary': 'near_rifle'}
 
 
 @painter
 def soldier(w, h, who, *face):
     """One of the people of the skeletons, standing, with the head of a portrait."""
-    unit = h / 8.6
-    out = draw(_standing(who, not face), w, h, unit, (w * 0.48, h * 0.06), shadow=0, sky=12, ink=0.6, wear=0.1)
-    if not face:
-        return out
-    return over(out, portraits.draw_bust(' '.join(face), w, h, 0.02 * unit, h * 0.94 - 6.06 * unit, 'head'))
+    unit, gear = h / 8.6, GEAR.get(who, '').split()
+    far, near = ([piece for piece in gear if piece.startswith(side)] for side in ('far', 'near'))
+    out = np.zeros((h, w, 4), np.float32)
+    for piece in ('far_arm', *far, 'far_hand', 'far_thigh', 'far_shin', 'near_thigh', 'near_shin', 'body', *near, 'near_arm', 'near_hand'):
+        out = over(out, puppets.draw_piece(who, piece, w, h, unit, (w * 0.48, h * 0.06)))
+    return over(out, portraits.draw_bust(' '.join(face), w, h, 0.0165 * unit, h * 0.94 - 5.95 * unit, 'head'))
 
 
 @painter

@@ -8,7 +8,8 @@ RATIO, RESCUES, BUSTS, FACES = 822000, 8000001, 8000002, 8000003
 
 
 def on_map(u, v):
-    return f'{2352 + u - v},{2060 - (u + v) // 2}'
+    """Where the middle of a zombie is whose feet are on this point of the city's plan."""
+    return f'{2352 + u - v},{2104 - (u + v) // 2}'
 
 
 def make(config):

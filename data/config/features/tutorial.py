@@ -58,7 +58,7 @@ def make(config):
 # ---------------------------------------------------------------- checks
 
 def known():
-    """What the sources say: the steps that they name, and the scenes and keys that they can play and find."""
+    """What the sources say: the steps that they name, the scenes and keys that they can play and find, and what a lesson may want."""
     sources = {path: path.read_text('utf-8') for path in sorted(SOURCES.rglob('*.cpp'))}
     steps = set()
     for path, text in sources.items():
@@ -70,11 +70,12 @@ def known():
         if path.parent.name == 'tutorial':
             for listed in re.findall(r'\[\] = \{((?:\s*"\d{7,9}",?)+)\}', text):
                 steps |= set(re.findall(r'"(\d+)"', listed))
+    wishes = set(re.findall(r'^    \{"(\w+)", (?:\[\]|hasMarchLeft)', sources[SOURCES / 'view/tutorial/conditions.cpp'], re.M))
     tutorial = ''.join(text for path, text in sources.items() if path.parent.name == 'tutorial')
     scenes = set(re.findall(r'\{"(\w+)", +(?:byName|atOnce|byItself),', tutorial))
     scenes |= set(re.findall(r'^ +\{"(\w+)",\s+\[\]\(City city\)', sources[SOURCES / 'scene/cropscene/CityGuide.cpp'], re.M)) | {'hide_build'}
     keys = set(re.findall(r'^ +\{"(\w+)", +(?:\[\]\(const Key|of\w+\})', tutorial, re.M)) | {'World_attackFakeMonster'}
-    return steps, scenes, keys
+    return steps, scenes, keys, wishes
 
 
 def lesson_level(config, opens):
@@ -101,13 +102,16 @@ def not_yet_allowed(config, level, area):
 
 def check(config):
     steps = {str(step['id']): step for step in config.groups['guide']}
-    named, scenes, keys = known()
+    named, scenes, keys, wishes = known()
     yield from (f'the code names the step {name}, which is none' for name in sorted(named - steps.keys()))
     for name, step in steps.items():
         if step.get('next') and str(step['next']) not in steps:
             yield f'step {name} leads to {step["next"]}, which is none'
         if not any(step.get(way) for way in WAYS_TO_END) and step.get('explanation') != CAPTION and name not in ENDS_BY_ITSELF:
             yield f'step {name} never ends'
+        for wish in filter(None, f'{step.get("awaits", "")};{step.get("only", "")}'.split(';')):
+            if not wish.isdigit() and wish not in wishes:
+                yield f'step {name} wants {wish}, of which nobody knows'
         if step.get('cartoon') and step['cartoon'] not in scenes:
             yield f'step {name} plays {step["cartoon"]}, which is no scene'
         if (area := step.get('area')) and area not in keys and (area.split('_')[0] not in keys or '_' not in area):

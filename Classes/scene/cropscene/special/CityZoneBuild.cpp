@@ -147,8 +147,9 @@ void CityZoneBuild::showRewardBox(Node* box) {
 }
 
 void CityZoneBuild::showCover(Node* cover) {
-    cover->setVisible(isCovered());
-    if (!isCovered()) return;
+    const bool covered = isCovered() && !buildings().blockComplete;  // a finished block shows its reward
+    cover->setVisible(covered);
+    if (!covered) return;
     auto* effect = VQSkeletonAnimation::createWithFile("Spine/Dozizedo/war_city_zone_effect1.json", "Dozizedo/feiting.atlas");
     effect->setAnimation(0, "play", true);
     if (Node* place = member("m_pos")) effect->setPosition(place->getPosition());

@@ -45,6 +45,7 @@
 #include "view/dailyrewards/dailyrewards.h"
 #include "view/items/itemWindows.h"
 #include "view/kit/Badge.h"
+#include "view/kit/parts.h"
 #include "view/lord/lord.h"
 #include "view/lottery/lottery.h"
 #include "view/social/social.h"
@@ -212,11 +213,8 @@ void SpeBuild::tapTalents() {
 // --- the gold mine: only staff see its state
 
 void SpeBuild::setUpMine() {
-    CCLabelVQ* name = CCLabelVQ::create(lang("107000"), 24);
-    name->setColor({255, 198, 0});
-    name->setAnchorPoint(kAnchorMiddle);
-    name->setPositionY(-100);
-    m_tipNode->addChild(name);
+    addPlate(m_tipNode, "level_plate.png", {{-100, -121}, {200, 42}});
+    addText(m_tipNode, "name", {0, -99}, {.font = 31, .anchor = 0.5f, .max = 182})->setString(lang("107000"));
     addParticles("Collection_Loop_", {3, 4}, {180, 170});
     if (player().gmFlag == 1) m_check.every(1, [this] { checkMine(); });
 }

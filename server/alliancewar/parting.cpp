@@ -1,0 +1,53 @@
+// Who joins an alliance or leaves it, and the marches between him and its members.
+#include "territoryStore.h"
+
+namespace server {
+namespace {
+
+// A member can't attack his own, so whatever a member sent there was help.
+bool isOfAlliance(const Site& site, const Id& alliance) {
+    return alliancesAt(site).contains(alliance) || territories::isOwnField(&site, alliance) ||
+           (site.type == kTerritoryMineTile && site.subject == alliance);
+}
+
+bool isHisAlone(const Site& site, const Id& uid) { return lordsAt(site) == std::vector<Id>{uid}; }
+
+void sendBack(const Id& uuid) {
+    March& march = editMarch(uuid);
+    if (march.state == kMarchStaying) turnHome(march, Turn::recalled);
+    else if (march.state == kMarchGoing) turnRound(march);
+}
+
+// His troops leave what is the alliance's, and its troops what is his. What he holds together with its members, he leaves to them.
+void part(Player& lord, const Alliance& alliance) {
+    const auto parts = [](const March* march) {
+        return march->state != kMarchReturning && !isOneOf(march->method, {kMissileMarch, kGiftMarch});
+    };
+    for (const March* march : marchesOf(lord.uid)) {
+        const Site* site = siteAt(march->target);
+        const bool isInRally = !march->team.empty() && march->state == kMarchGoing;
+        if (parts(march) && (isInRally || (site && isOfAlliance(*site, alliance.uid)))) sendBack(march->uuid);
+    }
+    for (const Id& member : alliance.uids())
+        for (const March* march : marchesOf(member)) {
+            const Site* site = siteAt(march->target);
+            if (parts(march) && site && isHisAlone(*site, lord.uid)) sendBack(march->uuid);
+        }
+    tellWarCountOf(alliance.uid);
+}
+
+// Nobody attacks his new ally's city: whoever is on his way there turns round at once, and the Radar gives the all-clear.
+void meet(Player&, const Alliance& alliance) {
+    for (const Id& member : alliance.uids())
+        for (const March* march : marchesOf(member)) {
+            const Site* site = march->state == kMarchGoing && march->method != kMissileMarch ? siteAt(march->target) : nullptr;
+            if (site && site->type == kCityTile && areAllies(site->subject, member) && marchKindOf(march->method)->isHostile)
+                turnRound(editMarch(march->uuid));
+        }
+}
+
+}
+
+void addPartingRules(Rules&) { addAllianceRow({.joined = meet, .left = part}); }
+
+}  // namespace server
