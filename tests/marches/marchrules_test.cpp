@@ -146,6 +146,8 @@ TEST_CASE("leaving: bad input is refused and changes nothing") {
         {marchTo(1104, 600, 0, R"("type": 3, "res": [{"t": 0, "v": -5}, {"t": 3, "v": 9}])"), "E100085"},
         {marchTo(1104, 600, 0, R"("type": 3, "res": [{"t": 0, "v": 5}])"), "102197"},
         {marchTo(600, 600, 10), "march_throne_closed"},
+        {marchTo(1104, 600, 0, R"("serverId": 2, "type": 3, "res": [{"t": 0, "v": 5}])"), "march_abroad"},
+        {marchTo(1100, 605, 10, R"("serverId": 2)"), "march_abroad"},
     };
     for (auto& [json, error] : cases) {
         INFO(json);
