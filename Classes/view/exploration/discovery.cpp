@@ -1,5 +1,6 @@
 // Lonely places on the map, which a march explores: their ring of buttons, and what is going on there.
 #include "Ext/GUI/TipsView.h"
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/written.h"
 #include "commands/marches/MarchCommands.h"
 #include "controller/marches/marchActions.h"
