@@ -368,6 +368,10 @@ TEST_CASE("alliance: who is invited to move lands near the one who asked, from h
     if (game.find("YesNoDialog")) game.play("tap m_btnOk; wait 1");
     CHECK(worldGrid::stepsBetween(server::cityOf(game.player()).tile(), {300, 300}) <= 6);
     CHECK(mailState().mailMap.at(mail)->inviteDeal == 1);
+
+    game.play("server place 300 300 Ben 2");
+    const std::string invitation = fmt::format(R"({{"targetUid": "{}", "allianceId": "{}"}})", me().uid, uid);
+    CHECK(game.as(ben, "al.invite.move", invitation).getString("errorCode") == "invite_move_abroad");
 }
 
 TEST_CASE("alliance: a refused or lost founding or setting costs no gold and changes nothing") {

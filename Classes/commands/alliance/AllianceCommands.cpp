@@ -246,5 +246,5 @@ void QJAlPointFindCommand::onReply(const Dictionary& params) {
     if (tile <= 0) return;
     popups().forceClearAll(true);
     if (tools().getToolInfoById(itemIds::kAllianceRelocation).getCNT() < 1) return;
-    showOnWorldMap(tile, world().getSelfServerId(), {.moveTo = tile});
+    showOnWorldMap(placeAt(tile), {.moveTo = tile});
 }

@@ -39,7 +39,7 @@ public:
     bool init() override {
         if (!load("AllianceActivityTipView", {common(19)})) return false;
         closeOutside(m_clickArea);
-        TapArea::over(m_coordinateNode, [] { showOnWorldMap(worldGrid::indexOf({siege().x, siege().y}), -1, true); });
+        TapArea::over(m_coordinateNode, [] { showOnWorldMap(placeOfAlliance(worldGrid::indexOf({siege().x, siege().y})), true); });
         m_tick.every(1, [this] { follow(); });
         showPhase();
         ask()->withSpinner()->sendAndRelease();
@@ -130,7 +130,7 @@ private:
         Request::make("monster.siege.start")
             ->busy(m_btnBattle)
             ->then([](const Dictionary& params) {
-                if (params.has("pointId")) showOnWorldMap(params.getInt("pointId"), -1, true);
+                if (params.has("pointId")) showOnWorldMap(placeOfAlliance(params.getInt("pointId")), true);
             })
             ->sendAndRelease();
     }

@@ -279,7 +279,9 @@ void EquipmentManufactureView::onTipBtnClick1() {
 }
 
 PopupBaseView* openForge(int itemId) { return asPanel(EquipmentManufactureView::create(itemId)); }
-Node* forgeGuideNode(PopupBaseView* window) {
+Node* forgeGuideNode(PopupBaseView* window, bool lit) {
     auto* forge = dynamic_cast<EquipmentManufactureView*>(window);
-    return forge ? forge->getGuideNode("") : nullptr;
+    Node* button = forge ? forge->getGuideNode("") : nullptr;
+    if (button && lit) forge->setGuideLight();
+    return button;
 }

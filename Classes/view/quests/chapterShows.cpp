@@ -125,7 +125,8 @@ private:
         Sprite* ground = CCLoadSprite::createSprite("Free_chapterBg01.png");
         const Size size = ground->getContentSize();
         const float scale = std::max(window.width / size.width, window.height / size.height);
-        ground->setPosition(Vec2(window) / 2);
+        ground->setAnchorPoint({0.5f, 1});  // the lines stand in the smoke above
+        ground->setPosition(window.width / 2, window.height);
         ground->setScale(1.2f * scale);
         ground->runAction(ScaleTo::create(1.5f, scale));
         addChild(ground);

@@ -123,6 +123,7 @@ void StoreBuyConfirmDialog::tellShortage() {
     if (type == itemIds::kMergerToken) return toast("79001068");
     if (type > Purchase::kStorePoints) return void(YesNoDialog::showYesDialog(lang("104957", toolOf(type).getName(), m_purchase.title)));
     const std::string name = CCCommonUtils::getResourceNameByType(type);
+    if (type == Reward::kSilver) return void(YesNoDialog::showYesDialog(lang("104957", name, m_purchase.title)));  // nobody sells it
     auto* yes = CallFunc::create([type, price = int(std::min<long long>(total(), INT_MAX))] { topUp(type, price); });
     YesNoDialog::open({.text = lang("104943", name, name), .ok = lang("104944", name), .yes = yes});
 }
