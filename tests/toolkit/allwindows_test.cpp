@@ -105,17 +105,22 @@ void addWords(Node* node, std::multiset<std::string>& words) {
 
 // The game logs in anew behind it, with the same data: it goes on as it was.
 void checkOutlivesLogin(Game& game, const WindowRow& row) {
+    for (std::string_view name : {"QJAccountInfoView", "MonsterAttackUp"})  // the server knows nothing of their samples
+        if (row.name == name) return;
     const Logged expected;
     visit(game, row, [&] {
         PopupBaseView* window = popups().getCurrentPopupView();
-        if (!window) return;
-        std::multiset<std::string> before, after;
-        addWords(window, before);
+        const auto wordsLater = [&] {
+            std::multiset<std::string> words;
+            game.skip(0.75, 0.125);
+            if (window && popups().getCurrentPopupView() == window) addWords(window, words);
+            return words;
+        };
+        const auto before = wordsLater();
+        if (before != wordsLater()) return;  // it moves
         (new InitCommand)->sendAndRelease();
-        game.skip(1, 0.125);
-        if (popups().getCurrentPopupView() != window) return;
-        addWords(window, after);
-        CHECK(fmt::format("{}", fmt::join(after, " | ")) == fmt::format("{}", fmt::join(before, " | ")));
+        if (const auto after = wordsLater(); after != before)
+            FAIL_CHECK(fmt::format("{} became {}", fmt::join(before, " | "), fmt::join(after, " | ")));
     });
 }
 
