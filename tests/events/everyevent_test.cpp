@@ -103,7 +103,8 @@ TEST_CASE("what the events' windows ask for ends its spinner when it is refused 
             game.wait(.5);
         }
         INFO(std::string(request));
-        ask();
+        const bool hasCome = game.sent(request).size() > 1;  // behind the lost answer, by itself
+        if (!hasCome) ask();
         closeAllWindows();
         game.wait(.5);
     }

@@ -3,7 +3,6 @@
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/GUI/screenOwner.h"
 #include "UIComponentView.h"
-#include "controller/mail/MailController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/queue/QueueController.h"
 #include "controller/world/WorldController.h"
@@ -81,8 +80,7 @@ Node* HudGuide::getNodeByIndex(const std::string& name) {
     Node* node = m_targets[target->node];
     // A stand-in has no place to point to.
     if (!node->getParent()) return nullptr;
-    const auto hasReport = [&] { return node->isVisible() && mails().findGroup(mailType::hunt); };
-    if (name == "UI_m_reportNode" && !hasReport()) setGuideStep("116330000");
+    if (name == "UI_m_reportNode" && !node->isVisible()) setGuideStep("116330000");
     if (name == "UI_vaz_strength") node->runAction(callAfter(1.5f, [] { tellGuide("UI_vaz_strength"); }));
     return node;
 }
