@@ -338,14 +338,17 @@ void GuideController::watchLimit() {
     if (m_limitLeft <= 0) cannotBeDone();
 }
 
-// Those that open by themselves have waited for the end of the chain. It may have led into a battle, which they don't disturb.
+// Those that open by themselves have waited for the end of the chain. A window that it leaves may lead into a battle, which they don't
+// disturb.
 void GuideController::releaseWindows() {
-    constexpr int kPause = 2;
+    constexpr int kPause = 2, kBehindWindow = 10;
+    if (!m_step.empty() || popups().isPushPopEnabled()) return;
     const bool isAtHome = DozizedoScene::shown() || WorldMapView::instance();
-    if (!m_step.empty() || !isAtHome || popups().isPushPopEnabled() || ++m_heldTicks < kPause) return;
+    m_heldTicks = isAtHome && m_lessons.clearTicks >= kBehindWindow ? m_heldTicks + 1 : 0;
+    if (m_heldTicks < kPause) return;
     m_heldTicks = 0;
     popups().setPushPopEnabled(true);
-    if (!popups().getCurrentPopupView()) popups().showPushPop();  // else it follows that one
+    popups().showPushPop();
 }
 
 bool isPartOf(const Node* node, const Node* whole) {
