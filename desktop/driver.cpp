@@ -70,6 +70,7 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"tap", "NAME | X,Y", &Driver::tap, false, "touches a node's middle, or a point of the 640-wide view, y up"},
         {"drag", "X,Y X,Y SECONDS", &Driver::drag, false, "moves a finger"},
         {"pinch", "X,Y FACTOR SECONDS", &Driver::pinch, false, "moves two fingers about a point"},
+        {"wheel", "X,Y NOTCHES", &Driver::wheel, false, "turns the mouse's wheel there; below 0 towards the player"},
         {"type", "TEXT", &Driver::type, false, "types into the open field; \\n is the return key"},
         {"key", "back", &Driver::key, false, "the phone's key"},
         {"find", "NAME", &Driver::find, false, "path, class, rectangle, visible or hidden, text"},
@@ -264,6 +265,13 @@ std::string Driver::pinch(const Words& words, const std::string&) {
     auto factor = numberIn(words[1]);
     if (!factor || *factor <= 0) fail("not a factor: " + words[1]);
     play(Gesture::pinch(point(words[0]), float(*factor), seconds(words[2])));
+    return {};
+}
+
+std::string Driver::wheel(const Words& words, const std::string&) {
+    const auto notches = numberIn(words[1]);
+    if (!notches || *notches == 0) fail("not a number of notches: " + words[1]);
+    play(Gesture::wheel(point(words[0]), int(*notches)));
     return {};
 }
 

@@ -34,6 +34,7 @@ private:
     std::string tap(const Words& words, const std::string& text);
     std::string drag(const Words& words, const std::string& text);
     std::string pinch(const Words& words, const std::string& text);
+    std::string wheel(const Words& words, const std::string& text);
     std::string type(const Words& words, const std::string& text);
     std::string key(const Words& words, const std::string& text);
     std::string find(const Words& words, const std::string& text);

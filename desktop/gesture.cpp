@@ -1,4 +1,7 @@
 #include "gesture.h"
+#include "engine/scene/director.h"
+#include "engine/ui/scroll_view.h"
+#include <ranges>
 
 static constexpr int kFirstFinger = 100;  // apart from those of the mouse and of a real screen
 
@@ -9,6 +12,29 @@ Gesture Gesture::pinch(Vec2 middle, float factor, double seconds) {
     return {{{middle - from, middle - to}, {middle + from, middle + to}}, seconds};
 }
 
+// Is there a list that would follow a finger? What lies in front of it is asked first.
+static bool scrolls(Node* node, Vec2 at, Vec2 way) {
+    if (!node->isVisible()) return false;
+    for (const auto& child : std::views::reverse(node->getChildren()))
+        if (scrolls(child, at, way)) return true;
+    auto* list = dynamic_cast<ScrollView*>(node);
+    return list && Rect({0, 0}, list->getViewSize()).containsPoint(list->convertToNodeSpace(at)) && list->wantsDrag(way);
+}
+
+Gesture Gesture::wheel(Vec2 pointer, int notches) {
+    constexpr float kNotch = 90, kSpread = 15;
+    const Vec2 way(0, -kNotch * float(notches));
+    const auto roots = Director::getInstance()->roots();
+    Gesture gesture({{pointer, pointer + way}}, 0.08, 0.1);
+    if (std::ranges::none_of(roots, [&](Node* root) { return scrolls(root, pointer, way); })) {
+        // Close together, or they would touch what lies beside the pointer.
+        const Vec2 wide(kSpread, 0), narrow(kSpread * 0.8f, 0), from = notches > 0 ? narrow : wide, to = notches > 0 ? wide : narrow;
+        gesture = Gesture({{pointer - from, pointer - to}, {pointer + from, pointer + to}}, 0.1);
+    }
+    gesture.m_presses = false;
+    return gesture;
+}
+
 bool Gesture::advance(double seconds) {
     bool begins = m_elapsed < 0, ends = m_elapsed >= m_seconds + m_rest;
     m_elapsed = begins ? 0 : m_elapsed + seconds;
@@ -17,6 +43,7 @@ bool Gesture::advance(double seconds) {
     std::vector<EventDispatcher::Finger> fingers;
     for (const Path& path : m_fingers)
         fingers.push_back({kFirstFinger + int(fingers.size()), begins ? path.from : path.from.lerp(path.to, progress)});
-    EventDispatcher::getInstance().dispatchTouches(begins ? TouchPhase::began : ends ? TouchPhase::ended : TouchPhase::moved, fingers);
+    const TouchPhase last = m_presses ? TouchPhase::ended : TouchPhase::cancelled;
+    EventDispatcher::getInstance().dispatchTouches(begins ? TouchPhase::began : ends ? last : TouchPhase::moved, fingers);
     return !ends;
 }

@@ -10,6 +10,8 @@ public:
     };
     Gesture(std::vector<Path> fingers, double seconds, double rest = 0) : m_fingers(std::move(fingers)), m_seconds(seconds), m_rest(rest) {}
     static Gesture pinch(Vec2 middle, float factor, double seconds);
+    // The mouse's wheel: drags the list under the pointer, or else pinches the map there. It presses nothing.
+    static Gesture wheel(Vec2 pointer, int notches);
 
     // Before each frame. False when all fingers are up.
     bool advance(double seconds);
@@ -18,4 +20,5 @@ private:
     std::vector<Path> m_fingers;
     double m_seconds, m_rest;  // moving, then lying still
     double m_elapsed = -1;     // below 0: not begun
+    bool m_presses = true;     // false: whatever the fingers lie on takes them back
 };

@@ -143,6 +143,7 @@ bool Host::canKeep() const {
     const std::string probe = m_options.home + "/.writable";
     if (FileUtils::write(probe, "", 0) && FileUtils::remove(probe)) return true;
     logError("{} can't be written to. Choose another folder with --home", m_options.home);
+    UserDefault::getInstance().open("");  // nor the settings
     return false;
 }
 

@@ -26,7 +26,7 @@ public:
 
     bool openScreen(int width, int height);  // pixels; again: another phone
     bool hasScreen() const { return m_view != nullptr; }
-    bool canKeep() const;  // false, and a line in the log: nothing can be written to the home
+    bool canKeep() const;  // false, and one line in the log: nothing can be written to the home
     bool launch();         // with a server of its own, unless it connects to another
     const std::string& home() const { return m_options.home; }
     const Options& options() const { return m_options; }

@@ -1,10 +1,10 @@
 // The game in a window, or played by commands. No game logic: this is the phone around the library.
 #include "driver.h"
+#include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/base/ref.h"
 #include "server_hook.h"
 #include "window.h"
-#include <cstring>
 #include <iostream>
 #include <malloc.h>
 
@@ -23,6 +23,16 @@ static constexpr const char* usage = R"(usage: desktop [OPTION...]
   --data DIR           the game's data (usually beside the program)
 )";
 
+static bool isNumber(const std::string& text) { return !text.empty() && text.find_first_not_of("0123456789") == text.npos; }
+
+// Null: it can be followed.
+static const char* whyNotSet(const std::string& setting) {
+    const size_t equals = setting.find('=');
+    if (equals == setting.npos) return "NAME=VALUE is wanted";
+    const bool isPort = setting.substr(0, equals).find("Port") != setting.npos;
+    return isPort && !isNumber(setting.substr(equals + 1)) ? "a port is a number" : nullptr;
+}
+
 int main(int count, char** words) {
     // Large blocks are pictures on their way to the graphics card. Fixed, this makes their memory go back to the system afterwards.
     mallopt(M_MMAP_THRESHOLD, 1 << 20);
@@ -38,19 +48,30 @@ int main(int count, char** words) {
                       {"--home", &options.home},
                       {"--listen", &options.listen},
                       {"--region", &options.region}};
-        auto known = std::find_if(std::begin(values), std::end(values), [&](auto& row) { return word == row.name && i + 1 < count; });
-        if (known != std::end(values)) *known->value = words[++i];
-        else if (word == "--sample" && i + 1 < count) options.sampleLevel = std::atoi(words[++i]);
-        else if (word == "--set" && i + 1 < count && std::strchr(words[i + 1], '=')) options.services.push_back(words[++i]);
-        else if (word == "--verbose") setLogLevel(LogLevel::info);
+        const auto complain = [&](const std::string& what) {
+            std::fprintf(stderr, "%s: %s. --help lists all options.\n", word.c_str(), what.c_str());
+            return 2;
+        };
+        auto known = std::find_if(std::begin(values), std::end(values), [&](auto& row) { return word == row.name; });
+        if (const bool takesValue = known != std::end(values) || word == "--sample" || word == "--set"; takesValue && i + 1 == count)
+            return complain("something must follow");
+        if (known != std::end(values)) {
+            *known->value = words[++i];
+        } else if (word == "--sample") {
+            if (!isNumber(words[++i])) return complain(fmt::format("{} is no level", words[i]));
+            options.sampleLevel = toInt(words[i]);
+        } else if (word == "--set") {
+            if (const char* why = whyNotSet(words[++i])) return complain(fmt::format("{}: {}", words[i], why));
+            options.services.push_back(words[i]);
+        } else if (word == "--verbose") setLogLevel(LogLevel::info);
         else if (word == "--chat-module") options.chatModule = true;
         else if (word == "--headless") options.headless = true;
         else if (word == "--no-tutorial") options.tutorial = false;
         else if (word == "--server-only") options.serverOnly = true;
-        else {
-            std::fputs(usage, word == "--help" ? stdout : stderr);
-            return word == "--help" ? 0 : 2;
-        }
+        else if (word == "--help") {
+            std::fputs(usage, stdout);
+            return 0;
+        } else return complain("there is no such option");
     }
     if (options.serverOnly && !serverHook().runAlone) {
         logError("this build has no game server");

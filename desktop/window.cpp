@@ -3,28 +3,13 @@
 #include "engine/gfx/texture.h"
 #include "engine/host/files.h"
 #include "engine/scene/director.h"
-#include "engine/ui/scroll_view.h"
 #include "engine/ui/text_input.h"
 #include "gesture.h"
 #include <SDL.h>
 #include <optional>
-#include <ranges>
 
 namespace {
 constexpr int kMouse = 0;
-
-// Is there a list that would follow a finger? What lies in front of it is asked first.
-bool scrolls(Node* node, Vec2 at) {
-    if (!node->isVisible()) return false;
-    for (const auto& child : std::views::reverse(node->getChildren()))
-        if (scrolls(child, at)) return true;
-    auto* list = dynamic_cast<ScrollView*>(node);
-    return list && Rect({0, 0}, list->getViewSize()).containsPoint(list->convertToNodeSpace(at)) && list->wantsDrag({0, 20});
-}
-bool scrolls(Vec2 at) {
-    const auto roots = Director::getInstance()->roots();
-    return std::ranges::any_of(roots, [at](Node* root) { return scrolls(root, at); });
-}
 
 void showIcon() {
     const auto picture = decodeFile(FileUtils::getInstance().fullPathForFilename("window_icon.png"));
@@ -36,9 +21,9 @@ void showIcon() {
     SDL_FreeSurface(icon);
 }
 
-void paste() {
+void paste(const TextInputKind& field) {
     const std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), SDL_free);
-    if (text) TextInput::getInstance().insertText(replaceAll(text.get(), "\n", " "));  // a line's end would send it
+    if (text) TextInput::getInstance().insertText(field.multiLine ? text.get() : replaceAll(text.get(), "\n", " "));
 }
 
 void edit(SDL_Keycode key) {
@@ -49,7 +34,7 @@ void edit(SDL_Keycode key) {
         if (key == moving) input.moveCaret(move);
     if (key == SDLK_BACKSPACE) input.deleteBackward();
     if (key == SDLK_DELETE) input.deleteForward();
-    if (key == SDLK_RETURN) input.insertText("\n");
+    if (key == SDLK_RETURN || key == SDLK_KP_ENTER) input.insertText("\n");
 }
 
 struct Input {
@@ -57,7 +42,8 @@ struct Input {
     std::optional<Gesture> gesture;
     std::unordered_map<SDL_FingerID, int> fingers;
     bool isClosed = false, isPressed = false;
-    int turned = 0;  // the wheel, since the last gesture
+    int turned = 0;       // the wheel, since the last gesture
+    TextInputKind field;  // the open one
 
     Vec2 pixelAt(float shareOfWidth, float shareOfHeight) const {
         const Size surface = host.view().getFrameSize();
@@ -74,16 +60,11 @@ struct Input {
     }
     int fingerOf(SDL_FingerID id) { return fingers.try_emplace(id, int(fingers.size()) + 1).first->second; }
 
-    // A finger that drags the list under the pointer, or else two about it.
     void followWheel() {
-        constexpr float kNotch = 90;
         if (gesture || turned == 0) return;
         int x, y;
         SDL_GetMouseState(&x, &y);
-        const Vec2 at = host.pointAt(fromMouse(x, y));
-        const float way = kNotch * float(std::exchange(turned, 0));
-        if (scrolls(at)) gesture = Gesture({{at, at - Vec2(0, way)}}, 0.08, 0.1);
-        else gesture = Gesture::pinch(at, way > 0 ? 1.25f : 0.8f, 0.1);
+        gesture = Gesture::wheel(host.pointAt(fromMouse(x, y)), std::exchange(turned, 0));
     }
 
     void take(const SDL_Event& event) {
@@ -110,7 +91,7 @@ struct Input {
                 bool isDown = event.type == SDL_KEYDOWN;
                 if (event.key.keysym.sym == SDLK_ESCAPE && !event.key.repeat) host.pressBack(isDown);
                 if (isDown) edit(event.key.keysym.sym);
-                if (event.key.keysym.sym == SDLK_v && (event.key.keysym.mod & KMOD_CTRL) && isDown) paste();
+                if (event.key.keysym.sym == SDLK_v && (event.key.keysym.mod & KMOD_CTRL) && isDown) paste(field);
                 break;
             }
             case SDL_TEXTINPUT: TextInput::getInstance().insertText(event.text.text); break;
@@ -128,7 +109,10 @@ int playInWindow(Host& host) {
     Input input{host, {}, {}};
     showIcon();
     SDL_StopTextInput();
-    TextInput::getInstance().onChange = [](bool open, const TextInputKind&) { open ? SDL_StartTextInput() : SDL_StopTextInput(); };
+    TextInput::getInstance().onChange = [&input](bool open, const TextInputKind& kind) {
+        input.field = kind;
+        open ? SDL_StartTextInput() : SDL_StopTextInput();
+    };
     Director* director = Director::getInstance();
     director->onFrame = [&] {
         for (SDL_Event event; SDL_PollEvent(&event);) input.take(event);

@@ -15,7 +15,7 @@ constexpr const char* neighbourFaces[] = {"g044", "g026", "g061", "g062", "g063"
 constexpr const char* neighbourFlags[] = {"US", "GB", "DE", "FR", "CN", "JP", "BR", "CA"};
 
 void makeNeighbour(Player& player, int index, double now) {
-    constexpr int kLevels = 30, kHour = 3600;
+    constexpr int kLevels = 31, kHour = 3600;  // no divisor in common with the names and faces: lords of one level differ
     std::mt19937 dice(index + 1);
     const int level = 1 + index * 7 % kLevels;  // every level comes, and any run of lords is mixed
     // The two lists have no common divisor, so no name comes twice.

@@ -30,11 +30,18 @@ std::unique_ptr<View> View::openWindow(const std::string& title, int width, int 
     }
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // two players at one desk change sides with one click
+    setenv("SDL_VIDEO_X11_WMCLASS", title.c_str(), 0);    // as task lists call it
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
         logError("no display: {}", SDL_GetError());
         return nullptr;
     }
     auto view = std::make_unique<Window>();
+    const std::string driver = SDL_GetCurrentVideoDriver();
+    if (!std::getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy")) {
+        logError("the display {} can't be reached", std::getenv("DISPLAY") ? std::getenv("DISPLAY") : std::getenv("WAYLAND_DISPLAY"));
+        return nullptr;
+    }
     // As high as the screen allows, a little less on a large one.
     constexpr int kTitleBar = 40;
     if (SDL_Rect room; SDL_GetDisplayUsableBounds(0, &room) == 0 && room.h > 2 * kTitleBar) {

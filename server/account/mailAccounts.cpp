@@ -42,7 +42,9 @@ struct MailLink {  // by the digest of its key
     std::string address;
     bool isReset = false;
     double end = 0;
+    std::string phone;  // the digest of the one that asked, if its owner plays there
     void fields(auto& field) {
+        field("phone", phone);
         field("uid", uid);
         field("address", address);
         field("isReset", isReset);
@@ -133,10 +135,10 @@ void voidLinks(const Id& uid) {
         if (read(kMailLinks, key)->uid == uid) erase(kMailLinks, key);
 }
 
-void writeLetter(const Id& uid, const std::string& address, bool isReset) {
+void writeLetter(const Id& uid, const std::string& address, bool isReset, const std::string& phone = {}) {
     constexpr size_t kMostLetters = 100;
     const std::string key = randomSecret();
-    edit(kMailLinks, sha256Of(key)) = {uid, address, isReset, turnTime() + kHour};
+    edit(kMailLinks, sha256Of(key)) = {uid, address, isReset, turnTime() + kHour, phone};
     letters().push_back({address,
                          isReset ? "Set a new password for your game." : "Confirm that this address is yours.",
                          (isReset ? "/account/reset?key=" : "/account/confirm?key=") + key});
@@ -221,7 +223,9 @@ Dictionary* findGame(Call& call) {
 
 Dictionary* askForReset(Call& call) {  // tells nobody who plays
     const std::string address = call.params.getString("userName");
-    if (const Id* owner = read(kAddressOwners, addressKey(address))) writeLetter(*owner, read(kMailAccounts, *owner)->address, true);
+    if (const Id* owner = read(kAddressOwners, addressKey(address)))
+        writeLetter(
+            *owner, read(kMailAccounts, *owner)->address, true, *owner == call.player.uid ? call.player.state->getString("_device") : "");
     return wireOf("success", true);
 }
 
@@ -244,7 +248,7 @@ bool resetPassword(const std::string& key, const std::string& password) {
     edit(kMailAccounts, link->uid).password = kept(password);
     forgetGuesses(addressKey(link->address));
     voidLinks(link->uid);
-    forgetWays(lord(link->uid));
+    forgetWays(lord(link->uid), link->phone);
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "secrets.h"
 #include "server/city/city.h"
+#include "server/mail/mail.h"
 #include "server/signature.h"
 #include "server/stock.h"
 #include "server/store.h"
@@ -11,12 +12,14 @@ struct Device {
     std::map<int, Id> players;  // who last logged in from it, by kingdom
     Id latest;                  // of these; "": a new game comes next
     int nextKingdom = kFirstKingdom;
-    int games = 0;  // begun there
+    int games = 0;           // begun there
+    bool isShutOut = false;  // from the game that was played there, by a new password
     void fields(auto& field) {
         field("players", players);
         field("latest", latest);
         field("nextKingdom", nextKingdom);
         field("games", games);
+        field("isShutOut", isShutOut);
     }
 };
 constexpr Kind<Device> kDevices{"device"};  // by digest
@@ -86,17 +89,22 @@ int beginOn(Player& player, const std::string& key) {
     const int kingdom = std::exchange(device.nextKingdom, kFirstKingdom);
     device.players[kingdom] = device.latest = player.uid;
     player.state->set("_device", key);
+    if (std::exchange(device.isShutOut, false))
+        sendMail(player.uid, {.title = "password_changed_title", .contents = "password_changed_text"}, turnTime());
     return kingdom;
 }
 
-void forgetWays(Player& player) {
+void forgetWays(Player& player, const std::string& spared) {
     player.state->removeObjectForKey("_secrets");
     for (const std::string& key : idsOf(kDevices)) {
         const Device& device = *read(kDevices, key);
+        if (key == spared) continue;
         if (std::ranges::none_of(device.players, [&](auto& entry) { return entry.second == player.uid; })) continue;
         Device& known = edit(kDevices, key);
         std::erase_if(known.players, [&](auto& entry) { return entry.second == player.uid; });
-        if (known.latest == player.uid) known.latest = "";
+        if (known.latest != player.uid) continue;
+        known.latest = "";
+        known.isShutOut = true;
     }
 }
 

@@ -6,7 +6,8 @@
 namespace server {
 
 std::string newSecret(Player& player);  // for who has proved that he is it. The last eight hold.
-void forgetWays(Player& player);        // no secret and no device leads to him any more
+// No secret and no device leads to him any more, but for the one with that digest. The others learn why by mail, in their next new game.
+void forgetWays(Player& player, const std::string& spared);
 
 std::string deviceKey(const std::string& device);  // the digest by which a device is known; "" for none
 // The device's id counts as the secret of whoever last logged in there, in each kingdom.

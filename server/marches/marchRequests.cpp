@@ -65,10 +65,8 @@ static const char* checkTroops(Departure& departure) {
         departure.price.items[departure.limit.item = item] = 1;
     }
     if (const int id = departure.params.getInt("heroId"); id > 0) {
-        const Dictionary* hero = heroOf(lord, id);
-        if (!hero || hero->getInt("heroState") != kHeroFree) return "march_hero_away";
         march.hero = fightHeroOf(lord, id);
-        departure.limit.heroRoom = heroMarchRoom(lord, id);
+        departure.limit.hero = id;
         const auto isVehicle = [](auto& entry) { return configRecord(entry.first)->getInt("arm_1") == 2; };
         if (attacksCity(march) && hasHeroAttackSkill(lord, id) && !std::ranges::all_of(march.troops, isVehicle)) return kOddRequest;
     }

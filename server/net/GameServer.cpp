@@ -37,7 +37,9 @@ std::unique_ptr<GameServer> GameServer::start(const Options& options) {
         return std::ranges::all_of(ports, [&](int port) { return server->listen(port); });
     };
     if (listenOn(options.ports) || (options.takesAnyPort && listenOn({0}))) return server;
-    logError("the game server's ports at {} can't be had: is another one running?", options.address);
+    if (UDPListener::Listen(options.address, 0))
+        logError("the game server's ports at {} can't be had: is another one running?", options.address);
+    else logError("this machine has no address {}: \"ip address\" lists those that it has", options.address);
     return nullptr;
 }
 
@@ -47,6 +49,8 @@ bool GameServer::listen(int port) {
         auto udp = UDPListener::Listen(m_options.address, port);
         if (!udp) return false;
         if (auto tcp = TcpListener::Listen(m_options.address, udp->port())) {
+            // Between two commands of a driver, a minute may be no time at all.
+            udp->endsSilent = tcp->endsSilent = !gameClock::usesSteps();
             connect(*udp, 2 * int(m_udp.size()));
             connect(*tcp, 2 * int(m_tcp.size()) + 1);
             m_udp.push_back(std::move(udp));

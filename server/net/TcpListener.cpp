@@ -63,7 +63,8 @@ void TcpListener::Update(uint32_t current) {
         Peer& peer = found->second;
         // Who has only finished talking still gets the answer.
         const bool isOpen = flush(peer, current) && here && !peer.isLost && !(peer.closing && peer.unsent.empty());
-        if (!isOpen || int32_t(current - peer.lastHeard) > (peer.standing == kStranger ? kStrangersSilence : kSilence)) end(id);
+        const bool isStranger = peer.standing == kStranger, mayEnd = isStranger || endsSilent;
+        if (!isOpen || (mayEnd && int32_t(current - peer.lastHeard) > (isStranger ? kStrangersSilence : kSilence))) end(id);
     }
 }
 

@@ -18,6 +18,8 @@ public:
     std::function<bool(Id)> isReady;   // asked before each reading; false: the bytes stay where they are. Unset: always
     std::function<void(Id)> onClosed;  // by the other end, by silence, or for who doesn't read what he is sent
 
+    bool endsSilent = true;  // false: of those who have greeted, nobody is ended for his silence
+
     // The time is in milliseconds (iclock). Each connection is read once.
     void Update(uint32_t current);
     void Write(Id id, std::span<const uint8_t> bytes);

@@ -171,9 +171,8 @@ void reportBoss(const BattleOutcome& outcome, const BossFight& fight) {
     for (const ForceOutcome& force : outcome.attackers) {
         if (force.owner.empty() || !told.insert(force.owner).second) continue;
         sendMail(force.owner, {.type = mailType::worldBoss, .reward = mailRewardText(fight.rewards), .detail = report}, turnTime());
-        if (fight.left <= 0 && !fight.killRewards.empty())
-            sendMail(
-                force.owner, {.title = "137460", .contents = "report_boss_dead", .reward = mailRewardText(fight.killRewards)}, turnTime());
+        if (const Rewards* found = findIn(fight.loot, force.owner))
+            sendMail(force.owner, {.title = "137460", .contents = "report_boss_dead", .reward = mailRewardText(*found)}, turnTime());
     }
 }
 

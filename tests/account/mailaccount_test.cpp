@@ -11,6 +11,7 @@
 #include "quickPasswords.h"
 #include "records/account/AccountStore.h"
 #include "records/data.h"
+#include "server/mail/mail.h"
 #include "server/net/GameServer.h"
 #include "server/stateFile.h"
 #include "tests/logged.h"
@@ -82,6 +83,22 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).getString("errorCode") == "mail_locked");
     game.jump(901);
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).has("gameUid"));
+}
+
+TEST_CASE("a new password shuts out every phone but the lord's own that asked for it, and those learn why") {
+    const QuickPasswords quick;
+    Game game({.level = 5});
+    server::Player &me = game.player(), &anna = game.addLord("Anna", 6);
+    server::Realm& realm = runningServer()->realm();
+    const std::string phone = CCDevice::getDeviceUid();
+    game.as(me, "qj.account.bind", signInAs(me, "me@example.org", "rainy-days"));
+    for (server::Player* asker : {&me, &anna}) {
+        game.as(*asker, "qj.account.resetpassword", R"({"userName": "me@example.org"})");
+        game.play("server letter me@example.org sunny-days");
+        CHECK(realm.findDevice(phone) == (asker == &me ? &me : nullptr));
+    }
+    const server::Player& next = *realm.create(phone, game.now());
+    CHECK(std::ranges::count(server::mailsOf(next.uid), "password_changed_title", &server::StoredMail::title) == 1);
 }
 
 TEST_CASE("a player signs in with an address and goes on in the game that it belongs to") {

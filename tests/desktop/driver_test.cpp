@@ -7,6 +7,7 @@
 #include "engine/scene/sprite.h"
 #include "engine/text/label.h"
 #include "engine/ui/edit_box.h"
+#include "engine/ui/scroll_view.h"
 #include "tests/test.h"
 #include <sstream>
 
@@ -64,6 +65,14 @@ struct SmallGame : Application {
         edit->setPosition(500, 60);
         scene->addChild(edit);
         scene->addChild(Label::createWithSystemFont("Level 12", "", 20));
+        auto* row = Node::create();
+        row->setName("m_row");
+        row->setContentSize({640, 600});
+        auto* list = ScrollView::create({640, 200}, row);
+        list->setDirection(ScrollView::vertical);
+        list->setContentSize({640, 600});
+        list->setPosition(0, 900);
+        scene->addChild(list);
         scene->schedule([this](float) { ++ticks; }, "tick", 1);
         Director::getInstance()->runWithScene(scene);
     }
@@ -109,6 +118,13 @@ TEST_CASE("a story is played as a player would") {
     // In the background time passes, but the game stands still.
     CHECK(play.game.ticks == 7);
     CHECK(play.game.log == std::vector<std::string>{"zh_CN", "launch", "background", "foreground", "background"});
+}
+
+TEST_CASE("the mouse's wheel scrolls a list, and presses nothing") {
+    Play play("wait 1\nfind m_row\nwheel 300,1000 1\nfind m_row\nwheel 70,55 1\nwheel 200,55 -1\nwheel 70,55 -1\nfind m_door\n");
+    CHECK(play.answers.at(1) == "Scene/ScrollView/ClipNode/m_row Node 0,900 640x600 visible");
+    CHECK(play.answers.at(3) == "Scene/ScrollView/ClipNode/m_row Node 0,820 640x600 visible");
+    CHECK(play.answers.at(7).ends_with("hidden"));
 }
 
 TEST_CASE("nodes are found by their text, and fields take what is typed") {

@@ -2,6 +2,7 @@
 #include "controller/exploration/CloneController.h"
 #include "controller/exploration/PrisonController.h"
 #include "engine/scene/node.h"
+#include "engine/scene/sprite.h"
 #include "records/data.h"
 #include "server/heroes/heroes.h"
 #include "server/mail/mail.h"
@@ -11,6 +12,7 @@
 #include "tests/marches/kingdom.h"
 #include "tests/mishaps.h"
 #include "tests/world/map.h"
+#include "view/lord/lord.h"
 
 using namespace server;
 
@@ -208,8 +210,10 @@ TEST_CASE("a captured lord is renamed for what the window asks, an execution cou
         const auto place = std::ranges::find_if(all, [hero](auto& key) { return key.ends_with(std::to_string(hero)); });
         REQUIRE(place != all.end());
         game.play(fmt::format("tap PrisonCatchCell#{}; wait .6", place - all.begin() + 1));
+        return *place;
     };
-    choose(kLord);
+    const std::string figure = portraitFigure(heroState().heroMap.at(choose(kLord)).pic);
+    CHECK(static_cast<Sprite*>(game.find("bust"))->getSpriteFrame() == CCLoadSprite::getSF(figure));
     const int gold = goldOf(game.player()), cards = itemCount(game.player(), itemIds::kNameCard);
     game.play("tap m_nameTouch; until ChangeNickNameView 2; wait .5; tap m_nameEdit; type PoorTom; wait 1; tap m_okBtn; "
               "until YesNoDialog 2; wait .5");

@@ -24,12 +24,13 @@ void setStore(const std::string& name) {
 TEST_CASE("a loading screen that takes long offers help after ten seconds, and one store's has a line of advice") {
     for (const std::string store : {"common", "market_global"}) {
         INFO(store);
-        Game game;
+        Game game({.screen = "640x1494"});
         ContentServer putsPortsBack;
         setStore(store);
         for (const char* port : {"gamePort", "kcpPort", "socketPort"}) service::set(port, "1");
         LogoutCommand::reloadNow();
         game.wait(9.5);
+        CHECK(rectangleOf(game.find("m_background")).size.height >= 1494);
         CHECK(bool(game.find(lang("4100009"))) == (store == "common"));
         CHECK_FALSE(game.find("m_helpBtn"));
         game.wait(1);

@@ -5,12 +5,14 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
 #include "controller/stages/TDGameController.h"
+#include "desktop/screen_names.h"
 #include "engine/host/settings.h"
 #include "records/data.h"
 #include "scene/cropscene/special/CityLand.h"
 #include "scene/cropscene/special/CitySpecials.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
+#include "server/heroes/heroes.h"
 #include "server/troops/army.h"
 #include "tests/game.h"
 #include "tests/mishaps.h"
@@ -127,10 +129,12 @@ TEST_CASE("who taps a later district is led to the one that is next") {
 }
 
 TEST_CASE("a district's battle that is left changes nothing") {
-    Game game({.level = 8});
+    Game game({.level = 8, .screen = "640x1494"});
     game.play("server zone 10003; login; wait 4");
     tapZone(game);
-    game.play("tap m_attack; until TDDozizedoScene 6; wait 2; key back; until TDStagePauseView 2; wait .5; tap m_returnMapBtn; wait 8");
+    game.play("tap m_attack; until TDDozizedoScene 6; wait 2");
+    CHECK(rectangleOf(game.find("ground")).size.height >= 1494);
+    game.play("key back; until TDStagePauseView 2; wait .5; tap m_returnMapBtn; wait 8");
     REQUIRE(DozizedoScene::shown());
     CHECK(buildings().currentZoneOrder == 10003);
     CHECK(!land().warRunning);
@@ -140,10 +144,12 @@ TEST_CASE("a district's battle that is left changes nothing") {
 TEST_CASE("soldiers free a district when enough of them come, and the defenders' losses last") {
     Game game({.level = 8});
     game.play("server zone 10003; login; wait 4");
-    const auto attack = [&](int soldiers) {
-        return game.as(
-            game.player(), "unlock.city.zone", fmt::format(R"({{"zoneId": 10003, "heroId": 0, "soldiers": {{"107000": {}}}}})", soldiers));
+    const auto attack = [&](int soldiers, int hero = 0) {
+        constexpr const char* kTroops = R"({{"zoneId": 10003, "heroId": {}, "soldiers": {{"107000": {}}}}})";
+        return game.as(game.player(), "unlock.city.zone", fmt::format(kTroops, hero, soldiers));
     };
+    server::setHeroPlace(game.player(), 240030, server::kHeroDead);
+    CHECK(attack(60, 240030).getString("errorCode") == "march_hero_away");
     const int before = server::soldiersAtHome(game.player())["107000"];
     const auto lost = attack(60);
     REQUIRE(!lost.getBool("isWin"));

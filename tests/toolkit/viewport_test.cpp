@@ -85,6 +85,16 @@ TEST_CASE("a finger taps, drags or throws") {
     }
 }
 
+TEST_CASE("a touch that is taken back is no tap") {
+    CameraStage stage;
+    stage.finger(TouchPhase::began, {400, 400});
+    stage.finger(TouchPhase::cancelled, {400, 400});
+    CHECK(stage.log == "");
+    stage.finger(TouchPhase::began, {400, 400});
+    stage.finger(TouchPhase::ended, {400, 400});
+    CHECK(stage.log == "tap ");
+}
+
 TEST_CASE("the map stays in sight") {
     CameraStage stage;
     stage.viewport->inertiaEnabled = false;

@@ -283,6 +283,14 @@ void HFViewport::onTouchesEnded(const std::vector<Touch*>& touches, Event*) {
     }
 }
 
+// Neither a tap nor a throw. What a single finger has begun ends like a drag.
+void HFViewport::onTouchesCancelled(const std::vector<Touch*>& touches, Event* event) {
+    const bool wasSingle = viewPortTarget && fingerMap.size() == 1 && !std::exchange(m_pinched, true);
+    onTouchesEnded(touches, event);
+    isScrollBegan = false;
+    if (wasSingle && fingerMap.empty() && touchDelegate) touchDelegate->onEndScroll(inTarget(touches.front()));
+}
+
 // --- drag
 
 void HFViewport::beginScroll(Touch* touch) {

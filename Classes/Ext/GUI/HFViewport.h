@@ -65,7 +65,7 @@ public:
     void onTouchesBegan(const std::vector<Touch*>& touches, Event*) override;
     void onTouchesMoved(const std::vector<Touch*>& touches, Event*) override;
     void onTouchesEnded(const std::vector<Touch*>& touches, Event*) override;
-    void onTouchesCancelled(const std::vector<Touch*>& touches, Event* event) override { onTouchesEnded(touches, event); }
+    void onTouchesCancelled(const std::vector<Touch*>& touches, Event* event) override;
 
     ITouchDelegate* touchDelegate = nullptr;
     float curZoomScale = 1, zoomLimitationMin = 0, zoomLimitationMax = 0;  // it rests between 1.2 x min and 0.8 x max

@@ -78,7 +78,7 @@ void UDPListener::Update(uint32_t current) {
     for (const Id id : ids) {
         Session* session = find(id);
         if (!session) continue;
-        if (session->isLost || int32_t(current - session->lastHeard) > Silence) end(id);
+        if (session->isLost || (endsSilent && int32_t(current - session->lastHeard) > Silence)) end(id);
         else ikcp_flush(session->kcp.get());
     }
 }

@@ -30,6 +30,9 @@ public:
     int port() const;
     int fd() const { return socket_; }
 
+    // False: nobody is ended for his silence, for whom time may stand still.
+    bool endsSilent = true;
+
     // Takes in what has come, hands on the messages and sends what is due. The time is in milliseconds (iclock).
     void Update(uint32_t current);
     // Queues bytes of any length for the end of this Update, or the next. They leave in messages of at most 64 KiB, which

@@ -108,7 +108,14 @@ void NewACCCommand::onReply(const Dictionary& params) {
     AccountStore::clear();
 
     UserDefault& settings = UserDefault::getInstance();
-    for (const char* key : {"account_info", "BranchLinkData", "Guide_Fake", "zombieGuide", "onZombieGuide", "firstOpenAlliance", "Rescued"})
+    for (const char* key : {"account_info",
+                            "BranchLinkData",
+                            "Guide_Fake",
+                            "zombieGuide",
+                            "onZombieGuide",
+                            "firstOpenAlliance",
+                            "Rescued",
+                            "nextUpdateHeadPicTime"})
         settings.setStringForKey(key, "");
     if (!g_theBranchLinkData.empty()) settings.setStringForKey(usedLinkKey(std::exchange(g_theBranchLinkData, "")), "OK");
     if (!g_theBranchLinkUrl.empty()) settings.setStringForKey(usedLinkKey(std::exchange(g_theBranchLinkUrl, "")), "OK");

@@ -45,6 +45,7 @@ bool TDDozizedoScene::init(const StageConfig& stage) {
     addChild(m_field);
     m_zombies.stand(m_field, depthOf, kSizeOnField);
     Sprite* ground = CCLoadSprite::createSprite(battle().map().ground);
+    ground->setName("ground");
     ground->setPosition(Vec2(kField) / 2);
     m_field->addChild(ground);
     Sprite* base = CCLoadSprite::createSprite("battle_tower.png");

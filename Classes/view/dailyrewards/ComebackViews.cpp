@@ -63,7 +63,7 @@ constexpr struct {
     float height;  // 0: as it is
 } reelLooks[kReels] = {{"login_reward_gold_{}.png", "102351", 1, 108},
                        {"login_reward_silver_{}.png", "107512", 1, 108},
-                       {"login_reward_card_{}.png", "100908", 1, 108},
+                       {"login_reward_card_{}.png", "102353", 1, 108},
                        {"loginReward_multiple_{}.png", "170116", 1, 0}};
 
 class LotteryItem : public Node {

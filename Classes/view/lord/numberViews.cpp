@@ -85,8 +85,8 @@ public:
     static QJRolePropertyView* create() { return make<QJRolePropertyView>(); }
     bool init() override {
         if (!load("QJRolePropertyView")) return false;
-        // A tap adds what a hero gives to the march that he leads; another takes him off.
-        m_hasHeroes = m_heroes.make(m_officerNode, QJHeroInfoCell::kPlain, [this](const std::string& id) {
+        // A tap adds what a hero gives to the march that he leads; another, or the empty card, takes him off.
+        m_hasHeroes = m_heroes.make(m_officerNode, QJHeroInfoCell::kOfHeroWindow, [this](const std::string& id) {
             m_hero = m_hero == id ? "" : id;
             m_heroes.show(m_hero);
             showPage();

@@ -13,6 +13,7 @@
 #include "records/data.h"
 #include "records/stages/notices.h"
 #include "scene/cropscene/DozizedoScene.h"
+#include "scene/stages/CityDefence.h"
 #include "stageWindows.h"
 #include "stages.h"
 #include "view/heroes/heroes.h"
@@ -56,9 +57,15 @@ private:
 PopupBaseView* openDefenceStart() { return asDialog(StartQHTDBattleView::create()); }
 
 void goToDefence() {
-    if (DozizedoScene::shown()) return void(openDefenceStart());
-    cityDefenceGame().isWanted = true;
-    goToCity();
+    DozizedoScene* city = DozizedoScene::shown();
+    if (!city) {
+        cityDefenceGame().isWanted = true;
+        return goToCity();
+    }
+    if (!city->part<CityDefence>().isRunning()) return void(openDefenceStart());
+    closeAllWindows();
+    city->part<CityDefence>().lookAtGate();
+    toast("191004");
 }
 
 // --- what it paid

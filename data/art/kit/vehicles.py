@@ -1,6 +1,6 @@
 """The ten tiers of Vehicles, from a buggy of scrap to a fortress on tracks; each stands on the origin and faces +x."""
 from .figures import FLASH
-from .materials import CRATE, DARK, HAZARD, RED, RUST, STEEL, paint
+from .materials import CRATE, DARK, HAZARD, RED, RUST, STEEL, WHITE, paint
 
 TYRE = paint('#2c2e31', dirt=0.2)
 PANE = paint('#4f8396', dirt=0.05)
@@ -184,3 +184,15 @@ def land_fortress(s, colour='#565a62'):
             turret(s, 1.6, top, 0.62, 1.5, body)
         s.drum(-2.3, y, top, 0.22, 2.0, DARK, sides=10)
     plough(s, 3.1, 3.7, 1.1)
+
+
+def black_mammoth(s):
+    """The one that nobody builds."""
+    body, gold = paint('#3d434b', 'camo'), paint('#d0a040')
+    top = _hull(s, 5.4, 3.5, body, 0.62)
+    turret(s, -0.4, top, 1.75, 3.5, body, (-0.42, 0.42), 8)
+    s.drum(-0.4, 0, top, 1.86, 0.3, gold, sides=8)
+    for y in (-1, 1):
+        s.box(0, y * 1.9, 0.7, 4.6, 0.12, 0.55, gold)
+        s.rod((2.4, y * 1.0, 1.0), (4.3, y * 1.35, 0.8), 0.2, WHITE, end=0.5)              # tusks
+        s.rod((4.3, y * 1.35, 0.8), (5.0, y * 0.9, 1.6), 0.11, WHITE, end=0.1)
