@@ -290,7 +290,9 @@ void GuideController::everyTenth() {
 constexpr const char* kHadLessons = "hadLessons";
 
 static void markLesson(const std::string& lesson) {
-    settings().setStringForKey(ownKey(kHadLessons), settings().getStringForKey(ownKey(kHadLessons)) + lesson + ";");
+    const std::string had = settings().getStringForKey(ownKey(kHadLessons));
+    if (!std::ranges::count(CCCommonUtils::splitString(had, ";"), lesson))
+        settings().setStringForKey(ownKey(kHadLessons), had + lesson + ";");
 }
 
 void GuideController::orderMissedLessons() {
@@ -320,7 +322,7 @@ void GuideController::beginWaitingLesson() {
     m_lessons.waiting.erase(ready);
     markLesson(lesson);
     if (isPointless(lesson)) return;
-    lureHorde(lesson);
+    prepareLesson(lesson);
     setGuide(lesson);
 }
 
