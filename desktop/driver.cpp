@@ -1,4 +1,5 @@
 #include "driver.h"
+#include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/touchTests.h"
 #include "billing.h"
@@ -23,6 +24,7 @@
 #include "social_network.h"
 #include "view/tutorial/GuideController.h"
 #include "view/tutorial/GuideView.h"
+#include "view/tutorial/tutorialParts.h"
 #include <climits>
 #include <filesystem>
 #include <fmt/ranges.h>
@@ -424,6 +426,7 @@ std::string Driver::guide(const Words&, const std::string& text) {
     };
     if (text.empty()) return state();
     if (text != "follow") {
+        if (!hasWhatItAwaits(text)) fail("this lesson awaits " + CCCommonUtils::getPropById(text, "awaits"));
         tutorial.setGuide(text);
         m_host.step();
         if (tutorial.step() != text) fail("no step " + text + ", or it can't begin");
