@@ -225,8 +225,6 @@ std::string Driver::until(const Words& words, const std::string& text) {
     return {};
 }
 
-// Drags the map, as a person would, until the place is clear of the screen's edges and what lies along them. A finger that comes down on
-// a bubble moves nothing: the next one takes other ground.
 // Far land behind a tilted camera is mirrored on the screen: there it's the way over the ground that counts.
 static Vec2 wayToMiddle(const Node* place) {
     const Vec2 middle = Vec2(Director::getInstance()->getWinSize()) / 2;
@@ -234,6 +232,8 @@ static Vec2 wayToMiddle(const Node* place) {
     return overGround.length() > 4 * middle.y ? overGround : middle - middleOf(place);
 }
 
+// Drags the map, as a person would, until the place is clear of the screen's edges and what lies along them. A finger that comes down on
+// a bubble moves nothing: the next one takes other ground.
 void Driver::bringIntoSight(const std::string& name) {
     const Vec2 middle = Vec2(Director::getInstance()->getWinSize()) / 2, reach = middle - Vec2(130, 230);
     constexpr Vec2 starts[] = {{0, 10}, {-90, -120}, {110, 130}, {60, -190}, {-120, 70}};
