@@ -33,6 +33,7 @@ public:
         sounds().playEffects("ui_levelup");
         addFireworks(this, 0.2f, 0.35f);
     }
+    void onNewLogin() override {}
 
 private:
     BIND_ALL(m_nameLabel, m_tapLabel, m_rewardlist, m_LvAnimNode, m_hatAnimNode);
@@ -98,6 +99,7 @@ public:
             m_step.once(4, [this] { closePopup(); });
         });
     }
+    void onNewLogin() override {}
     void onExit() override {
         sounds().stopAllEffects();
         PopupBaseView::onExit();
