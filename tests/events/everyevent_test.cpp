@@ -80,6 +80,7 @@ TEST_CASE("what the events' windows ask for ends its spinner when it is refused 
         {"activity.exchange.info", "57110", "m_openBtn"},
         {"snowball.get", "57011", "m_openBtn"},
         {"get.act.boss.point", "57010", "m_btnBattle"},
+        {"get.act.boss.point", "57008", "m_openBtn"},
         {"al.march.start", "57019", "m_jumpBtn"},
         {"get.act.boss.point", "57004", "m_btnBattle"},
     };
