@@ -94,17 +94,19 @@ TEST_CASE("what the events' windows ask for ends its spinner when it is refused 
             if (tap) game.play(std::string("tap ") + tap + "; wait 1.5");
             CHECK(game.sent(name).size() == 1);
         };
+        bool hasAskedAnew = false;  // by itself, behind the login that a lost answer brings
         for (const bool isLost : {false, true}) {
             INFO(std::string(request), std::string(isLost ? " is lost" : " is refused"));
             game.answer(request, isLost ? nullptr : server::refusal("E100085"));
             ask();
             game.skip(isLost ? kTimeOut : 1);
             CHECK_FALSE(game.find("WaitInterface"));
+            hasAskedAnew = game.sent(request).size() > 1;
             closeAllWindows();
             game.wait(.5);
         }
         INFO(std::string(request));
-        ask();
+        if (!hasAskedAnew) ask();
         closeAllWindows();
         game.wait(.5);
     }
