@@ -10,6 +10,7 @@
 #include "engine/host/settings.h"
 #include "engine/host/threads.h"
 #include "engine/scene/director.h"
+#include "engine/scene/sprite.h"
 #include "java_network.h"
 #include "java_standin.h"
 #include "records/account/AccountStore.h"
@@ -168,6 +169,28 @@ static void warnUnlessThere(const std::string& server) {
     if (!isThere) logWarn("nobody answers at {}: does the server run there, and may its port be reached?", server);
 }
 
+// After a month away the server has much to make up for. Meanwhile the picture is up that the game begins with.
+bool Host::waitForServer() {
+    constexpr double kAtOnce = 0.2, kPortion = 0.03;
+    const bool hasWindow = m_view && !m_options.headless;
+    if (serverHook().catchUp(hasWindow ? kAtOnce : 1e9)) return true;
+    Director* director = Director::getInstance();
+    director->setDesignWidth(640);
+    Scene* scene = Scene::create();
+    Sprite* picture = Sprite::create("loading.png");
+    picture->setPosition(Vec2(director->getWinSize()) / 2);
+    picture->setScale(1.1f);
+    scene->addChild(picture);
+    director->runWithScene(scene);
+    bool isDone = false;
+    while (!isDone && !SDL_QuitRequested()) {
+        frame(true);
+        m_view->present();
+        isDone = serverHook().catchUp(kPortion);
+    }
+    return isDone;
+}
+
 bool Host::launch() {
     if (std::exchange(m_hasBegun, true)) return isLaunched();
     forgetOtherServer(m_options.connect.empty() ? m_options.listen : m_options.connect);
@@ -178,6 +201,7 @@ bool Host::launch() {
         const int port = serverHook().start(m_options);
         if (!port) return false;
         m_hasServer = true;
+        if (!waitForServer()) return false;
         useServer(fmt::format("{}:{}", m_options.listen, port));
     }
     // again: they hold over what follows from the server's address.

@@ -27,7 +27,7 @@ public:
     bool openScreen(int width, int height);  // pixels; again: another phone
     bool hasScreen() const { return m_view != nullptr; }
     bool canKeep() const;  // false, and one line in the log: nothing can be written to the home
-    bool launch();         // with a server of its own, unless it connects to another
+    bool launch();         // with a server of its own, unless it connects to another; false also when its window was closed meanwhile
     const std::string& home() const { return m_options.home; }
     const Options& options() const { return m_options; }
     View& view() { return *m_view; }
@@ -40,6 +40,7 @@ public:
 
 private:
     void letOthersWork();
+    bool waitForServer();
     Options m_options;
     std::string m_clockFile;
     std::unique_ptr<View> m_view;

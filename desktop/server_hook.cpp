@@ -22,19 +22,29 @@ static std::unique_ptr<GameServer> open(const Options& wanted, bool isAlone) {
     options.leadsNewPlayers = wanted.tutorial && !wanted.headless;
     if (!isAlone && wanted.headless) options.ports = {0};
     options.takesAnyPort = !isAlone;  // another game has the usual ones
-    auto server = GameServer::start(options);
-    // Headless runs steer events by themselves.
-    if (server)
-        server->realm().turn(gameClock::wall(), [&] {
-            server::setCalendar(!wanted.headless);
-            return true;
-        });
-    return server;
+    return GameServer::start(options);
 }
 
+// Headless runs steer events by themselves.
+static void beginCalendar(GameServer& server, bool isHeadless) {
+    server.realm().turn(gameClock::wall(), [&] {
+        server::setCalendar(!isHeadless);
+        return true;
+    });
+}
+
+static bool isHeadless = false;
+
 static int start(const Options& options) {
+    isHeadless = options.headless;
     running = open(options, false);
     return running ? running->port() : 0;
+}
+
+static bool catchUp(double seconds) {
+    if (!running->realm().advance(gameClock::wall(), seconds)) return false;
+    beginCalendar(*running, isHeadless);
+    return true;
 }
 
 static void step() {
@@ -53,6 +63,7 @@ static void stop() {
 static int runAlone(const Options& options) {
     const auto server = open(options, true);
     if (!server) return 1;
+    beginCalendar(*server, options.headless);
     for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { stopped = 1; });
     fmt::print(stderr, "The game server listens on port {}.\n", server->port());
     while (!stopped) {
@@ -67,6 +78,6 @@ static int runAlone(const Options& options) {
 GameServer* runningServer() { return running.get(); }
 
 const ServerHook& serverHook() {
-    static const ServerHook hook{start, step, stop, runAlone};
+    static const ServerHook hook{start, catchUp, step, stop, runAlone};
     return hook;
 }

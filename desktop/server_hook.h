@@ -10,6 +10,8 @@ class GameServer;
 struct ServerHook {
     // Inside this process, on the game's clock; the players are kept in the home folder. Answers the port, 0 when it can't start.
     int (*start)(const Options& options) = nullptr;
+    // Before the first step: what has happened since the last time is made up for, for so many seconds. False: it isn't done yet.
+    bool (*catchUp)(double seconds) = nullptr;
     void (*step)() = nullptr;                           // often, whether time has moved or not: takes in and answers what has come
     void (*stop)() = nullptr;                           // writes down what it keeps
     int (*runAlone)(const Options& options) = nullptr;  // until the process is told to end; the exit status

@@ -311,13 +311,15 @@ void Realm::Inside::runEvent(const Id& id) {
     else logWarn("server: nobody runs the event {}", event.name);
 }
 
-void Realm::advance(double now) {
+bool Realm::advance(double now, double seconds) {
     Inside& inside = *m_inside;
-    if (inside.isInTurn) return;
+    if (inside.isInTurn) return true;
+    const double end = gameClock::processorTime() + seconds;
     const InRealm here(inside);
     inside.present = now;
     if (inside.records.isTouched() || !inside.told.empty() || !inside.forVisitors.empty()) inside.finish([] { return true; });
     while (!inside.agenda.empty() && std::get<0>(*inside.agenda.begin()) <= now) {
+        if (gameClock::processorTime() > end) return false;
         auto next = inside.agenda.extract(inside.agenda.begin());
         auto& [time, serial, id] = next.value();
         const StoredEvent* event = read(kStoredEvents, id);
@@ -341,6 +343,7 @@ void Realm::advance(double now) {
         break;
     }
     inside.now = now;
+    return true;
 }
 
 // --- turns

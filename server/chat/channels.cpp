@@ -93,15 +93,15 @@ static Dictionary* chatWireOf(const ChatChannel& channel, const KeptLine& line) 
     return merged(wire, line.more.get());
 }
 
-// Newest first, as clients want them; `first` and `last` count from the newest.
-static Array* chatLinesOf(const ChatChannel& channel, int first, int last, int afterSeqId = 0) {
+// Newest first, as clients want them; `first` and `last` count from the newest. Whom the reader has blocked he doesn't hear: clients
+// leave out only what is said while they listen.
+static Array* chatLinesOf(const Player& reader, const ChatChannel& channel, int first, int last, int afterSeqId = 0) {
     Array* lines = Array::create();
     const KeptChannel* kept = read(kChannels, recordOf(channel));
-    for (int i = first; kept && i <= last && i < int(kept->newestLast.size()); ++i) {
-        const KeptLine& line = kept->newestLast[kept->newestLast.size() - 1 - i];
-        if (line.seqId <= afterSeqId) break;
-        lines->addObject(chatWireOf(channel, line));
-    }
+    if (!kept) return lines;
+    int place = 0;
+    for (auto line = kept->newestLast.rbegin(); line != kept->newestLast.rend() && line->seqId > afterSeqId && place <= last; ++line)
+        if (!hasBlocked(reader, line->sender) && place++ >= first) lines->addObject(chatWireOf(channel, *line));
     return lines;
 }
 
@@ -109,7 +109,7 @@ void addChatChannels(Player& lord, const std::map<std::string, int>& knownByChan
     for (const ChatChannel& channel : channelsOf(lord)) {
         const KeptChannel* kept = read(kChannels, recordOf(channel));
         if (!kept || kept->newestLast.empty()) continue;
-        Array* lines = chatLinesOf(channel, 0, kLinesAtOnce - 1, valueIn(knownByChannel, channel.id));
+        Array* lines = chatLinesOf(lord, channel, 0, kLinesAtOnce - 1, valueIn(knownByChannel, channel.id));
         channels.addObject(wireOf({{"type", channel.type == chatChannel::country ? 0 : 1},
                                    {"id", channel.id},
                                    {"firstSeqId", kept->newestLast.front().seqId},
@@ -239,7 +239,8 @@ static Dictionary* listLines(Call& call) {
     const auto channel = channelOf(call.player, call.params.getInt("type"));
     if (!channel) return refusal(kNotInAlliance);
     const int first = std::max(0, call.params.getInt("start"));
-    return wireOf("msg", chatLinesOf(*channel, first, std::min<long long>(call.params.getInt("end"), first + kMostAtOnce - 1LL)));
+    return wireOf("msg",
+                  chatLinesOf(call.player, *channel, first, std::min<long long>(call.params.getInt("end"), first + kMostAtOnce - 1LL)));
 }
 
 // Here channels have the Java module's numbers.
@@ -252,7 +253,8 @@ static Dictionary* listLinesBySeqId(Call& call) {
     Array* lines = Array::create();
     if (const KeptChannel* kept = read(kChannels, recordOf(*channel)))
         for (auto line = kept->newestLast.rbegin(); line != kept->newestLast.rend(); ++line)
-            if (line->seqId >= first && line->seqId <= last) lines->addObject(chatWireOf(*channel, *line));
+            if (line->seqId >= first && line->seqId <= last && !hasBlocked(call.player, line->sender))
+                lines->addObject(chatWireOf(*channel, *line));
     return wireOf("msg", lines);
 }
 

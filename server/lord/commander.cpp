@@ -12,6 +12,7 @@
 #include "server/stock.h"
 #include "server/store/vip.h"
 #include "server/troops/army.h"
+#include "server/wire.h"
 
 namespace server {
 

@@ -107,6 +107,9 @@ static Dictionary* messageOf(const Room& room, const Line& line) {
     return message;
 }
 
+// What somebody says whom the reader has blocked. Who comes and goes he is told all the same.
+static bool isHidden(const Player& reader, const Line& line) { return line.kind == spoken && hasBlocked(reader, line.sender); }
+
 static String* jsonOf(const Room& room, const Line& line) { return String::create(writeState(*messageOf(room, line))); }
 
 static Dictionary* summaryOf(const Room& room) {
@@ -127,7 +130,7 @@ void addChannels(Player& lord, const std::map<std::string, int>& knownByChannel,
         const int after = valueIn(knownByChannel, id);
         Array* lines = Array::create();
         for (auto line = room.lines.rbegin(); line != room.lines.rend() && line->seqId > after && lines->count() < kMailPage; ++line)
-            lines->addObject(messageOf(room, *line));
+            if (!isHidden(lord, *line)) lines->addObject(messageOf(room, *line));
         Dictionary* channel = summaryOf(room);
         channel->set("type", 3);
         channel->setObject(lines, "msg");
@@ -189,7 +192,8 @@ Array* linesBetween(Player& member, const Id& id, int firstSeqId, int lastSeqId)
     Array* lines = Array::create();
     if (const Room* room = roomOf(member, id))
         for (auto line = room->lines.rbegin(); line != room->lines.rend(); ++line)
-            if (line->seqId >= firstSeqId && line->seqId <= lastSeqId) lines->addObject(messageOf(*room, *line));
+            if (line->seqId >= firstSeqId && line->seqId <= lastSeqId && !isHidden(member, *line))
+                lines->addObject(messageOf(*room, *line));
     return lines;
 }
 
@@ -291,12 +295,14 @@ static Dictionary* renameRoom(Call& call, const Room& before) {
 
 static Dictionary* listMembers(Call&, const Room& room) { return summaryOf(room); }
 
-// "count" lines from "seqId" on, oldest first.
+// "count" lines from "seqId" on, oldest first. If all of them are hidden, an older one: none would mean that there are no more.
 static Dictionary* listLines(Call& call, const Room& room) {
     const long long first = call.params.getInt("seqId"), end = first + call.params.getInt("count");
+    std::vector<const Line*> found;
+    for (auto line = room.lines.rbegin(); line != room.lines.rend() && (line->seqId >= first || found.empty()); ++line)
+        if (line->seqId < end && !isHidden(call.player, *line)) found.push_back(&*line);
     Array* lines = Array::create();
-    for (const Line& line : room.lines)
-        if (line.seqId >= first && line.seqId < end) lines->addObject(jsonOf(room, line));
+    for (auto line = found.rbegin(); line != found.rend(); ++line) lines->addObject(jsonOf(room, **line));
     Dictionary* reply = Dictionary::create();
     reply->setObject(lines, "msg");
     reply->set("firstSeqId", room.lines.front().seqId);
@@ -308,8 +314,9 @@ static Dictionary* listRooms(Call& call) {
     for (const Id& id : roomsOf(call.player.uid)) {
         const Room& room = *read(kRooms, id);
         if (room.hiddenFor.contains(call.player.uid)) continue;
+        const auto newest = std::find_if(room.lines.rbegin(), room.lines.rend(), [&](auto& line) { return !isHidden(call.player, line); });
         Dictionary* summary = summaryOf(room);
-        summary->setObject(jsonOf(room, room.lines.back()), "msg");
+        summary->setObject(jsonOf(room, newest == room.lines.rend() ? room.lines.back() : *newest), "msg");
         list->addObject(summary);
     }
     Dictionary* reply = Dictionary::create();

@@ -24,6 +24,7 @@ Troops partOfArmy(Player& lord, double share) {
 static const char* checkLeaving(Departure& departure, const MarchKind& kind) {
     Player& lord = departure.lord;
     March& march = departure.march;
+    if (march.target.kingdom != lord.kingdom() && march.method != kMissileMarch) return "march_abroad";
     if (const char* why = kind.check(departure)) return why;
     int out = 0;
     for (const March* other : marchesOf(lord.uid)) {
@@ -44,8 +45,8 @@ static Departure planDeparture(Player& lord, const Dictionary& params) {
     march.owner = lord.uid;
     march.method = MarchMethodType(params.getInt("type"));
     march.home = cityOf(lord);
-    march.target = {lord.kingdom(), params.getInt("point")};
-    const Site* site = siteAt(march.target);
+    march.target = {params.getInt("serverId", lord.kingdom()), params.getInt("point")};
+    const Site* site = isKingdom(march.target.kingdom) ? siteAt(march.target) : nullptr;
     if (site) {
         march.target = site->place;
         march.targetType = site->type;

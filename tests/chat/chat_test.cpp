@@ -48,7 +48,7 @@ TEST_CASE("chat: pulling brings each older line once while new ones arrive, and 
     for (int i = 0; i < 40 && chats().country.hasMore; ++i) pullDown(game);
     std::set<int> ids;
     for (const ChatInfo* line : chats().country.lines) ids.insert(line->seqId);
-    CHECK((ids.size() == 46 && heldLines() == 46));
+    CHECK((ids.size() == 45 && heldLines() == 45));  // and one that a blocked lord has said
 
     game.play("tap m_tab1; wait 1.5");
     CHECK(heldLines(chatChannel::alliance) == 20);
@@ -127,6 +127,7 @@ TEST_CASE("chat: a blocked lord is heard no more, also after a new login, until 
     game.logInAgain();
     game.play("server say Ben state Even more; wait 1");
     CHECK(latest(game) == lang("105310"));
+    CHECK_FALSE(game.find("Noise"));  // nor what he has said before
     game.play("open ShieldUnlockPopUpView; wait 1");
     strike(game, "chat.unlock", "tap m_unBlockBtn; wait .5", [] { CHECK(chatShieldInfo().list.size() == 1); });
     game.play("tap m_unBlockBtn; wait 1; close; server say Ben state Sorry; wait 1");

@@ -277,6 +277,40 @@ TEST_CASE("lords talk in a room, and read that one has left") {
     CHECK(linesOf(*mails().find(room)) == lines);
 }
 
+TEST_CASE("a room keeps its lines when a blocked member speaks, and its unread mark over a login") {
+    Game game;
+    server::Player &ben = game.addLord("Ben"), &cleo = game.addLord("Cleo");
+    game.play("server room Ben One; wait 1");
+    const std::string room = heldOf(mailType::room).at(0)->uid;
+    const auto say = [&](server::Player& lord, const char* text) {
+        game.as(lord, "chat.room.send", fmt::format(R"({{"id": "{}", "msg": "{}"}})", room, text));
+        game.wait(0.5);
+    };
+    game.as(ben, "chat.room.member.invite", fmt::format(R"({{"id": "{}", "members": ["{}"]}})", room, cleo.uid));
+    game.as(game.player(), "chat.lock", fmt::format(R"({{"uid": "{}"}})", cleo.uid));
+    game.logInAgain();
+    game.wait(1);
+    openMail(game, room);
+    say(ben, "Two");
+    say(cleo, "Noise");
+    say(ben, "Three");
+    CHECK(textsOnScreen("m_contentText") == Texts{"One", "Two", "Three"});
+
+    game.play("close; wait 1");
+    CHECK(mails().find(room)->unread == 0);
+    say(ben, "Four");
+    for (int expected : {1, 2}) {
+        CHECK(mails().find(room)->unread == expected);
+        if (expected == 1) runningServer()->realm().logOut(game.player(), game.now());
+        if (expected == 1) say(ben, "Five");
+        game.logInAgain();
+        game.wait(1);
+    }
+    openMail(game, room);
+    game.play("close; wait 1; login; wait 1");
+    CHECK(mails().find(room)->unread == 0);
+}
+
 TEST_CASE("no sample mail shows a raw key or an unfilled argument") {
     for (const char* language : {"en", "zh_CN"}) {
         Game game({.level = 12, .neighbours = true});

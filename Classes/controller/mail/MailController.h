@@ -168,6 +168,7 @@ public:
 private:
     MailInfo* knownAs(const Dictionary& dict, const MailInfo& fresh) const;
     MailInfo& roomOf(Text roomId);
+    static void rememberRead(const MailInfo& room);
     PopupBaseView* windowOf(MailInfo& mail, int type) const;
     void localTranslate();
 

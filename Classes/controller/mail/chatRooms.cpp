@@ -3,6 +3,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/JsonConverters.h"
+#include "Ext/shorthands.h"
 #include "MailController.h"
 #include "commands/Request.h"
 #include "commands/social/InviteCommands.h"
@@ -201,6 +202,19 @@ void MailController::searchPlayer(Text name) {
 
 // --- records
 
+// How far the player has read, by lord and room: no server counts it. Where the phone's module keeps the rooms, it counts for itself.
+static std::string readKey(const std::string& roomId) { return player().uid + "readRoom" + roomId; }
+
+void MailController::rememberRead(const MailInfo& room) {
+    if (room.isRoom() && !room.dialogs.empty()) settings().setIntegerForKey(readKey(room.chatRoomId), room.dialogs.back()->seqId);
+}
+
+static int unreadSince(const MailInfo& room) {
+    if (room.dialogs.empty() || room.dialogs.back()->isOwn()) return 0;
+    const int newest = room.dialogs.back()->seqId;
+    return std::max(0, newest - settings().getIntegerForKey(readKey(room.chatRoomId), newest - 1));
+}
+
 MailInfo& MailController::roomOf(Text roomId) {
     CCSafeObject<MailInfo>& room = mailState().mailMap[roomId];
     if (!room) room = MailInfo::create();
@@ -231,17 +245,22 @@ MailDialogInfo* MailController::parseChatRoomDic(const Dictionary& sent, bool re
     MailDialogInfo* line = message.line();
     if (refresh && sent.has("name")) room.senderName = sent.getString("name");
     // Lines are held without a gap, or those that came while the player was away could never be asked for.
-    if (refresh && !room.dialogs.empty() && line->seqId > room.dialogs.back()->seqId + 1) room.dialogs.clear();
+    if (refresh && !room.dialogs.empty() && line->seqId > std::max(room.heardSeqId, room.dialogs.back()->seqId) + 1) room.dialogs.clear();
+    room.heardSeqId = std::max(room.heardSeqId, line->seqId);
     if (room.addLine(line) && live && !line->isOwn() && message.event != kRoomFounded) room.setUnreadItems(room.unread + 1);
     if (refresh) room.totalNum = int(room.dialogs.size()) + (room.dialogs.front()->seqId > 1);
     if (live && message.takesPlayerOut()) room.totalNum = int(room.dialogs.size());
     room.showNewestLine();
+    if (live && room.unread == 0) rememberRead(room);
     return line;
 }
 
 void MailController::pushRoomMessage(const Dictionary& sent) {
     const RoomMessage message{sent};
-    if (message.event == kRoomSpoken && chatShieldInfo().isShield(message.senderUid)) return;
+    if (message.event == kRoomSpoken && chatShieldInfo().isShield(message.senderUid)) {
+        if (MailInfo* room = find(message.roomId)) room->heardSeqId = std::max(room->heardSeqId, sent.getInt("seqId"));
+        return;
+    }
     const MailDialogInfo* line = parseChatRoomDic(sent, true, true);
     if (!line) return;
     removeChatRoomSelfMsg(line->contents, line->sendLocalTime);
@@ -268,7 +287,7 @@ void MailController::readRoomChannel(const Dictionary& channel, int knownSeqId) 
     for (auto& message : *messages)
         if (const MailDialogInfo* line = parseChatRoomDic(*roomMessageOf(message), true, false); line && line->seqId > knownSeqId)
             entries->addObject(ChatMailInfo::create(room, *line, true, Bridge::kRoom));
-    if (!Bridge::enableNativeMail) return;
+    if (!Bridge::enableNativeMail) return room.setUnreadItems(unreadSince(room));
     Bridge::setChannelMemberArray(Bridge::kRoom, id, members, name);
     if (!entries->count()) return;
     Bridge::postIsChatRoomMemberFlag(id, true);

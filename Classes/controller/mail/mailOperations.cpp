@@ -45,7 +45,7 @@ void MailController::markRead(MailInfo& mail) {
     if (unread <= 0) return;
     change(mail, [&] { mail.setUnreadItems(0); });
     postNotification(notice::mailsChanged);
-    if (mail.isRoom()) return;  // the server doesn't count those
+    if (mail.isRoom()) return rememberRead(mail);  // the server doesn't count those
 
     CommandBase* request = nullptr;
     if (const std::string waves = uidsOfWaves(mail); !waves.empty()) request = new MailReadStatusBatchCommand(waves);

@@ -34,7 +34,7 @@
 // --- data from the server
 
 static bool isQueue(const Dictionary& dict) {
-    if (dict.has("qid") && dict.has("type")) return true;
+    if (dict.has("type") && dict.has("qid") && dict.getInt("qid") + QueueController::getQID(dict.getInt("type")) >= 0) return true;
     logWarn("a queue without id or type is skipped");
     return false;
 }

@@ -64,7 +64,7 @@ public:
     Dict remainResource;
     std::string winner;
     Vec2 warPoint;
-    int warServerId = -1;
+    int warServerId = -1;  // the State of whatever place the report names
     List atkReport, defReport;
     int level = 0;
     List defFortLost;
@@ -88,6 +88,7 @@ public:
     // conversation
     std::vector<CCSafeObject<MailDialogInfo>> dialogs;  // oldest first
     int totalNum = 0, unread = 0;
+    int heardSeqId = 0;  // of a room: the newest line that came, also of somebody who is blocked
     std::string draftText;
 
     // applications and invitations

@@ -10,7 +10,7 @@
 #include "records/equipment/notices.h"
 
 static void readSettings(Ref* section, Dictionary*) {
-    const auto& config = *static_cast<Dictionary*>(section);
+    const auto& config = *CCCommonUtils::castDict(section);
     equipment().initMateEquipmentKey(config);
     if (const Dictionary* settings = config.getDictionary("equip_setting")) equipment().retInitConf(*settings);
 }

@@ -251,7 +251,7 @@ bool CaptorPanel::init(const HeroInfo& hero) {
 void CaptorPanel::onPosClick() {
     const int point = m_point;
     closeAllWindows();
-    showOnWorldMap(point);
+    showOnWorldMap(placeAt(point));
 }
 
 // --- the strip

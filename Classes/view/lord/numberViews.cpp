@@ -41,6 +41,7 @@ public:
         });
         return true;
     }
+    void onNewLogin() override { m_list.refresh(); }
 
 private:
     BIND_ALL(m_infoList, m_buildBG, m_title);

@@ -576,7 +576,9 @@ private:
     }
 
     void killCDClick() {
-        queues().startCCDQueue(m_qid, "", false, getGoldByTime(secondsLeft()), "", kTrainingStatistics, 1);
+        const int price = getGoldByTime(secondsLeft());
+        if (!hasGoldOrOffer(price)) return;
+        queues().startCCDQueue(m_qid, "", false, price, "", kTrainingStatistics, 1);
         closeHandle();
     }
 
