@@ -225,14 +225,21 @@ std::string Driver::until(const Words& words, const std::string& text) {
 
 // Drags the map, as a person would, until the place is clear of the screen's edges and what lies along them. A finger that comes down on
 // a bubble moves nothing: the next one takes other ground.
+// Far land behind a tilted camera is mirrored on the screen: there it's the way over the ground that counts.
+static Vec2 wayToMiddle(const Node* place) {
+    const Vec2 middle = Vec2(Director::getInstance()->getWinSize()) / 2;
+    const Vec2 overGround = place->getParent() ? place->getParent()->convertToNodeSpace(middle) - place->getPosition() : Vec2();
+    return overGround.length() > 4 * middle.y ? overGround : middle - middleOf(place);
+}
+
 void Driver::bringIntoSight(const std::string& name) {
     const Vec2 middle = Vec2(Director::getInstance()->getWinSize()) / 2, reach = middle - Vec2(130, 230);
     constexpr Vec2 starts[] = {{0, 10}, {-90, -120}, {110, 130}, {60, -190}, {-120, 70}};
     size_t start = 0;
-    for (int drags = 0; drags < 30 && start < std::size(starts); ++drags) {
+    for (int drags = 0; drags < 100 && start < std::size(starts); ++drags) {
         const Node* place = m_host.application().findPlace(name);
         if (!place) return;
-        const Vec2 before = middleOf(place), way = middle - before;
+        const Vec2 before = middleOf(place), way = wayToMiddle(place);
         if (std::abs(way.x) <= reach.x && std::abs(way.y) <= reach.y) return;
         const Vec2 from = middle + starts[start];
         play(Gesture({{from, from + Vec2(std::clamp(way.x, -300.f, 300.f), std::clamp(way.y, -300.f, 300.f))}}, 0.5, 0.15));

@@ -141,6 +141,13 @@ void Game::skip(double seconds, double frame) {
     if (afterCommand) afterCommand();
 }
 
+void Game::reconnect(const std::function<void()>& meanwhile) {
+    runningServer()->dropAll();
+    if (meanwhile) meanwhile();
+    skip(3, 0.1);
+    REQUIRE(GlobalData::shared()->loggedIn);
+}
+
 void Game::jump(double seconds) {
     gameClock::step(seconds);
     wait(1);

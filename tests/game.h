@@ -41,6 +41,8 @@ public:
     std::string text(const std::string& name);      // of the label that is on screen under this name
     // As after quitting: the client forgets, the server doesn't. The day's rewards, which would open by themselves, are taken.
     void logInAgain();
+    // The line drops and comes back, which is a login behind the open windows. The server changes meanwhile, and nobody hears of it.
+    void reconnect(const std::function<void()>& meanwhile = nullptr);
 
     // --- the other end
     server::Player& player();

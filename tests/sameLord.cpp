@@ -77,8 +77,8 @@ Belongings lordOfClient(Game& game) {
         all.add("quality of " + name, hero.quality);
         all.add("place of " + name, hero.heroState);
     }
-    for (const std::string& uuid : QJEquipmentController::getInstance()->getAllBagEquipments()) all.add("equipment " + uuid, 1);
-    for (auto& [position, uuid] : QJEquipmentController::getInstance()->getSelfEquipPosList()) all.add("worn equipment " + uuid, 1);
+    for (const std::string& id : equipment().getAllBagEquipments())
+        all.add((equipment().isEquippedByUuid(id) ? "worn equipment " : "equipment ") + id, 1);
     for (auto& [kind, state] : ToolController::getInstance()->stateMap)
         if (state.endTime < 0 || state.endTime / 1000 > game.now())
             all.add(fmt::format("end of state {}", state.stateId), secondsOf(state.endTime));
@@ -114,7 +114,7 @@ Belongings lordOfServer(server::Player& lord, double now) {
         all.add("place of " + name, hero->getInt("heroState"));
     }
     for (Dictionary* piece : server::rows(lord.list("equipArray")))
-        all.add((piece->getBool("isEquipped") ? "worn equipment " : "equipment ") + piece->getString("uuid"), 1);
+        all.add((piece->getBool("isEquipped") ? "worn equipment " : "equipment ") + piece->getString("id"), 1);
     for (const std::string& id : lord.section("effectState").allKeys())
         if (const double end = server::stateEnd(lord, toInt(id)); end < 0 || end / 1000 > now)
             all.add("end of state " + id, secondsOf(end));

@@ -2,9 +2,11 @@
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/tell.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
+#include "commands/init/InitCommand.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
@@ -139,7 +141,11 @@ void CommandBase::callFail(Ref* result) {
     run(m_fail, result);
     for (auto& failure : std::exchange(m_failures, {})) failure();
     // It may have been done, with only its answer lost. After a lost connection the login tells everything.
-    if (isLost && GlobalData::shared()->loggedIn) buildings().confirmStock();
+    if (!isLost || !GlobalData::shared()->loggedIn) return;
+    if (m_errors == Errors::none) return buildings().confirmStock();
+    CommandBase* all = (new InitCommand)->silently();
+    all->setCheckType(kOncePerName);  // several answers may be lost at once
+    all->sendAndRelease();
 }
 
 void CommandBase::endSpinner() {
@@ -159,8 +165,10 @@ bool CommandBase::handleRecieve(Dictionary* reply) {
     CCSafeObject<Dictionary> params = reply->getDictionary("params");
     if (!params) params = Dictionary::create();
     if (const std::string error = params->getString("errorCode"); !error.empty()) {
+        constexpr const char* kTooLittleGold = "E100001";
         const std::string text = hasText(error) ? lang(error) : error;
-        if (m_errors == Errors::hint) toastText(text);
+        if (m_errors != Errors::none && error == kTooLittleGold) YesNoDialog::gotoPayTips();
+        else if (m_errors == Errors::hint) toastText(text);
         else if (m_errors == Errors::dialog) tellText(text);
         callFail(NetResult::createWithFail(params));
         return true;

@@ -36,5 +36,14 @@ def tidy_time(seconds):
     return max(1, round(seconds / step)) * step
 
 
+FIRST_ISLAND_GROUND, ISLAND_OPENS = 100, 20              # its grounds number from there; the headquarters' level
+
+
+def opens_at(building):
+    """The headquarters' level from which it can be built."""
+    on_island = numbers(building['at'])[0] >= FIRST_ISLAND_GROUND
+    return max(int(building['from']), ISLAND_OPENS if on_island else 0)
+
+
 def texts(ident):
     return {'name': NAME + int(ident), 'description': ABOUT + int(ident)}

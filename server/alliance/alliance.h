@@ -109,6 +109,7 @@ void leaveAlliance(Player& lord, const Id& causer = {});
 void withdrawApplications(Player& lord, const Id& causer = {});
 
 void makeGovernor(int kingdom, const Id& uid);  // who has won the throne there
+void leaveStateOffice(Player& lord);            // he moves to another State for good
 
 Dictionary* noteGuideStep(Call& call);  // "stat.tt": three of its steps lead into an alliance
 

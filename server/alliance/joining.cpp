@@ -223,6 +223,7 @@ static Dictionary* inviteToMove(Call& call) {
     const Id target = call.params.getString("targetUid");
     if (target == call.player.uid) return refusal("115294");
     if (!alliance->member(target)) return refusal(kNoSuchMember);
+    if (lookAt(target)->kingdom() != call.player.kingdom()) return refusal("invite_move_abroad");
     const int point = call.params.getInt("targetPoint", nearestFree(cityOf(call.player), 2));
     if (!worldGrid::isIndex(point)) return refusal("170345");
     const Dictionary& user = call.player.section("user");
@@ -231,7 +232,8 @@ static Dictionary* inviteToMove(Call& call) {
                                  {"inviteeUid", target},
                                  {"inviteeName", lookAt(target)->name()},
                                  {"message", "2210036"},
-                                 {"targetPoint", point}});
+                                 {"targetPoint", point},
+                                 {"serverId", call.player.kingdom()}});
     setAll(*detail, {{"pic", user.getString("pic")}, {"picVer", user.getInt("picVer")}});
     sendMail(target, {.type = mailType::moveInvitation, .fromUid = call.player.uid, .title = "2210035", .detail = detail}, call.now);
     return done();

@@ -73,6 +73,12 @@ static Dictionary* searchLords(Call& call, int kingdom, const std::string& key, 
         {{"total", found.size()}, {"list", listOf(pageOf(found, call, kPage), [](const Player* each) { return describeLord(*each); })}});
 }
 
+// A city that has fallen, or stands in another kingdom, is at 0.
+static int pointOf(const Id& uid, const Player& viewer) {
+    const Place city = cityOf(*lookAt(uid));
+    return city.kingdom == viewer.kingdom() ? city.index : 0;
+}
+
 static Dictionary* listMembers(Call& call) {
     const Alliance* alliance = findAlliance(call.params.getString("allianceId"));
     if (!alliance) return refusal(kNoAlliance);
@@ -82,6 +88,7 @@ static Dictionary* listMembers(Call& call) {
     Array* list = listOf(alliance->members, [&](const Alliance::Member& member) {
         if (member.post) posts->set(std::to_string(member.post), member.uid);
         Dictionary* row = describeLord(*lookAt(member.uid));
+        setAll(*row, "pointId", pointOf(member.uid, call.player));
         for (const AllianceRow& feature : featureRows())
             if (isOwn && feature.describeMember) feature.describeMember(*lookAt(member.uid), *row);
         // Who is asleep, and where, is no stranger's business.
@@ -118,16 +125,13 @@ static Dictionary* checkLord(Call& call) {
     return wireOf("allianceId", allianceOf(*other) ? allianceOf(*other)->uid : "");
 }
 
-// --- places. A city that has fallen, or stands in another kingdom, is at 0.
-
-static int pointOf(const Id& uid, Player& viewer) {
-    const Place city = cityOf(*lookAt(uid));
-    return city.kingdom == viewer.kingdom() ? city.index : 0;
-}
+// --- places
 
 static Dictionary* tellLeaderPoint(Call& call) {
     const Alliance* alliance = allianceOf(call.player);
-    return alliance ? wireOf("leaderWorldPoint", pointOf(alliance->leader(), call.player)) : refusal(kNoAlliance);
+    if (!alliance) return refusal(kNoAlliance);
+    const int point = pointOf(alliance->leader(), call.player);
+    return wireOf("leaderWorldPoint", point ? point : -1);
 }
 
 static Dictionary* tellMemberPoints(Call& call) {
@@ -138,7 +142,7 @@ static Dictionary* tellMemberPoints(Call& call) {
     Dictionary* reply = wireOf({{"pointId", pointOf(alliance->leader(), call.player)}, {"territoryPointId", Array::create()}});
     reply->setObject(listOf(others, [&](const Id& uid) { return wireOf("pointId", pointOf(uid, call.player)); }), "memberPointId");
     for (const AllianceRow& feature : featureRows())
-        if (feature.describePlaces) feature.describePlaces(*alliance, *reply);
+        if (feature.describePlaces && alliance->kingdom == call.player.kingdom()) feature.describePlaces(*alliance, *reply);
     return reply;
 }
 

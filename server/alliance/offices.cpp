@@ -41,20 +41,26 @@ static const Player* holderOfOffice(int office, const Court& court, int kingdom)
     return nullptr;
 }
 
+static void announce(const char* what, const Player& lord, const Court& court) {
+    tell(wholeKingdom(reachOf(lord, court)),
+         court.pushes + std::string(what),
+         wireOf({{"uid", lord.uid}, {"name", lord.name()}, {"posId", officeOf(lord, court)}}));
+}
+
+static void takeOffice(Player& holder, const Court& court) {
+    if (!officeOf(holder, court)) return;
+    announce("officer.cls", holder, court);
+    holder.section("user").removeObjectForKey(court.key);
+}
+
 static void giveOffice(Player& holder, int office, const Court& court) {
     const int kingdom = reachOf(holder, court);
-    const auto announce = [&](const char* what, const Player& lord, int which) {
-        tell(wholeKingdom(kingdom), court.pushes + std::string(what), wireOf({{"uid", lord.uid}, {"name", lord.name()}, {"posId", which}}));
-    };
-    for (const Player* loser : std::initializer_list<const Player*>{holderOfOffice(office, court, kingdom), &holder}) {
-        const int lost = loser ? officeOf(*loser, court) : 0;
-        if (!lost || (lost == office && loser->uid == holder.uid)) continue;
-        announce("officer.cls", *loser, lost);
-        lord(loser->uid).section("user").removeObjectForKey(court.key);
-    }
+    if (const Player* former = holderOfOffice(office, court, kingdom); former && former->uid != holder.uid)
+        takeOffice(lord(former->uid), court);
+    if (officeOf(holder, court) != office) takeOffice(holder, court);
     if (office == court.governor) crown(kingdom ? kingdom : kLaunchCentre, holder.uid);
     holder.section("user").set(court.key, std::to_string(office));
-    announce(office == court.governor ? "king" : "officer.add", holder, office);
+    announce(office == court.governor ? "king" : "officer.add", holder, court);
 }
 
 static Player* subjectMeant(Call& call, const char* key, const Court& court) {
@@ -154,6 +160,11 @@ void addOfficeRules(Rules& rules) {
 }  // namespace server::alliances
 
 namespace server {
+
+void leaveStateOffice(Player& lord) {
+    if (alliances::governs(lord, alliances::kStateCourt)) crown(homeKingdomOf(lord), "");
+    alliances::takeOffice(lord, alliances::kStateCourt);
+}
 
 void makeGovernor(int kingdom, const Id& uid) {
     const alliances::Court& court = kingdom == kLaunchCentre ? alliances::kCentreCourt : alliances::kStateCourt;

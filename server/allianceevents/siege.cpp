@@ -283,13 +283,15 @@ Dictionary* callSiege(Call& call) {
     if (allianceRankOf(call.player) < kLeastRank) return refusal("133031");
     if (!event || event->end - call.now < kNeedsLeft) return refusal("siege_too_late");
     if (read(kSieges, alliance->uid)) return refusal("siege_once");
+    // The hordes gather beside the leader, or else beside who calls them, and only where the alliance lives.
+    const auto isThere = [alliance](const Player* lord) { return lord && cityOf(*lord).index && lord->kingdom() == alliance->kingdom; };
     const Player* leader = lookAt(alliance->leader());
-    const Place city = leader && cityOf(*leader).index ? cityOf(*leader) : cityOf(call.player);
-    if (!city.index) return refusal(kOddRequest);
+    const Player* host = isThere(leader) ? leader : &call.player;
+    if (!isThere(host)) return refusal("siege_abroad");
     HordeSiege& siege = edit(kSieges, alliance->uid);
     siege.start = std::floor(call.now);
     siege.end = siege.start + (kWaves - 1) * kBetweenWaves + kWayOfHorde;
-    siege.ruin = ruinNear(city);
+    siege.ruin = ruinNear(cityOf(*host));
     sendWave(alliance->uid);
     return wireOf("pointId", siege.ruin.index);
 }

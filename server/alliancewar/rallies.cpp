@@ -178,16 +178,18 @@ void fightBoss(March& march, Site& boss) {
     std::map<Id, long long> damage;
     for (const ForceOutcome& force : outcome.attackers)
         for (const long long fallen : force.result.victims) damage[force.owner] += fallen;
-    reportBoss(outcome, {.place = boss.place, .boss = boss.subject, .left = left, .most = boss.stock.at(0), .damage = damage});
     const Id subject = boss.subject;
+    std::map<Id, Rewards> loot;
+    if (left <= 0)
+        for (const March* each : party) loot[each->owner] = drawContents(*configRecord("drops" + subject), 1);
+    reportBoss(outcome,
+               {.place = boss.place, .boss = subject, .left = left, .most = boss.stock.at(0), .damage = damage, .loot = std::move(loot)});
     if (left <= 0) {
         replaceBoss(boss);
         removeSite(march.target);
     }
     turnHome(march, left <= 0 ? Turn::won : Turn::lost, news);
     if (left > 0) return;
-    const Dictionary& record = *configRecord("drops" + subject);
-    for (const March* each : party) giveAndTell(lord(each->owner), drawContents(record, 1));
     if (const Player* leader = lookAt(march.owner); leader && allianceOf(*leader))
         logAllianceEvent(
             allianceOf(*leader)->uid,

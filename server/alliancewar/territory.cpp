@@ -133,7 +133,9 @@ void clearAway(const Site& fallen) {
     for (const Id& uuid : site.marches) turnHome(editMarch(uuid), Turn::recalled);
     const std::vector<Id> watchers = watchersOf(site.place);
     removeSite(site.place);
-    tell(watchers, "push.territory.cancel", wireOf({{"pointId", site.place.index}, {"range", rangeOf(key.id)}, {"type", site.type}}));
+    tell(watchers,
+         "push.territory.cancel",
+         wireOf({{"pointId", site.place.index}, {"serverId", site.place.kingdom}, {"range", rangeOf(key.id)}, {"type", site.type}}));
     tellTileChanged(site.place);
     tellEffects(key.alliance);
     tellNeighbours(old, key.id);

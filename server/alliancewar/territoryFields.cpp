@@ -60,7 +60,7 @@ static Dictionary* placeField(Call& call) {
     putSite(field);
     tell(watchersOf(place),
          "push.create.alliance.resource.point",
-         wireOf({{"point", place.index}, {"type", kResourceTile}, {"resType", kinds[kind]}}));
+         wireOf({{"point", place.index}, {"serverId", place.kingdom}, {"type", kResourceTile}, {"resType", kinds[kind]}}));
     return reply;
 }
 

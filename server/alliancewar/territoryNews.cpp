@@ -40,6 +40,9 @@ Dictionary* describeState(const Site& site) {
 void tellBuilding(const Site& site) {
     const Key key(site.subject);
     const Building& building = *buildingOf(key.alliance, key.id);
+    const auto describeNews = [&] {
+        return merged(describeState(site), wireOf({{"pointId", site.place.index}, {"serverId", site.place.kingdom}}));
+    };
     std::set<Id> hearers;
     for (const Id& address : watchersOf(site.place)) hearers.insert(address);
     for (const March* march : marchesAt(site)) {
@@ -50,13 +53,10 @@ void tellBuilding(const Site& site) {
                 {"territoryUpdateTime", stageEnd(building, key.id)},
                 {"territoryStat", building.stage},
                 {"territoryLevel", building.level}});
-        Dictionary* own = merged(describeState(site), wireOf("pointId", site.place.index));
-        tell(march->owner, "push.territory.update", merged(own, wireOf("uuid", march->uuid)));
+        tell(march->owner, "push.territory.update", merged(describeNews(), wireOf("uuid", march->uuid)));
         hearers.erase(march->owner);
     }
-    tell(std::vector(hearers.begin(), hearers.end()),
-         "push.territory.update",
-         merged(describeState(site), wireOf("pointId", site.place.index)));
+    tell(std::vector(hearers.begin(), hearers.end()), "push.territory.update", describeNews());
     tellWarCountOf(key.alliance);
 }
 

@@ -142,14 +142,16 @@ static Dictionary* placeBuilding(Call& call) {
     const Building* building = buildingOf(key.alliance, key.id);
     if (!building || !building->isUnlocked || building->place.index) return merged(refusal(kNoBuilding), reply);
     if (building->rests > call.now) return merged(refusal("115448"), reply);
-    if (place.kingdom != alliance->kingdom || !isOpenGround(place, isMain(recordOf(key.id)) ? 3 : 2))
-        return merged(refusal("march_place_taken"), reply);
+    if (place.kingdom != alliance->kingdom) return merged(refusal("territory_abroad"), reply);
+    if (!isOpenGround(place, isMain(recordOf(key.id)) ? 3 : 2)) return merged(refusal("march_place_taken"), reply);
     Price price;
     constexpr int resources[] = {Reward::kWood, Reward::kFood, Reward::kIron, Reward::kStone};
     for (const Need& need : placingPrice(recordOf(key.id))) price.resources[resources[need.what]] = need.amount;
     if (const char* why = charge(call.player, price)) return merged(refusal(why), reply);
     putBuilding(key, place);
-    tell(watchersOf(place), "push.territory.create", wireOf({{"tid", place.index}, {"type", recordOf(key.id).getInt("type")}}));
+    tell(watchersOf(place),
+         "push.territory.create",
+         wireOf({{"tid", place.index}, {"serverId", place.kingdom}, {"type", recordOf(key.id).getInt("type")}}));
     logAllianceEvent(alliance->uid, kTerritoryPlaced, {call.player.name(), recordOf(key.id).getString("type"), key.id});
     tellAllianceChanged(*alliance);
     return merged(merged(reply, amounts(call.player)), wireOf("remainGold", goldOf(call.player)));

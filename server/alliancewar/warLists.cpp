@@ -146,6 +146,8 @@ Dictionary* describeWar(const March& march, const Player& viewer) {
                               {"waitTime", march.start},
                               {"createTime", march.start - march.gathers},
                               {"marchTime", march.end},
+                              // Clients read the two that follow only with it.
+                              {"cross", int(march.home.kingdom != viewer.kingdom() || march.target.kingdom != viewer.kingdom())},
                               {"srcServerId", march.home.kingdom},
                               {"dstServerId", march.target.kingdom}});
     if (attacker) describeSide(*war, "attack", *attacker);

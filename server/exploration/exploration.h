@@ -1,5 +1,6 @@
 #pragma once
 // The helicopter's flights, which the queues end.
+#include "records/world/worldGrid.h"
 #include "server/handlers.h"
 
 namespace server {
@@ -11,8 +12,8 @@ void endFlight(Player& player, const Dictionary& job, double end, std::vector<Me
 void cancelFlight(Player& player, const Dictionary& job);
 constexpr double kFlightPriceFactor = 0.5;  // of what the same time costs elsewhere
 
+using worldGrid::Place;
 struct March;
-struct Place;
 struct Site;
 // A horde leaves for the lord's city. `more` is told of it too, and holds over what its record says.
 void sendHorde(const Player& lord, Place from, const std::string& horde, int milliseconds, const Dictionary* more);

@@ -4,6 +4,7 @@
 #include "heroRules.h"
 #include "server/city/city.h"
 #include "server/items/states.h"
+#include "server/lord/commander.h"
 #include "server/stock.h"
 #include "server/troops/army.h"
 #include "server/wire.h"
@@ -99,6 +100,7 @@ Dictionary* useHeroSkill(Call& call, int id) {
         setAll(use, {{"startTime", inMilliseconds(call.now)}, {"endTime", 0}, {"stat", int(kSkillRuns)}});  // until it is spent
     }
     refreshHero(lord, *hero);
+    tellPower(lord, call.pushes);
     return wireOf({{"heroUid", lord.uid},
                    {"heroId", std::to_string(id)},
                    {"type", 16},

@@ -95,7 +95,7 @@ void knock(March& march, Site* gate) {
 
 void markHouse(const Id& uid) {
     const Place place = cityOf(*lookAt(uid));
-    tell(watchersOf(place), "push.world.get.halloween", wireOf("i", place.index));
+    tell(watchersOf(place), "push.world.get.halloween", wireOf({{"i", place.index}, {"serverId", place.kingdom}}));
 }
 
 void leaveGate(const Dictionary& args, double) {

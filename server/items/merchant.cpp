@@ -20,33 +20,39 @@ static bool holdsGoods(const Array& goods, const std::string& id) {
     return false;
 }
 
-static std::string drawMerchantRow(bool best, const Array& except) {
+static constexpr const char* kSilver = "silver";
+static long long silverOf(Player& lord) { return lord.section("resource").getLong(kSilver); }
+
+// What costs silver is offered to those who have it: most lords never do.
+static std::string drawMerchantRow(Player& lord, bool best, const Array& except) {
     std::vector<std::string> ids;
-    for (auto& [id, row] : *configGroup("merchant"))
-        if (static_cast<Dictionary*>(row)->getBool("best") == best && !holdsGoods(except, std::string(id.view())))
-            ids.emplace_back(id.view());
+    for (auto& [id, entry] : *configGroup("merchant")) {
+        const Dictionary& row = *static_cast<Dictionary*>(entry);
+        if (row.getInt("priceType") == Reward::kSilver && row.getInt("price") > silverOf(lord)) continue;
+        if (row.getBool("best") == best && !holdsGoods(except, std::string(id.view()))) ids.emplace_back(id.view());
+    }
     return ids[randomInt(0, int(ids.size()) - 1)];
 }
 
 // Keeps what the stall holds, and fills it up. One draw in ten holds the best offer.
-static void fillStall(Dictionary& stall, const Array& except) {
+static void fillStall(Player& lord, Dictionary& stall, const Array& except) {
     Array& goods = *stall.getArray("goods");
     const std::string best = stall.getString("best");
     if (randomInt(0, 9) == 0 && !holdsGoods(goods, best) && !holdsGoods(except, best)) goods.addObject(String::create(best));
     while (goods.count() < kMerchantGoods)
-        if (const std::string id = drawMerchantRow(false, goods); !holdsGoods(except, id)) goods.addObject(String::create(id));
+        if (const std::string id = drawMerchantRow(lord, false, goods); !holdsGoods(except, id)) goods.addObject(String::create(id));
 }
 
-static void drawStall(Dictionary& stall) {
+static void drawStall(Player& lord, Dictionary& stall) {
     stall.setObject(Array::create(), "goods");
-    fillStall(stall, *Array::create());
+    fillStall(lord, stall, *Array::create());
 }
 
 static Dictionary& stallOf(Player& lord) {
     Dictionary& stall = todays(lord, "_merchant");
     if (!stall.has("best")) {
-        stall.set("best", drawMerchantRow(true, *Array::create()));
-        drawStall(stall);
+        stall.set("best", drawMerchantRow(lord, true, *Array::create()));
+        drawStall(lord, stall);
     }
     return stall;
 }
@@ -90,7 +96,7 @@ static Dictionary* refreshGoods(Call& call) {
     Dictionary& stall = stallOf(call.player);
     if (const char* why = chargeGold(call.player, refreshPrice(stall))) return refusal(why);
     stall.set("refreshes", stall.getInt("refreshes") + 1);
-    drawStall(stall);
+    drawStall(call.player, stall);
     Dictionary* reply = listGoods(call);
     reply->set("remainGold", goldOf(call.player));
     return reply;
@@ -100,9 +106,10 @@ static Dictionary* refreshGoods(Call& call) {
 static const char* chargeForGoods(Player& lord, const Dictionary& row) {
     const int currency = row.getInt("priceType"), amount = row.getInt("price");
     if (currency == Reward::kGold) return chargeGold(lord, amount);
-    if (currency > Reward::kFood) return chargeItem(lord, currency, amount);
+    if (currency > Reward::kGold) return chargeItem(lord, currency, amount);
     Price price;
-    price.resources[currency] = amount;
+    if (currency == Reward::kSilver) price.others[kSilver] = amount;
+    else price.resources[currency] = amount;
     return charge(lord, price);
 }
 
@@ -126,7 +133,7 @@ static Dictionary* buyGoods(Call& call) {
     const Dictionary& given = *totalsOf(*give(call.player, {goods}));
     happened(call.player, {Deed::bought, kind == kItem ? count : 1, id});
     stall.setObject(&kept, "goods");
-    fillStall(stall, sold);
+    fillStall(call.player, stall, sold);
 
     Dictionary* reply = Dictionary::create();
     if (const Array* items = given.getArray("goods")) reply->setObject(items->getDictionary(0), "item");
@@ -152,6 +159,9 @@ constexpr HandlerRow merchantHandlers[] = {
 
 void addMerchantRules(Rules& rules) {
     rules.add(merchantHandlers);
+    rules.add(ChargeRow{kSilver, "102197", silverOf, [](Player& lord, long long amount) {
+                            lord.section("resource").set(kSilver, int(silverOf(lord) - amount));
+                        }});
     rules.add(StartRow{[](Player& lord, double) { lord.section("businessMan").set("isOpen", 0); }});
     rules.add(WordRow{"merchant", "away|back: sends the merchant on the road, or home", orderMerchant});
 }

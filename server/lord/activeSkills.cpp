@@ -1,6 +1,7 @@
 // "skill.use", what each skill does, and the cool-downs. The state's "_skillTimes" holds {"startTime", "endTime"} by skill,
 // "_armedSkills" those that wait for their moment.
 #include "armedSkills.h"
+#include "commander.h"
 #include "engine/base/convert.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
@@ -189,6 +190,7 @@ static Dictionary* useSkill(Call& call) {
     SkillUse use{call, player, id, skill, *reply};
     if (const char* why = kind->use(use)) return refusal(why);
     if (use.coolsDown && !isSkillArmed(player, id)) startCooldown(player, id);
+    tellPower(player, call.pushes);
     return merged(cooldownOf(player, id), reply);
 }
 

@@ -12,6 +12,7 @@
 #include "server/stock.h"
 #include "server/store/vip.h"
 #include "server/troops/army.h"
+#include "server/wire.h"
 
 namespace server {
 
@@ -109,7 +110,7 @@ long long totalPowerOf(const Player& player) {
 }
 void tellPower(Player& player, std::vector<Message>& pushes) {
     std::erase_if(pushes, [](const Message& push) { return push.name == "player.info"; });  // only the last one counts
-    pushes.push_back({"player.info", powerInfo(player)});
+    pushes.push_back({"player.info", merged(powerInfo(player), deedRecord(player))});
 }
 
 int freeTime(Player& player, int queueType, double now) {

@@ -43,9 +43,11 @@ static void add(Dictionary& record, const char* key, long long amount) {
 }
 
 static void countDeed(Player& lord, const Deed& deed) {
-    for (const Count& row : counts)
-        if (row.kind == deed.kind)
-            for (const char* key : row.keys) add(lord.section("_record"), key, deed.amount);
+    for (const Count& row : counts) {
+        if (row.kind != deed.kind) continue;
+        for (const char* key : row.keys) add(lord.section("_record"), key, deed.amount);
+        tellPower(lord, lord.pushes);  // his profile shows both
+    }
     Dictionary& story = lord.section("_story");
     if (deed.kind == Deed::trained) add(story, "addSoldierNum", deed.amount);
     if ((deed.kind == Deed::lostAttack || deed.kind == Deed::lostDefence) && !story.has("firstFailTime"))

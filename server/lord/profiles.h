@@ -6,6 +6,7 @@ namespace server {
 
 // Never his "user" section, which holds his secret. A feature adds its fields where it adds its rules: addProfileField({"key", value}).
 Dictionary* publicRecord(const Player& lord);
+Dictionary* deedRecord(const Player& lord);  // how often he won, killed, healed ...
 struct ProfileField {
     const char* key;
     Ref* (*of)(const Player& lord);  // null: left out

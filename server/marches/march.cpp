@@ -373,7 +373,8 @@ static void logAssault(const Player& enemy, const Site& site, const Id& city) {
                                    std::to_string(site.place.tile().x),
                                    std::to_string(site.place.tile().y),
                                    allianceTagOf(enemy),
-                                   enemy.name()};
+                                   enemy.name(),
+                                   std::to_string(site.place.kingdom)};
     if (city.empty()) words.insert(words.begin() + 2, site.subject);
     logAllianceEvent(allianceIdOf(*victim), city.empty() ? kGatherersAttacked : kCityAttacked, words);
 }

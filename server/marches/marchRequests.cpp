@@ -24,6 +24,7 @@ Troops partOfArmy(Player& lord, double share) {
 static const char* checkLeaving(Departure& departure, const MarchKind& kind) {
     Player& lord = departure.lord;
     March& march = departure.march;
+    if (march.target.kingdom != lord.kingdom() && march.method != kMissileMarch) return "march_abroad";
     if (const char* why = kind.check(departure)) return why;
     int out = 0;
     for (const March* other : marchesOf(lord.uid)) {
@@ -44,8 +45,8 @@ static Departure planDeparture(Player& lord, const Dictionary& params) {
     march.owner = lord.uid;
     march.method = MarchMethodType(params.getInt("type"));
     march.home = cityOf(lord);
-    march.target = {lord.kingdom(), params.getInt("point")};
-    const Site* site = siteAt(march.target);
+    march.target = {params.getInt("serverId", lord.kingdom()), params.getInt("point")};
+    const Site* site = isKingdom(march.target.kingdom) ? siteAt(march.target) : nullptr;
     if (site) {
         march.target = site->place;
         march.targetType = site->type;
@@ -65,10 +66,8 @@ static const char* checkTroops(Departure& departure) {
         departure.price.items[departure.limit.item = item] = 1;
     }
     if (const int id = departure.params.getInt("heroId"); id > 0) {
-        const Dictionary* hero = heroOf(lord, id);
-        if (!hero || hero->getInt("heroState") != kHeroFree) return "march_hero_away";
         march.hero = fightHeroOf(lord, id);
-        departure.limit.heroRoom = heroMarchRoom(lord, id);
+        departure.limit.hero = id;
         const auto isVehicle = [](auto& entry) { return configRecord(entry.first)->getInt("arm_1") == 2; };
         if (attacksCity(march) && hasHeroAttackSkill(lord, id) && !std::ranges::all_of(march.troops, isVehicle)) return kOddRequest;
     }

@@ -96,9 +96,8 @@ const char* checkMissile(Departure& departure) {
     Player& lord = departure.lord;
     March& march = departure.march;
     const std::string id = departure.params.getString("missileId");
-    const Place aim{departure.params.getInt("serverId", lord.kingdom()), departure.params.getInt("point")};
-    if (!isKingdom(aim.kingdom) || missileRule(id).count() == 0) return kOddRequest;
-    const Site* city = siteAt(aim);
+    const Site* city = departure.site;
+    if (missileRule(id).count() == 0) return kOddRequest;
     setAll(*departure.refusalFields, "max", switchOf("antiMissileObj", "k1"));
     if (const char* why = whyNoMissileAt(lord.uid, city)) return why;
     if (missilesOf(lord, id) < 1) return "missile_none";
@@ -112,10 +111,7 @@ const char* checkMissile(Departure& departure) {
     }
     departure.endsShield = true;
     march.more = wireOf("missileId", id);
-    march.target = city->place;
-    march.targetType = kCityTile;
-    march.subject = city->subject;
-    if (aim.kingdom != lord.kingdom()) planTwoSteps(march, city->place, city->subject);
+    if (march.target.kingdom != lord.kingdom()) planTwoSteps(march, city->place, city->subject);
     return nullptr;
 }
 

@@ -90,7 +90,8 @@ void settleCity(Player& lord, double now, std::vector<Message>&) {
     for (const ShownMark& mark : shownMarks) {
         if (!isOutdated(lord, mark)) continue;
         setAll(lord.section("_shownMarks"), mark.key, mark.end(lord));
-        if (place.index) tell(watchersOf(place), mark.push, wireOf({{"i", place.index}, {mark.key, mark.end(lord)}}));
+        if (place.index)
+            tell(watchersOf(place), mark.push, wireOf({{"i", place.index}, {"serverId", place.kingdom}, {mark.key, mark.end(lord)}}));
     }
 }
 

@@ -217,8 +217,12 @@ Dictionary* winTutorialFight(Call& call) {
     constexpr int kEnough = 50;
     Troops hunters = partOfArmy(call.player, 1);
     hunters["107000"] += int(std::max(0LL, kEnough - sizeOf(hunters)));
-    const BattleOutcome outcome =
+    BattleOutcome outcome =
         battle({.attackers = {{call.player.uid, hunters}}, .defenders = {{"", enemies, {}, horde}}, .breaksOff = true, .isDemo = true});
+    ForceOutcome& own = outcome.attackers[0];  // all come home
+    own.standing = own.troops;
+    own.wounded = own.dead = {};
+    own.powerLost = 0;
     const Place place{call.player.kingdom(), call.params.getInt("index")};
     const int points = rankUp(call.player, 1);
     Dictionary* reply = wireOf("firstKillReward", give(call.player, prize));

@@ -1,6 +1,6 @@
 // A lord's "_cards" has for each card the "day" on which it began, its "count" of days and the "times" that he has claimed. The group
-// "month_card" has what each of its benefits pays a day, under the benefit's number. Benefits end with the card's date; days that nobody
-// has claimed by then can still be claimed, as long as he who plays sees the card, and come by mail at the next login.
+// "month_card" has what each of its benefits pays a day, under the benefit's number. Benefits end with the card's date. Days that are not
+// claimed by then stay open until the next login, which sends them by mail.
 #include "monthCards.h"
 #include "payment.h"
 #include "server/mail/mail.h"

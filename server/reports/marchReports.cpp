@@ -66,7 +66,7 @@ static Array* itemsOf(Player& lord, const Rewards& rewards) {
 }
 
 void reportHarvest(Player& lord, const Harvest& harvest) {
-    Dictionary* report = wireOf({{"pointId", harvest.place.index}, {"level", harvest.level}});
+    Dictionary* report = wireOf({{"pointId", harvest.place.index}, {"serverId", harvest.place.kingdom}, {"level", harvest.level}});
     if (!harvest.load.empty() || harvest.wasDrivenOff) setAll(*report, "reward", lootOf(harvest.load));
     if (harvest.wasDrivenOff) setAll(*report, "rewardResult", 3);
     if (!harvest.found.empty()) setAll(*report, "drop", itemsOf(lord, harvest.found));
@@ -79,6 +79,7 @@ void reportExpedition(Player& lord, const Expedition& expedition) {
     sendReport(lord.uid,
                mailType::expedition,
                wireOf({{"point", expedition.place.index},
+                       {"serverId", expedition.place.kingdom},
                        {"exploredTime", expedition.seconds},
                        {"reward", previewOf(expedition.found)},
                        {"trap", toWire(expedition.lost)}}));
@@ -94,6 +95,7 @@ void reportGoods(Player& sender, Player& receiver, const Loot& goods) {
                        {"traderAlliance", tag},
                        {"level", sender.section("user").getInt("level")},
                        {"pointId", cityOf(sender).index},
+                       {"serverId", sender.kingdom()},
                        {"reward", lootOf(goods)}}));
 }
 
@@ -103,7 +105,8 @@ void reportCamp(Player& lord, const Site& site, const Troops& troops) {
     const Dictionary* header = wireOf("pointType", int(site.type));
     sendReport(lord.uid,
                mailType::camp,
-               merged(wireOf({{"arms", arms}, {"user", portraitOf(lord)}, {"pointId", site.place.index}}), header),
+               merged(wireOf({{"arms", arms}, {"user", portraitOf(lord)}, {"pointId", site.place.index}, {"serverId", site.place.kingdom}}),
+                      header),
                header);
 }
 
@@ -136,6 +139,7 @@ void reportHunt(const BattleOutcome& outcome, const Hunt& hunt) {
     setAll(*report,
            {{"reportUid", outcome.reportUid},
             {"xy", hunt.place.index},
+            {"serverId", hunt.place.kingdom},
             {"att", attacker},
             {"def",
              wireOf({{"id", hunt.horde},
@@ -149,7 +153,8 @@ void reportHunt(const BattleOutcome& outcome, const Hunt& hunt) {
 }
 
 void reportMissed(Player& lord, Place place, const std::string& horde) {
-    sendReport(lord.uid, mailType::hunt, wireOf({{"stat", 1}, {"xy", place.index}, {"def", wireOf("id", horde)}}));
+    sendReport(
+        lord.uid, mailType::hunt, wireOf({{"stat", 1}, {"xy", place.index}, {"serverId", place.kingdom}, {"def", wireOf("id", horde)}}));
 }
 
 void reportBoss(const BattleOutcome& outcome, const BossFight& fight) {
@@ -165,15 +170,15 @@ void reportBoss(const BattleOutcome& outcome, const BossFight& fight) {
     }
     Dictionary* report = wireOf({{"reportUid", outcome.reportUid},
                                  {"xy", fight.place.index},
+                                 {"serverId", fight.place.kingdom},
                                  {"attList", attackers},
                                  {"def", wireOf({{"id", fight.boss}, {"mchp", fight.left}, {"mmhp", fight.most}})}});
     std::set<Id> told;
     for (const ForceOutcome& force : outcome.attackers) {
         if (force.owner.empty() || !told.insert(force.owner).second) continue;
         sendMail(force.owner, {.type = mailType::worldBoss, .reward = mailRewardText(fight.rewards), .detail = report}, turnTime());
-        if (fight.left <= 0 && !fight.killRewards.empty())
-            sendMail(
-                force.owner, {.title = "137460", .contents = "report_boss_dead", .reward = mailRewardText(fight.killRewards)}, turnTime());
+        if (const Rewards* found = findIn(fight.loot, force.owner))
+            sendMail(force.owner, {.title = "137460", .contents = "report_boss_dead", .reward = mailRewardText(*found)}, turnTime());
     }
 }
 

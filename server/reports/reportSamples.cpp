@@ -146,7 +146,7 @@ constexpr SampleKind sampleKinds[] = {
     {"bosskill",  1, [](Scene& scene) {
         const BattleOutcome outcome = hunted(scene.lord, 800, 25);
         const Rewards won = {Reward::item(itemIds::kSpeedUp5m, 5), {Reward::kGold, 0, 50}, {Reward::kFood, 0, 20000}, Reward::item(itemIds::kFuel1k, 3)};
-        reportBoss(outcome, {besides(scene.lord), hordeOf(25), 0, 2000, {{scene.lord.uid, 500}}, {}, won});
+        reportBoss(outcome, {besides(scene.lord), hordeOf(25), 0, 2000, {{scene.lord.uid, 500}}, {}, {{scene.lord.uid, won}}});
     }},
     {"missile",   1, [](Scene& scene) { strike(scene, true, false); }},
     {"intercepted", 1, [](Scene& scene) { strike(scene, true, true); }},

@@ -71,7 +71,7 @@ struct BossFight {
     long long left = 0, most = 0;
     std::map<Id, long long> damage = {};  // by lord
     Rewards rewards = {};                 // of each, to be collected from the report
-    Rewards killRewards = {};             // of each, once it is dead, in a mail of their own
+    std::map<Id, Rewards> loot = {};      // once it is dead: what each lord finds, in a mail of its own
 };
 void reportBoss(const BattleOutcome& outcome, const BossFight& fight);
 

@@ -89,9 +89,11 @@ static int takeZombie(Call& call) {
     return kind;
 }
 
-static bool isPosted(Player& lord, int hero) {
-    return hero > 0 && std::ranges::any_of(rows(lord.list("building")),
-                                           [&](Dictionary* building) { return postedHero(lord, building->getInt("itemId")) == hero; });
+// In the streets he fights although he marches.
+static bool isPosted(Player& lord, int id) {
+    const Dictionary* hero = heroOf(lord, id);
+    return hero && hero->getInt("heroState") <= kHeroMarches &&
+           std::ranges::any_of(rows(lord.list("building")), [&](Dictionary* building) { return building->getInt("heroId") == id; });
 }
 
 // Each pays, so none falls before its wave can have come.

@@ -91,7 +91,7 @@ static Dictionary* attackZone(Call& call) {
     if (zone <= 0 || zone != nextZone(lord)) return refusal(kNotNow);
     if (highestLevel(lord, kHeadquarters) < zoneRecord(zone).getInt("level")) return refusal(kCityLow);
     const Troops troops = troopsOf(call.params.getDictionary("soldiers"));
-    if (const char* why = checkMarch(lord, troops)) return refusal(why);
+    if (const char* why = checkMarch(lord, troops, {.hero = hero})) return refusal(why);
 
     Troops defenders = defendersOf(lord, zone);
     sendOut(lord, troops);

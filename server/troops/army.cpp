@@ -1,6 +1,7 @@
 // Who is where: the counts, marches, losses, and what the soldiers eat.
 #include "engine/base/convert.h"
 #include "server/city/city.h"
+#include "server/heroes/heroes.h"
 #include "server/lord/commander.h"
 #include "server/queue/queues.h"
 #include "units.h"
@@ -152,8 +153,9 @@ int largestMarch(Player& player, const Troops& troops, const MarchLimit& limit) 
     if (item.getInt("type") == kBounty) return paraOf(kBounty);
     const int level = highestLevel(player, kLogisticsService);
     const int ground = level > 0 ? configRecord(std::to_string(kLogisticsService + level))->getInt("para1") : 0;
-    const int size = widenedMarch(limit.heroRoom + switchOf("building_base", "k1") + ground + effect(player, effectIds::kMarchSize),
-                                  effect(player, effectIds::kMarchSizePercent) + paraOf(kByPercent));
+    const int size =
+        widenedMarch(heroMarchRoom(player, limit.hero) + switchOf("building_base", "k1") + ground + effect(player, effectIds::kMarchSize),
+                     effect(player, effectIds::kMarchSizePercent) + paraOf(kByPercent));
     return size + int(limit.reinforces ? effect(player, effectIds::kReinforcementSize) : 0) + paraOf(kByNumber) +
            int(sumOf(troops, "im_troop_amount") / 100);
 }
@@ -164,6 +166,8 @@ const char* checkMarch(Player& player, const Troops& troops, const MarchLimit& l
         if (!isSoldier(id) || count < 1 || count > countIn(player, kAtHome, id)) return kNoSuchUnits;
     for (auto [id, most] : pairs(switches().getString("mercenary")))
         if (const auto hired = troops.find(std::to_string(id)); hired != troops.end() && hired->second > most) return kNoSuchUnits;
+    if (const Dictionary* hero = heroOf(player, limit.hero); limit.hero && (!hero || hero->getInt("heroState") != kHeroFree))
+        return "march_hero_away";
     return sizeOf(troops) > largestMarch(player, troops, limit) ? "march_too_large" : nullptr;
 }
 

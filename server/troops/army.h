@@ -25,7 +25,7 @@ int trapPower(const Player& player);
 struct MarchLimit {
     int item = 0;  // one that widens the march (types 16 and 23) or sets its size (32). The caller charges it.
     bool reinforces = false;
-    int heroRoom = 0;  // what its hero adds
+    int hero = 0;  // who leads it, and makes room for more
 };
 int largestMarch(Player& player, const Troops& troops = {}, const MarchLimit& limit = {});   // some soldiers make room for more
 const char* checkMarch(Player& player, const Troops& troops, const MarchLimit& limit = {});  // null, or the text of the refusal

@@ -6,17 +6,7 @@
 
 namespace server {
 
-using worldGrid::Tile;
-
-struct Place {
-    int kingdom = 0, index = 0;
-    Tile tile() const { return worldGrid::tileOf(index); }
-    bool operator==(const Place&) const = default;
-    void fields(auto& field) {
-        field("kingdom", kingdom);
-        field("index", index);
-    }
-};
+using worldGrid::Place, worldGrid::Tile;
 
 struct Site {
     Place place;  // of its main tile

@@ -174,6 +174,7 @@ const char* payForGood(Call& call, int kingdom) {
     if (leadsAlliance(lord)) return "march_leave_alliance";
     if (!allianceIdOf(lord).empty()) leaveAlliance(lord);
     withdrawApplications(lord);
+    leaveStateOffice(lord);
     return nullptr;
 }
 

@@ -109,7 +109,7 @@ void fireVolley(const Dictionary& args, double now) {
     planWar(kingdom, "throne.volley", std::min(now + kVolleySeconds, throneOf(kingdom).end));
     for (const Place place : trebuchetPlaces(kingdom)) {
         if (!firesAtThrone(*siteAt(place))) continue;
-        tell(watchersOf(place), "push.kingdom.trebuchet.att", wireOf("pointId", place.index));
+        tell(watchersOf(place), "push.kingdom.trebuchet.att", wireOf({{"pointId", place.index}, {"serverId", place.kingdom}}));
         for (const March* target : marchesAt(*siteAt(thronePlace(kingdom)))) {
             March& march = editMarch(target->uuid);
             Troops hit;

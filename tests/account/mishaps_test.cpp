@@ -33,7 +33,8 @@ TEST_CASE("a request of the account's windows that fails changes nothing") {
             CHECK(data().playerInfo->name == "Commander1001");
             CHECK(data().playerInfo->countryFlag != "AE");
             CHECK(settings().getStringForKey("QJ_Account") == "");
-            if (mishap.request == "bind.cancel") CHECK(linkedId(accountKind("fb")) == "fb70001");
+            // The sample's link is only the client's: after a lost answer the server's word holds.
+            if (mishap.request == "bind.cancel" && !mishap.isLost) CHECK(linkedId(accountKind("fb")) == "fb70001");
         });
     }
 }

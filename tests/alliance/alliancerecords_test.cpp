@@ -10,12 +10,17 @@ TEST_CASE("alliance records: entries of the log, also odd ones") {
     const struct {
         const char* json;
         std::string text;
-        int x = 0;
+        worldGrid::Place place = {};
     } cases[] = {
-        {R"({"t": 1, "p": ["7", "Ann", "12", "30", "OWL", "Bo"]})", lang("115226", "Ann", "12,30", "(OWL)Bo"), 12},
+        {R"({"t": 1, "p": ["7", "Ann", "12", "30", "OWL", "Bo"]})",
+         lang("115226", "Ann", "12,30", "(OWL)Bo"),
+         placeAt(worldGrid::indexOf({12, 30}))},
+        {R"({"t": 1, "p": ["7", "Ann", "12", "30", "OWL", "Bo", "2"]})",
+         lang("115226", "Ann", "12,30 #2", "(OWL)Bo"),
+         placeAt(worldGrid::indexOf({12, 30}), 2)},
         {R"({"t": 0, "p": ["7", "Ann", "3", "14", "30", "", "Bo"]})",
          lang("115225", "Ann", CCCommonUtils::getResourceProductByType(3), "14,30", "Bo"),
-         14},
+         placeAt(worldGrid::indexOf({14, 30}))},
         {R"({"t": 0, "p": ["7", "Ann", "3", "14", "30", "OWL"]})", lang("115225", "", "", "", "")},
         {R"({"t": 9, "p": ["Ann", "18", "3"]})", lang("115402", "Ann", lang("115376"))},
         {R"({"t": 10, "p": ["Ann", "99", "3"]})", lang("115401", "Ann", "")},
@@ -27,7 +32,7 @@ TEST_CASE("alliance records: entries of the log, also odd ones") {
         AllianceEventInfo event;
         event.parse(*wireData(each.json));
         CHECK(event.getContent() == each.text);
-        CHECK(event.x == each.x);
+        CHECK(event.place == each.place);
     }
 }
 

@@ -502,5 +502,6 @@ TEST_CASE("alliance rules: an attack on a member is logged, and aid goes home wh
 
     kingdom.arrive(kingdom.send(enemy, 100, 100, 10));
     const Array& words = *kingdom.heard(cleo, "push.al.event").back()->getArray("p");
-    CHECK(Names{words.getString(1), words.getString(2), words.getString(5)} == Names{anna.name(), "100", enemy.name()});
+    CHECK(Names{words.getString(1), words.getString(2), words.getString(5), words.getString(6)} ==
+          Names{anna.name(), "100", enemy.name(), "1"});
 }

@@ -319,6 +319,7 @@ TEST_CASE("alliance: the picker invites, and a member is invited to move") {
     const std::string call = fmt::format("close; wait 1; {}; tap lord:Ben; wait 1; tap move; wait 1; tap m_btnOk; wait 1", kToMembers);
     const size_t mails = server::mailsOf(ben.uid).size();
     strike(game, "al.invite.move", call, [&] { CHECK(server::mailsOf(ben.uid).size() == mails); });
+    openAllGroups();  // a new login has closed them
     game.play(call);
     const server::StoredMail& mail = *server::mailsOf(ben.uid).back();
     REQUIRE(mail.type == mailType::moveInvitation);
@@ -368,6 +369,10 @@ TEST_CASE("alliance: who is invited to move lands near the one who asked, from h
     if (game.find("YesNoDialog")) game.play("tap m_btnOk; wait 1");
     CHECK(worldGrid::stepsBetween(server::cityOf(game.player()).tile(), {300, 300}) <= 6);
     CHECK(mailState().mailMap.at(mail)->inviteDeal == 1);
+
+    game.play("server place 300 300 Ben 2");
+    const std::string invitation = fmt::format(R"({{"targetUid": "{}", "allianceId": "{}"}})", me().uid, uid);
+    CHECK(game.as(ben, "al.invite.move", invitation).getString("errorCode") == "invite_move_abroad");
 }
 
 TEST_CASE("alliance: a refused or lost founding or setting costs no gold and changes nothing") {

@@ -53,6 +53,8 @@ TEST_CASE("a boss in each zone: the way leads to the nearest, and an hour after 
     game.arrive(game.send(game.anna, x, y, 500, R"("type": 4, "wtIndex": 1)"));
     game.pass(3600);
     CHECK(!server::siteAt(boss.place));
+    REQUIRE(Allied::mailsWith(game.anna, "report_boss_dead") == 1);  // with her share
+    CHECK(server::mailsOf(game.anna.uid).back()->holdsReward());
     game.pass(3700);
     const int next = game.ask(game.anna, "get.act.boss.point")->getInt("id");
     CHECK(server::siteAt({1, next})->type == kBossTile);

@@ -40,7 +40,7 @@ TEST_CASE("a guest with a ticket goes by taps from the list of events to the lau
     REQUIRE(world().isInGreatLaunchCenter());
     const worldGrid::Tile land = worldGrid::tileOf(server::nearestFree({server::kLaunchCentre, tileAt(560, 600)}, 2));
     const auto ask = [&] {
-        showOnWorldMap(worldGrid::indexOf(land), server::kLaunchCentre, true);
+        showOnWorldMap(placeAt(worldGrid::indexOf(land), server::kLaunchCentre), true);
         game.play("wait 2; tap relocate; wait 1");
     };
     ask();
@@ -52,7 +52,7 @@ TEST_CASE("a guest with a ticket goes by taps from the list of events to the lau
     CHECK(game.player().kingdom() == server::kLaunchCentre);
 
     game.play("server event 57026 stage; server units 107000 500");
-    afterMarchDeploy({.targetIndex = worldGrid::kThroneIndex, .soldiers = server::wireOf("107000", 500)});
+    afterMarchDeploy({.target = placeAt(worldGrid::kThroneIndex), .soldiers = server::wireOf("107000", 500)});
     game.wait(1);
     REQUIRE(!server::marchesOf(game.player().uid).empty());
     game.jump(server::marchesOf(game.player().uid)[0]->end / 1000 - game.now() + 605);

@@ -58,6 +58,16 @@ TEST_CASE("officers call the siege once; twenty waves come, nobody dies, and a c
     CHECK(past->getDictionary(0)->getArray("roundList")->getDictionary(0)->getString("abbr") == "IRW");
 }
 
+TEST_CASE("the hordes gather where the alliance lives, beside its leader or, while he is a guest elsewhere, beside who calls them") {
+    Besieged game;
+    game.order(game.ben, "alliance rank 4");
+    game.order(game.anna, "place 300 300 " + game.anna.name() + " 2");
+    CHECK(game.start(game.anna) == "siege_abroad");
+    const auto started = game.ask(game.ben, "monster.siege.start");
+    CHECK(server::siteAt({1, started->getInt("pointId")})->type == kRuinTile);
+    CHECK(game.info(game.ben)->getArray("monsterInfo")->getDictionary(0)->getInt("count") == 2);
+}
+
 TEST_CASE("who reinforces an ally fights there, and the kills are his") {
     Besieged game;
     game.arrive(game.send(game.anna, 306, 300, 500, R"("type": 7)"));

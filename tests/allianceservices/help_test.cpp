@@ -1,4 +1,7 @@
 // Help: the bubble over a building, the window of requests, and what other members see.
+#include "Ext/CCDevice.h"
+#include "Ext/QJCommonUtils.h"
+#include "Ext/javaMethods.h"
 #include "server/queue/queues.h"
 #include "servicesgame.h"
 #include "view/queue/AcceleratePropsView.h"
@@ -12,6 +15,28 @@ static Dictionary& giveJob(Game& game, server::Player& lord, int type, int item)
     server::begin(queue, game.now(), 9000, job);
     return queue;
 }
+// When the phone will tell of the first builder's job; 0: not at all.
+struct BuilderNotice {
+    double time = 0;
+    BuilderNotice() {
+        provide(java::notices::pushNotification,
+                [this](int id, int delay) { time = id == kFirstBuilder ? data().getWorldTime() + delay : time; });
+        provide(java::notices::cancelNotification, [this](int id, int) { time = id == kFirstBuilder || id == -1 ? 0 : time; });
+    }
+    ~BuilderNotice() {
+        for (const JavaMethod& method : {java::notices::pushNotification, java::notices::cancelNotification})
+            provide(method, [](int, int) {});
+    }
+
+private:
+    static void provide(const JavaMethod& method, std::function<void(int id, int delay)> heard) {
+        JavaBridge::getInstance().provide(java::notices::kClass, method.name, [heard](const std::vector<JavaValue>& args) {
+            heard(std::get<int>(args[0]), args.size() > 1 ? std::get<int>(args[1]) : 0);
+            return JavaValue();
+        });
+    }
+};
+
 static std::string callOf(const Dictionary& queue) { return fmt::format(R"({{"queueId": "{}"}})", queue.getString("uuid")); }
 static std::string helpOf(const Dictionary& help) { return fmt::format(R"({{"helpId": "{}"}})", help.getString("helpId")); }
 
@@ -19,8 +44,10 @@ TEST_CASE("help: eight allies shorten an upgrade by 720 seconds, and the bubble 
     Game::Start start = kLeader;
     start.prepare = raiseEmbassy;
     Game game(start);
+    const BuilderNotice notice;
     upgrade(game, kDepot);
-    const double end = queue().finishTime;
+    const double end = queue().finishTime, notified = notice.time;
+    CHECK(std::abs(end - QJCommonUtils::getBuildingFreeTime() - notified) <= 1);
     REQUIRE(secondsLeft() > 2000);
     lookAtBuilding(game, kDepot);
     game.play("tap m_helpBtn; wait 1");
@@ -30,9 +57,12 @@ TEST_CASE("help: eight allies shorten an upgrade by 720 seconds, and the bubble 
     game.skip(500);
     CHECK(queue().finishTime == end - 720);
     CHECK(game.find(lang("115078") + " 8/8"));
+    CHECK(std::abs(notified - 720 - notice.time) <= 1);
     closeAllWindows();
+    CCDevice::cancelNotice(-1);  // as one who plays as another meanwhile
     game.logInAgain();
     game.wait(2);
+    CHECK(std::abs(notified - 720 - notice.time) <= 1);
     CHECK((!game.find("m_helpBtn") && queue().finishTime == end - 720));
 }
 

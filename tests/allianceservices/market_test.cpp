@@ -71,7 +71,7 @@ TEST_CASE("trade: the member's card and his city's tile lead there, and nobody t
     settings().setStringForKey("alliance_member_btn_status", "1,1,1,1,1,1");
     game.play(std::string(kToMembers) + "; tap lord:" + fellow + "; wait 1; tap trade; until AllianceResourceTradeView 1; close; wait 1");
     const worldGrid::Tile city = server::cityOf(server::lord(server::uidOfName(fellow))).tile();
-    showOnWorldMap(worldGrid::indexOf(city));
+    showOnWorldMap(placeAt(worldGrid::indexOf(city)));
     game.play(
         fmt::format("until WorldMapView 15; wait 4; tap tile:{},{}; wait 1; tap aid; until AllianceResourceTradeView 1; close; wait 1",
                     city.x,

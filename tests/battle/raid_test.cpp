@@ -79,6 +79,8 @@ TEST_CASE("a raided lord finds his wounded in the hospital, and his loss under t
     const server::Troops wounded = server::woundedOf(game.player());
     CHECK(sizeOf(wounded) > inBed);
     for (auto& [unit, count] : wounded) CHECK(armies().getTreatInfo(unit)->dead == count);
+    REQUIRE(player().armyKill > 0);  // his profile knows of it at once
+    CHECK(player().armyKill == game.player().section("_record").getInt("armyKill"));
     game.play("close; open HatredRankView; wait 1");
     CHECK(game.text("m_nameTxt") == "Bea");
     for (int slot = 0; auto [resource, amount] : loot) {

@@ -30,6 +30,9 @@ TEST_CASE("what was won or bought is there, though only the server knows of it")
         {"online.reward", "open TimeExchangeView; wait 1", "tap m_rwdBtn"},
         {"hospital.cd", "open BuildingHospitalPopUpView; wait 1", "tap m_instantBtn"},
         {"user.pray", "open SacrificePopUpView; wait 2", "tap m_okBtn"},
+        {"army.cd", "open ProductionSoldiersView; wait 1", "tap m_immediateBtn"},
+        {"item.use", "server item 200377 1; login; wait 2; close; open UseToolView; wait 1", "tap m_useBtn"},  // VIP points
+        {"user.equip", "open EquipmentManufactureView; wait 1", "tap m_instantBtn"},
     };
     Game game({.level = 12});
     game.jump(15 * 60);
@@ -37,6 +40,6 @@ TEST_CASE("what was won or bought is there, though only the server knows of it")
         INFO(std::string(row.request));
         game.play(std::string("close; wait 1; ") + row.before);
         loseAnswer(game, row.request, [&] { game.play(row.taps); });
-        checkSameStock(game);
+        checkSameLord(game);
     }
 }

@@ -8,6 +8,7 @@
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuild.h"
 #include "server/city/city.h"
+#include "server/payment/monthCards.h"
 #include "tests/payment/buyer.h"
 #include "view/marches/marches.h"
 #include "view/queue/AcceleratePropsView.h"
@@ -16,16 +17,24 @@ namespace {
 std::string ringOf(int type) { return fmt::format("tap {}; until FunBuildBtnsView 2; wait 1", buildings().getMaxLvBuildByType(type)); }
 }
 
-TEST_CASE("a research is cancelled from the institute's details") {
+TEST_CASE("of two studies, the institute's details cancel the first queue's, and name it") {
+    constexpr const char *kCrops = "700100", *kTools = "710100";
     Game game({.level = 12});
-    game.play("server science 700100 9");
-    REQUIRE(!game.as(game.player(), "science.research", R"({"itemId": "700100"})").has("errorCode"));
+    server::addCardMonth(game.player(), server::kBenefitCard);
+    for (const char* science : {kCrops, kTools}) {
+        game.play(fmt::format("server science {} 9", science));
+        REQUIRE(!game.as(game.player(), "science.research", fmt::format(R"({{"itemId": "{}"}})", science)).has("errorCode"));
+    }
+    server::queueOfUuid(game.player(), "queue6-2")->setObject(server::number((game.now() + 600) * 1000), "updateTime");
     game.logInAgain();
+    REQUIRE(queues().getQueueNumByType(queueTypes::kResearch) == 2);
     game.play("wait 1; " + ringOf(buildingTypes::kInstitute) + "; tap m_btn2; until FunBuildView 2; wait .6");
-    game.play("tap m_instantBtn; until YesNoDialog 1; wait .5; tap m_btnOk; wait .7; tap m_btnOk; wait 1");
+    game.play("tap m_instantBtn; until YesNoDialog 1; wait .5");
+    CHECK(game.find(lang("135008", CCCommonUtils::getNameById(kCrops))));
+    game.play("tap m_btnOk; wait .7; tap m_btnOk; wait 1");
     CHECK(game.sent("queue.cancel").size() == 1);
-    const int qid = queues().getMinTimeQidByType(6);
-    CHECK((!queues().getQueueInfoById(qid) || !queues().getQueueInfoById(qid)->isBusy(data().getWorldTime())));
+    REQUIRE(queues().getQueueNumByType(queueTypes::kResearch) == 1);
+    CHECK(QueueController::getItemId(queues().getQueueInfoById(queues().getMinTimeQidByType(queueTypes::kResearch))->key) == toInt(kTools));
 }
 
 TEST_CASE("who is in no alliance is led to one from the speed-ups") {

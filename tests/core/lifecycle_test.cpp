@@ -7,6 +7,7 @@
 #include "Ext/javaMethods.h"
 #include "Ext/utils/textUtils.h"
 #include "commands/core/smallCommands.h"
+#include "commands/init/InitCommand.h"
 #include "commands/net/LogoutCommand.h"
 #include "controller/account/TestFeedBackController.h"
 #include "controller/city/FunBuildController.h"
@@ -24,6 +25,7 @@
 #include "records/heroes/HeroState.h"
 #include "records/troops/TroopState.h"
 #include "server/net/GameServer.h"
+#include "server/stock.h"
 #include "tests/game.h"
 #include "tests/test.h"
 #include "tests/wireData.h"
@@ -96,6 +98,42 @@ TEST_CASE("coming back from the background") {
         CHECK(SceneController::getInstance()->currentSceneId == kCityScene);
         CHECK(data().loggedIn);
         CHECK_FALSE(data().paymentInProgress);
+    }
+}
+
+TEST_CASE("open windows show what a new login tells, and keep what was chosen") {
+    Game game({.level = 12});
+    const auto take = [&](const char* what) { return [&game, what] { game.player().state->setObject(Array::create(), what); }; };
+    game.play("open BackpackView; wait .5; tap m_spdBtn; wait .5");
+    REQUIRE(game.find("ItemCell"));
+    game.reconnect(take("items"));
+    CHECK_FALSE(game.find("ItemCell"));
+}
+
+TEST_CASE("odd data at a login end no game") {
+    const struct {
+        const char* what;
+        void (*spoil)(Dictionary& init);
+    } cases[] = {
+        {"settings that are a number", [](Dictionary& init) { init.set("dataConfig", 1); }},
+        {"a clock before 1970", [](Dictionary& init) { init.set("db_timezone_offset", -100000); }},
+        {"a finished job in a queue below 0",
+         [](Dictionary& init) {
+             Dictionary* queue = server::copyOf(*init.getArray("queue")->getDictionary(0));
+             queue->set("qid", -9000);
+             queue->set("updateTime", 1000);
+             init.getArray("queue")->addObject(queue);
+         }},
+    };
+    for (auto& row : cases) {
+        INFO(std::string(row.what));
+        Game game({.level = 12});
+        Dictionary* init = server::copyOf(game.as(game.player(), "login.init"));
+        row.spoil(*init);
+        game.answer("login.init", init);
+        (new InitCommand)->sendAndRelease();
+        game.wait(3);
+        CHECK(data().loggedIn);
     }
 }
 

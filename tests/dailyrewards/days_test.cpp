@@ -183,3 +183,23 @@ TEST_CASE("of three rewards that wait the second is claimed, and the others stay
     CHECK(GCMRewardController::getInstance()->waiting.size() == 2);
     checkSameStock(game);
 }
+
+TEST_CASE("a reward that was paid while the line was down makes way for the next") {
+    Game game({.level = 12});
+    game.play("server pushreward; server pushreward; login; wait 1.5");
+    REQUIRE(game.find("GCMRewardView"));
+    const auto claimNext = [&] {
+        const std::string id = GCMRewardController::getInstance()->waiting.at(0).actId;
+        REQUIRE(!game.as(game.player(), "activity.accept.reward", fmt::format(R"({{"actId": "{}"}})", id)).has("errorCode"));
+    };
+    game.reconnect(claimNext);
+    REQUIRE(game.find("GCMRewardView"));
+    game.play("tap m_rewardBtn; wait 1");
+    CHECK_FALSE(game.find("GCMRewardView"));
+    checkSameStock(game);
+
+    game.play("server pushreward; login; wait 1.5");
+    REQUIRE(game.find("GCMRewardView"));
+    game.reconnect(claimNext);
+    CHECK_FALSE(game.find("GCMRewardView"));
+}

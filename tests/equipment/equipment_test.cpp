@@ -63,6 +63,18 @@ TEST_CASE("oil that is short is bought on the way") {
     CHECK(equipment().getAllBagEquipments().size() == before + 1);
 }
 
+TEST_CASE("the forge makes what it shows, of the materials chosen, also after a new connection") {
+    Game game({.level = 12});
+    game.play("open EquipmentManufactureView; wait .5; tap grade1; wait .3");
+    const std::string chances = game.text("chance");
+    game.reconnect();
+    CHECK(game.text("chance") == chances);
+    game.play("tap m_upBtn; wait 1");
+    const auto& orders = game.sent("user.equip");
+    REQUIRE(orders.size() == 1);
+    CHECK(orders[0]->getString("makeId") == "1209021");
+}
+
 TEST_CASE("one drag orders as many materials as there are free places") {
     Game game({.level = 12});
     game.play("open MaterialSynthesisView; wait .5");

@@ -7,6 +7,7 @@
 #include "engine/host/settings.h"
 #include "engine/scene/node.h"
 #include "records/data.h"
+#include "scene/cropscene/special/RescueHelicopter.h"
 #include "server/dailyrewards/dailyRewards.h"
 #include "server/stock.h"
 #include "tests/game.h"
@@ -47,6 +48,7 @@ TEST_CASE("a mission flies, is still out after a restart, comes back for gold an
     CHECK(exploreQuests().missions.size() == 5);
     game.play("drag 320,250 320,800 .5; wait 1; tap start821001; wait 2");
     CHECK_FALSE(game.find("ExploreQuestNewView"));
+    CHECK(dynamic_cast<RescueHelicopter*>(game.find("RescueHelicopter"))->getHelicopterSpr()->getScale() > 1);  // it takes off
     CHECK(helicopter().secondsLeft() == doctest::Approx(538).epsilon(0.01));  // somebody in the camp shortens flights by a tenth
     game.play("tap m_openBtn; wait 1; drag 300,330 300,830 .3; wait 1; drag 300,330 300,830 .3; wait 1.5");
     const int left = helicopter().secondsLeft();
@@ -144,6 +146,7 @@ TEST_CASE("a survivor tells about himself, is sent away, or leaves when his time
 
 TEST_CASE("the helipad is closed until the second day's reward has come") {
     Game game({.level = 6, .prepare = [](server::Player& lord) { server::rewardsOfAllDays(lord).set("hasHelicopter", false); }});
+    CHECK_FALSE(game.find("m_heliBtn"));
     game.play("tap 9990012; wait 1");
     CHECK(game.find("Not open yet."));
     CHECK(ask(game, "startTask", 821001) == "77100000");

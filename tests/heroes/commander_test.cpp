@@ -1,4 +1,5 @@
 // The commander's own skills, used from the window that lists them all, and heroes who are prisoners.
+#include "server/lord/commander.h"
 #include "controller/heroes/QJHeroController.h"
 #include "server/heroes/heroes.h"
 #include "server/marches/march.h"
@@ -25,6 +26,7 @@ TEST_CASE("every skill of the commander leaves the game and its server agreed, a
         else
             for (int i = 0; i < 4; ++i) CHECK(std::abs(CCCommonUtils::getCurResourceByType(i) - server::amountOf(game.player(), i)) <= 1);
         checkSameCounts(game);
+        CHECK(std::llround(player().getTotalPower()) == server::totalPowerOf(game.player()));
     }
 }
 
@@ -34,6 +36,15 @@ TEST_CASE("a skill that isn't learned leads to its tree") {
               " 1; tap m_useBtn; wait 1");
     CHECK(game.sent("skill.use").empty());
     CHECK(!game.find("UseSkillPopUpView"));
+}
+
+TEST_CASE("a dead hero learns nothing, which is said once") {
+    Game game({.level = 25});
+    game.play(
+        "server hero 240037 30 10 2; server hero state 240037 3; login; wait 3; open HeroListPopupView; wait 1; tap hero240037; wait 1; "
+        "tap m_upLevelBtn; wait .5; tap m_useAllBtn; wait .5");
+    CHECK(findNodes(lang("200606")).size() == 1);
+    CHECK(game.sent("item.use").empty());
 }
 
 TEST_CASE("a prisoner's window shows his captor, and only his attributes") {

@@ -110,3 +110,15 @@ TEST_CASE("few goods, none, or no special ones lock nothing, and the next offer 
     refreshFreely(game);
     CHECK((game.find("goods3") && game.find("m_itemNode1") && !game.find("m_tipLabel")));
 }
+
+TEST_CASE("silver is taken, from who has enough") {
+    Game game({.level = 12});
+    constexpr const char* kLot = R"({"itemId": 200200, "itemNum": 5, "price": 1000, "priceType": 4, "num": 1})";
+    game.as(game.player(), "hot.item.v2.get");
+    game.player().section("_merchant").getArray("goods")->addObject(String::create("9160341"));
+    CHECK(game.as(game.player(), "hot.item.v2.buy", kLot).getString("errorCode") == "102197");
+    const int before = server::itemCount(game.player(), itemIds::kSpeedUp5m);
+    game.player().section("resource").set("silver", 1500);
+    CHECK(game.as(game.player(), "hot.item.v2.buy", kLot).getDictionary("resource")->getInt("silver") == 500);
+    CHECK(server::itemCount(game.player(), itemIds::kSpeedUp5m) == before + 5);
+}

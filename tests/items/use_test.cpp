@@ -169,7 +169,7 @@ TEST_CASE("both sides refuse a shield while a march is out, a weaker boost, and 
     use(game, itemIds::kGatheringRush4h);
     server::Player& anna = game.addLord("Anna", 12);
     game.play("close; server for Anna state 500004 0");
-    sendScout(server::cityOf(anna).index, 0);
+    sendScout(server::cityOf(anna), 0);
     game.wait(.5);
     REQUIRE(world().marches.size() == 1);
     game.forgetSent();

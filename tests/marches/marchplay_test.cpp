@@ -15,7 +15,7 @@
 
 static void sendInfantry(OnMap& game, int x, int y) {
     game.play("server units 107000 500; wait 0.2");
-    afterMarchDeploy({.targetIndex = tileAt(x, y), .soldiers = server::wireOf("107000", 500)});
+    afterMarchDeploy({.target = placeAt(tileAt(x, y)), .soldiers = server::wireOf("107000", 500)});
     game.wait(0.5);
 }
 
@@ -73,7 +73,7 @@ TEST_CASE("a row speeds its march up, and a march too many names the research") 
     CHECK(secondsInRow(game) < before - 10);
 
     while (world().getCurrentMarchCount() < world().getMaxMarchCount()) sendInfantry(game, 500, 300);
-    world().openMarchDeploy({.targetIndex = tileAt(305, 300)});
+    world().openMarchDeploy({.target = placeAt(tileAt(305, 300))});
     game.wait(0.5);
     CHECK(game.find("YesNoDialog"));
     CHECK(!game.find("m_marchBtn"));
@@ -116,7 +116,7 @@ TEST_CASE("a hero leads his army with the flag, and is free again when it is ref
     const HeroInfo* hero = ownHero(std::to_string(kHero));
     REQUIRE(hero);
     const auto leave = [&] {
-        afterMarchDeploy({.targetIndex = tileAt(304, 303), .soldiers = server::wireOf("107000", 500), .heroId = kHero});
+        afterMarchDeploy({.target = placeAt(tileAt(304, 303)), .soldiers = server::wireOf("107000", 500), .heroId = kHero});
         game.wait(1);
     };
     game.refuse("world.march");
@@ -262,7 +262,7 @@ TEST_CASE("a march whose arrival was never told is asked for, and gathers") {
 TEST_CASE("a hunt that is refused or lost gives its stamina back") {
     const auto hunt = [](Game& game) {
         game.play("server place 300 300; server spawn horde 1 302 300; wait 0.5");
-        afterMarchDeploy({.targetIndex = tileAt(302, 300), .targetType = kBossTile, .soldiers = server::wireOf("107000", 1)});
+        afterMarchDeploy({.target = placeAt(tileAt(302, 300)), .targetType = kBossTile, .soldiers = server::wireOf("107000", 1)});
         game.play("wait 1");
     };
     replayWithMishaps({.level = 12}, hunt, [](Game&, const Mishap&) {

@@ -146,6 +146,8 @@ TEST_CASE("leaving: bad input is refused and changes nothing") {
         {marchTo(1104, 600, 0, R"("type": 3, "res": [{"t": 0, "v": -5}, {"t": 3, "v": 9}])"), "E100085"},
         {marchTo(1104, 600, 0, R"("type": 3, "res": [{"t": 0, "v": 5}])"), "102197"},
         {marchTo(600, 600, 10), "march_throne_closed"},
+        {marchTo(1104, 600, 0, R"("serverId": 2, "type": 3, "res": [{"t": 0, "v": 5}])"), "march_abroad"},
+        {marchTo(1100, 605, 10, R"("serverId": 2)"), "march_abroad"},
     };
     for (auto& [json, error] : cases) {
         INFO(json);
@@ -483,10 +485,12 @@ TEST_CASE("kingdoms: a young city moves for good; a guest comes while the event 
             fmt::format(R"({{"point": 0, "serverId": {}, "type": {}, "ticketUUid": "item200455", "itemUUid": "item{}"}})", to, type, item));
     };
     CHECK(move(old, 2, 0)->getString("errorCode") == "march_too_old_to_move");
+    kingdom.order(young, "office 216001");
     const CCSafeObject<Dictionary> moved = move(young, 2, 0, itemIds::kStateRelocation);
     REQUIRE(moved->getString("errorCode") == "");
     CHECK(moved->getDictionary("serverInfo")->getString("zone") == "MUV2");
     CHECK((young.kingdom() == 2 && itemCount(young, itemIds::kStateRelocation) == 0 && !siteOn(1100, 600)));
+    CHECK(young.section("user").getString("officer").empty());
 
     kingdom.pass(80 * 3600);  // the newcomer's item has had its time
     addItem(late, itemIds::kRelocation, 1);

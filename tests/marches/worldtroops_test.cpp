@@ -447,7 +447,7 @@ TEST_CASE("the tutorial's march is shortened, fights its horde, and frees the la
     worldLesson().fieldMonster = true;
     game.refresh();
     const worldGrid::Tile horde = worldGrid::tileOf(worldLesson().targets.at(0));
-    afterMarchDeploy({.targetIndex = worldGrid::indexOf(horde)});
+    afterMarchDeploy({.target = placeAt(worldGrid::indexOf(horde))});
     game.wait(0.5);
     onChangeMarchTime();
     game.skip(4, 0.1);

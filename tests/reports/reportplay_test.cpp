@@ -37,7 +37,7 @@ TEST_CASE("the reader stands on the left, his victory is a victory, and his loot
     game.play("tap m_mailBG; wait 1; tap Reports; wait 1; tap m_summaryText; wait 1");
     CHECK(shownWindow() == "BattleReportMail_New");
     CHECK(game.reads("You vs. Anna"));
-    CHECK(game.text("m_upTitle") == "Attack Victory");
+    CHECK(game.text("m_upTitle") == "Attack: Victory");
     CHECK(ringOf(game, "m_ring0") == doctest::Approx(95));
     CHECK(ringOf(game, "m_ring1") == doctest::Approx(3));
     CHECK(textsOnScreen("m_nameText").size() >= 2);
@@ -45,7 +45,7 @@ TEST_CASE("the reader stands on the left, his victory is a victory, and his loot
 
     game.play("close; wait 1; close; wait 1; close; wait 1");
     game.read("defence", mailType::battle);
-    CHECK(game.text("m_upTitle") == "Defence Defeat");
+    CHECK(game.text("m_upTitle") == "Defence: Defeat");
     CHECK(game.text("m_loot0") == "-950");
     game.read("draw", mailType::battle);
     CHECK(game.reads(lang("105549")));
@@ -224,7 +224,7 @@ TEST_CASE("the alliance hears of a report once in ten minutes; a refusal lifts t
     game.play("close; wait 1");
     openPanel(makeNewBattleReport(*shared));
     game.wait(1);
-    CHECK(game.text("m_upTitle") == "Defence Defeat");
+    CHECK(game.text("m_upTitle") == "Defence: Defeat");
     for (const char* button : {"m_deleteBtn", "m_addSaveBtn", "m_unSaveBtn", "m_shareBtn", "m_shareWorldBtn"})
         CHECK_FALSE(game.find(button));
 }
@@ -234,7 +234,7 @@ TEST_CASE("a tap on a line of the chat opens the report as its owner reads it, a
         const char* kind;
         int type, post;
         const char* seen;
-    } shares[] = {{"attack", mailType::battle, 4, "Attack Victory"},
+    } shares[] = {{"attack", mailType::battle, 4, "Attack: Victory"},
                   {"scout", mailType::scouting, 5, "Can be taken"},
                   {"missile", mailType::missile, 20, "Missile hit"}};
     for (const auto& [kind, type, post, seen] : shares) {

@@ -11,6 +11,7 @@
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuildBtnsView.h"
 #include "scene/stages/CityDefence.h"
+#include "server/heroes/heroes.h"
 #include "tests/game.h"
 #include "tests/mishaps.h"
 #include "tests/test.h"
@@ -143,6 +144,16 @@ TEST_CASE("a hero gains EXP where he is posted, and stands there as soon as he i
     game.play("wait 45");
     const HeroInfo& hero = *ownHero("240034");
     CHECK((hero.heroLevel > 3 || hero.heroCurrentExp > 0));
+
+    // He does although he marches.
+    server::setHeroPlace(game.player(), 240034, server::kHeroMarches);
+    const auto expOf = [&] {
+        return std::pair(server::heroOf(game.player(), 240034)->getInt("heroLevel"),
+                         server::heroOf(game.player(), 240034)->getInt("heroCurrentExp"));
+    };
+    const auto before = expOf();
+    game.play("wait 15");
+    CHECK(expOf() > before);
 }
 
 TEST_CASE("a damaged city's window leads to the heroes, a tower, and a building without a hero") {

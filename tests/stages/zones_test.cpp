@@ -12,6 +12,7 @@
 #include "scene/cropscene/special/CitySpecials.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
+#include "server/heroes/heroes.h"
 #include "server/troops/army.h"
 #include "tests/game.h"
 #include "tests/mishaps.h"
@@ -143,10 +144,12 @@ TEST_CASE("a district's battle that is left changes nothing") {
 TEST_CASE("soldiers free a district when enough of them come, and the defenders' losses last") {
     Game game({.level = 8});
     game.play("server zone 10003; login; wait 4");
-    const auto attack = [&](int soldiers) {
-        return game.as(
-            game.player(), "unlock.city.zone", fmt::format(R"({{"zoneId": 10003, "heroId": 0, "soldiers": {{"107000": {}}}}})", soldiers));
+    const auto attack = [&](int soldiers, int hero = 0) {
+        constexpr const char* kTroops = R"({{"zoneId": 10003, "heroId": {}, "soldiers": {{"107000": {}}}}})";
+        return game.as(game.player(), "unlock.city.zone", fmt::format(kTroops, hero, soldiers));
     };
+    server::setHeroPlace(game.player(), 240030, server::kHeroDead);
+    CHECK(attack(60, 240030).getString("errorCode") == "march_hero_away");
     const int before = server::soldiersAtHome(game.player())["107000"];
     const auto lost = attack(60);
     REQUIRE(!lost.getBool("isWin"));

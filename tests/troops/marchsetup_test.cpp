@@ -74,7 +74,7 @@ TEST_CASE("a formation's text") {
 TEST_CASE("the march fills to its size, highest tier first; an item widens it, and is spent only by a march that starts") {
     Game game({.level = 12});
     const int target = spawn(game, "nothing 1", kEmptyTile);
-    setUp(game, {.targetIndex = target});
+    setUp(game, {.target = placeAt(target)});
     CHECK(game.text("m_msg1Label") + game.text("m_msg3Label") == "3,430/3,430");
     CHECK(marchTroops().chosen("107303") == 500);
     CHECK(marchTroops().chosen("107202") == 430);
@@ -96,7 +96,7 @@ TEST_CASE("the march fills to its size, highest tier first; an item widens it, a
     marchTroops().retSaveBattle();  // as the push of some other march would
     checkSameCounts(game);
 
-    setUp(game, {.targetIndex = target});
+    setUp(game, {.target = placeAt(target)});
     CHECK(game.text("m_msg3Label") == "4,116");
     const std::string time = game.text("m_timeLabel");
     game.play("tap m_marchBtn; wait 1");
@@ -116,11 +116,11 @@ TEST_CASE("the march fills to its size, highest tier first; an item widens it, a
 
 TEST_CASE("a march takes only as many as carry the field, or fit the room") {
     Game game({.level = 12});
-    setUp(game, {.targetIndex = spawn(game, "field 1", kResourceTile, 597)});
+    setUp(game, {.target = placeAt(spawn(game, "field 1", kResourceTile, 597))});
     CHECK(marchTroops().selection() == SoldierCounts{{"107003", 600 * CCCommonUtils::getResourceLoadByType(3) / unit("107003").load}});
 
     closeAllWindows();
-    setUp(game, {.targetIndex = 5, .troopLimit = 700, .method = kReinforceMarch});
+    setUp(game, {.target = placeAt(5), .troopLimit = 700, .method = kReinforceMarch});
     enter(game, 500, "EditBox#3");
     CHECK(marchTroops().selection() == SoldierCounts{{"107003", 500}, {"107103", 200}});
     game.play("server wound 107003 450; wait 0.2");  // a choice above the new count is cut
@@ -129,7 +129,7 @@ TEST_CASE("a march takes only as many as carry the field, or fit the room") {
 
 TEST_CASE("hired soldiers make room, up to their limit in one march") {
     Game game({.level = 12, .prepare = [](server::Player& player) { server::addUnits(player, "107900", 900); }});
-    setUp(game, {.targetIndex = 5});
+    setUp(game, {.target = placeAt(5)});
     CHECK(marchTroops().chosen("107900") == 500);
     CHECK(game.text("m_msg3Label") == "4,430");
     enter(game, 100);  // the others lose their room
@@ -156,7 +156,7 @@ TEST_CASE("a formation with a hero stays on its tab, and gives exactly its count
     REQUIRE(marchTroops().getFormatDataByIndex(3));
     CHECK(marchTroops().getFormatDataByIndex(3)->text() == "heroid,240030|name,ab|107003,123");
     const int target = spawn(game, "nothing 1", kEmptyTile);
-    setUp(game, {.targetIndex = target});
+    setUp(game, {.target = placeAt(target)});
     game.play("tap QJHeroInfoCell#2; until " + lang("200606") + " 1; wait 0.3; tap m_btnOk; wait 0.5; tap ab");
     CHECK(marchTroops().selection() == SoldierCounts{{"107003", 123}});
     game.play("tap m_marchBtn; wait 1");
@@ -170,7 +170,7 @@ TEST_CASE("the bounty item sends at most its number, counted once; a refusal lea
     Game game({.level = 12});
     server::Player& anna = game.addLord("Anna", 12);
     ally(game, anna);
-    setUp(game, {.targetIndex = server::cityOf(anna).index, .method = kBountyMarch, .bountyItem = itemIds::kEscortContract});
+    setUp(game, {.target = placeAt(server::cityOf(anna).index), .method = kBountyMarch, .bountyItem = itemIds::kEscortContract});
     game.play("tap m_marchBtn; until " + lang("105112") + " 1; wait 0.3; tap m_btnOk; wait 0.5");
     enter(game, 400, "EditBox#2");
     const std::string ofVehicles = game.text("m_timeLabel");
@@ -277,7 +277,7 @@ TEST_CASE("the wall's defenders change only with the reply, and the march window
     game.play("wait 0.5; server defend 107103; login");
     CHECK(marchTroops().defence() == SoldierCounts{{"107003", 0}, {"107103", 0}});
 
-    setUp(game, {.targetIndex = 5});
+    setUp(game, {.target = placeAt(5)});
     game.play("tap m_marchBtn; until " + lang("102193") + " 1; close");
     CHECK(game.sent("world.march").empty());
     marchTroops().saveDefence(0, false);  // nobody
@@ -288,7 +288,7 @@ TEST_CASE("the wall's defenders change only with the reply, and the march window
 TEST_CASE("a game master's demo battle costs nobody anything") {
     Game game({.level = 12});
     game.play("server gm 1");
-    setUp(game, {.targetIndex = spawn(game, "horde 20", kMonsterTile)});
+    setUp(game, {.target = placeAt(spawn(game, "horde 20", kMonsterTile))});
     const server::Troops before = server::soldiersAtHome(game.player());
     game.play("tap m_gmDemoBattle; tap m_marchBtn; wait 1");
     CHECK((game.sent("world.march").empty() && !game.find("BattleView")));
@@ -314,7 +314,7 @@ TEST_CASE("with each request refused or lost, no soldier is missing or counted t
         const char* again;  // sends the request once more, where the window stays
     } stories[] = {
         {[](Game& game) {
-             setUp(game, {.targetIndex = spawn(game, "nothing 1", kEmptyTile)});
+             setUp(game, {.target = placeAt(spawn(game, "nothing 1", kEmptyTile))});
              game.play("tap m_marchBtn; wait 1");
          },
          "m_marchBtn"},

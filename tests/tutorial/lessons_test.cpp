@@ -262,6 +262,16 @@ TEST_CASE("the lesson on research waits for the Institute, which ends a moment a
     CHECK(step() == "6077010");
 }
 
+TEST_CASE("what ended while the player was away brings its lesson at his return, once") {
+    Game game({.level = 5});
+    leadOn(game);
+    placeBuilding(game.player(), kHeadquarters, 0, 6, 0);
+    for (const char* expected : {"71000700", ""}) {
+        game.play("login; close; wait 1; close; wait 1");
+        CHECK(step() == expected);
+    }
+}
+
 TEST_CASE("no lesson teaches what the player has done, or is about what he lacks") {
     Game game({.level = 12});
     leadOn(game);

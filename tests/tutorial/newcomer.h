@@ -15,8 +15,12 @@ inline const std::string& step() { return guide().step(); }
 inline bool isBeingLed() { return guide().isInTutorial() || GuideController::needGuide(); }
 inline PopupBaseView* topWindow() { return PopupViewController::getInstance()->getCurrentPopupView(); }
 
+// Every test's player has the same id, on one device.
+inline void forgetLessons() { settings().deleteValueForKey(data().playerInfo->uid + "hadLessons"); }
+
 // A lord who has the opening behind him, and is led on.
 inline void leadOn(Game& game) {
+    forgetLessons();
     game.play("server guide on");
     game.player().section("towerdefense").set("isNewState", false);
     game.play("login; close; wait 1");
@@ -54,7 +58,8 @@ inline void checkFreeCity(Game& game) {
 
 struct Newcomer : Game {
     explicit Newcomer(const Start& start = {}) : Game(start) {
-        const std::string uid = data().playerInfo->uid;  // every test's player has the same, on one device
+        forgetLessons();
+        const std::string uid = data().playerInfo->uid;
         for (const char* key : {"firstTimeEnterGuideWorld", "finishedGuide"}) settings().setBoolForKey(uid + key, false);
         settings().setStringForKey(uid + "guideStep", "");
     }

@@ -282,11 +282,10 @@ TEST_CASE("a step without force taps its target at the third miss") {
 
 TEST_CASE("a level and a lesson that come during a lesson follow it") {
     Game game({.level = 3});
-    game.play("server guide on");
-    game.player().section("towerdefense").set("isNewState", false);
-    game.play("login; wait 2");
+    settings().setBoolForKey(data().playerInfo->uid + "hasFirstTruck", true);
+    leadOn(game);
     game.play("guide 71000100; wait 1; server exp 100000; wait 2");
-    guide().wantGuide("71000500");
+    guide().wantGuide("71001300");
     CHECK(step() == "71000100");
     CHECK(!topWindow());
     guide().setGuide("");
@@ -295,7 +294,7 @@ TEST_CASE("a level and a lesson that come during a lesson follow it") {
     CHECK(step().empty());
     for (int i = 0; i < 6 && topWindow(); ++i) game.play("close; wait .3");
     game.wait(1);
-    CHECK(step() == "71000500");
+    CHECK(step() == "71001300");
 }
 
 TEST_CASE("a lost connection is asked about above a step, whose limits rest meanwhile") {
@@ -497,10 +496,8 @@ TEST_CASE("what the configuration has wrong is told, and locks nobody in") {
 
 TEST_CASE("the first traps are heard once") {
     Game game({.level = 12});
+    leadOn(game);
     settings().setBoolForKey("key_fort_zombie", false);
-    game.play("server guide on");
-    game.player().section("towerdefense").set("isNewState", false);
-    game.play("login; wait 2; close");
     game.forgetSent();
     for (int i = 0; i < 2; ++i) guide().startFortGuide("8160310");
     game.wait(1);

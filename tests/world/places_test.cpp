@@ -130,7 +130,7 @@ TEST_CASE("favourites are added, filtered, renamed from another kingdom, visited
     CHECK(game.text("m_name") == "Horde");
     game.play("close; wait 0.5");
 
-    showOnWorldMap(worldGrid::kThroneIndex, 2);
+    showOnWorldMap(placeAt(worldGrid::kThroneIndex, 2));
     game.play("wait 3; open FavoriteList; wait 0.5; tap m_tab3; wait 0.5");
     dragFavorite(game, {-100, 0});
     game.play("tap m_editBtn; until AddFavorite 2; wait 0.5; tap m_nameEdit");
@@ -147,6 +147,7 @@ TEST_CASE("favourites are added, filtered, renamed from another kingdom, visited
     dragFavorite(game, {-100, 0});
     const char* remove = "tap m_btnDel; until YesNoDialog 2; wait 0.5; tap m_btnOk; wait 1";
     strike(game, "world.favo.del", remove);
+    dragFavorite(game, {-100, 0});
     game.play(remove);
     CHECK(!game.reads("A name of twent"));
     CHECK(game.player().list("_favorites").count() == 3);
@@ -207,7 +208,7 @@ TEST_CASE("the way back from a neighbour's minimap leads into that kingdom") {
 TEST_CASE("a young city moves to another kingdom and logs in there") {
     OnMap game({.level = 3}, "server item 200009 1");
     const worldGrid::Tile land = worldGrid::tileOf(server::nearestFree({2, tileAt(100, 100)}, 2));
-    showOnWorldMap(worldGrid::indexOf(land), 2, true);
+    showOnWorldMap(placeAt(worldGrid::indexOf(land), 2), true);
     game.play("wait 3; tap settle; wait 1; tap m_confirmBtn; wait 1; tap m_confirmBtn; wait 1");
     if (game.find("YesNoDialog")) game.press("m_btnOk");
     game.play("wait 2; until m_homeBG 30");
@@ -219,7 +220,7 @@ TEST_CASE("a guest moves to the kingdom at war and home again, each time for an 
     OnMap game({.level = 16}, "server visit 2 on; server item 200002 2; server item 200005 0");
     for (int kingdom : {2, 1}) {
         const int land = server::nearestFree({kingdom, tileAt(100, 100)}, 2);
-        showOnWorldMap(land, kingdom, true);
+        showOnWorldMap({kingdom, land}, true);
         game.play("wait 3; tap relocate; wait 1");
         if (kingdom == 2) game.press("m_btnOk");
         game.play("tap m_moveBtn; wait 1; tap m_confirmBtn; wait 1; tap m_btnOk; wait 3; until m_homeBG 30; wait 2");
@@ -232,7 +233,7 @@ TEST_CASE("a guest moves to the kingdom at war and home again, each time for an 
 
 TEST_CASE("the last holder of the throne is named in the list of kingdoms") {
     OnMap game({.level = 16}, "server throne open; server units 107000 500");
-    afterMarchDeploy({.targetIndex = worldGrid::kThroneIndex, .soldiers = server::wireOf("107000", 500)});
+    afterMarchDeploy({.target = placeAt(worldGrid::kThroneIndex), .soldiers = server::wireOf("107000", 500)});
     game.wait(0.5);
     game.jump(game.ownMarch().end / 1000 - game.now() + 5);
     game.play("wait 2; server throne close; wait 2; close; open ServerListPopUpView; wait 1");

@@ -104,6 +104,12 @@ void HFViewport::unscheduleAll() {
     if (viewTouchMode == kTouchMoving || viewTouchMode == kTouchSettling || !autoZoomActive) viewTouchMode = kTouchIdle;
 }
 
+// What a finger drags and what lies under a pinch are remembered as they were.
+void HFViewport::carryAlong(const Vec2& shift) {
+    operationStartPostition += shift;
+    if (viewPortTarget) NSZoomCenter -= shift / viewPortTarget->getScale();
+}
+
 void HFViewport::updatePosition(Vec2 position, bool animated, float duration, bool bound) {
     if (!viewPortTarget) return;
     unschedule(&HFViewport::intervalMove);

@@ -56,6 +56,7 @@ public:
     void doAutoZoom(const Vec2& windowPoint);  // back to scale 1 and the corner
     void changeSceneZoom();                    // away from the scene that is left
     void unscheduleAll();
+    void carryAlong(const Vec2& shift);  // the scene has moved its target so far, and its ground within it the other way
 
     bool boundPos(Vec2& position);
     float getMinZoom() const;  // the smallest that still fills the window

@@ -72,6 +72,9 @@ public:
     void closeSelf();
     bool isClosingNow() const { return m_closing; }
     virtual void onShown() {}  // each time it comes on screen, also back from the stack: refill it here
+    // The login's data have replaced the records while it was on screen. What the player has chosen or typed stays, as far as it still
+    // exists.
+    virtual void onNewLogin() { onShown(); }
     // A tap beside the node closes the window; a finger that moved further than `slop` was no tap.
     void closeOutside(Node* node, float slop = 20);
     void setPendingRequest(std::function<void()> cancel) { m_cancelPending = std::move(cancel); }  // given up when the window closes itself

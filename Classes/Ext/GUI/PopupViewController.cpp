@@ -260,6 +260,13 @@ void PopupViewController::forceClearAll(bool postNotices) {
     if (postNotices) tellAllClosed();
 }
 
+void PopupViewController::tellNewLogin() {
+    std::vector<View> views;  // one may close others
+    for (auto& [id, view] : m_openViews) views.push_back(view);
+    for (auto& view : views)
+        if (view->isRunning() && !view->isClosingNow()) view->onNewLogin();
+}
+
 // --- waiting
 
 bool PopupViewController::pushPop(PopupBaseView* view, bool forceQueue) {

@@ -20,6 +20,8 @@ public:
     void removeAllPopupView();
     void forceClearAll(bool postNotices);
 
+    void tellNewLogin();  // to the windows on screen; others fill themselves when they come back
+
     // One that waits until nothing else is open. True: nothing is, open it yourself.
     bool pushPop(PopupBaseView* view, bool forceQueue = false);
     void showPushPop();

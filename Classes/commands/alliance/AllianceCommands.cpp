@@ -2,7 +2,6 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/tell.h"
 #include "controller/alliance/AllianceManager.h"
@@ -34,19 +33,8 @@ bool AllianceCommand::handleRecieve(Dictionary* reply) {
     return CommandBase::handleRecieve(reply);
 }
 
-static bool offerGoldIfShort(CommandBase& request, const Dictionary* reply) {
-    if (refusalIn(reply) != "E100001") return false;
-    request.silently();
-    YesNoDialog::gotoPayTips();
-    return true;
-}
-
 // --- coming and going
 
-bool CreateAllianceCommand::handleRecieve(Dictionary* reply) {
-    offerGoldIfShort(*this, reply);
-    return AllianceCommand::handleRecieve(reply);
-}
 void CreateAllianceCommand::onReply(const Dictionary& params) { joinedAlliance(params.getDictionary("alliance"), params); }
 
 ApplyAllianceCommand::ApplyAllianceCommand(Text allianceId, Type type) : AllianceCommand("al.apply") {
@@ -157,11 +145,6 @@ void AllianceProcessOfficalCommand::onReply(const Dictionary& params) {
 
 // --- settings
 
-bool ChangeAllianceAttributesCommand::handleRecieve(Dictionary* reply) {
-    offerGoldIfShort(*this, reply);
-    return AllianceCommand::handleRecieve(reply);
-}
-
 void ChangeAllianceAttributesCommand::onReply(const Dictionary& params) {
     AllianceInfo& alliance = ownAlliance();
     const Dictionary& sent = *getData();
@@ -263,5 +246,5 @@ void QJAlPointFindCommand::onReply(const Dictionary& params) {
     if (tile <= 0) return;
     popups().forceClearAll(true);
     if (tools().getToolInfoById(itemIds::kAllianceRelocation).getCNT() < 1) return;
-    showOnWorldMap(tile, world().getSelfServerId(), {.moveTo = tile});
+    showOnWorldMap(placeAt(tile), {.moveTo = tile});
 }

@@ -20,7 +20,6 @@ struct CreateAllianceCommand : AllianceCommand {
     CreateAllianceCommand(Text name, Text intro, Text language) : AllianceCommand("al.create") {
         with("name", name)->with("abbr", "")->with("icon", "")->with("intro", intro)->with("language", language)->withHint();
     }
-    bool handleRecieve(Dictionary* reply) override;
     void onReply(const Dictionary& params) override;
 };
 
@@ -121,7 +120,6 @@ struct AllianceProcessOfficalCommand : AllianceCommand {
 
 struct ChangeAllianceAttributesCommand : AllianceCommand {
     template <class T> ChangeAllianceAttributesCommand(Text key, const T& value) : AllianceCommand("al.attr") { with(key, value); }
-    bool handleRecieve(Dictionary* reply) override;
     void onReply(const Dictionary& params) override;
 };
 struct AllianceSetRankNameCommand : AllianceCommand {

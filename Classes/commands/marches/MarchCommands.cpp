@@ -38,7 +38,7 @@ void readTroopsAtHome(const Dictionary& params) {
 WorldMarchCommand::WorldMarchCommand(const MarchOrder& order)
     : CommandBase("world.march"), m_method(order.method), m_heroId(order.heroId), m_stamina(order.stamina), m_food(order.food),
       m_breaksShield(order.breaksShield) {
-    with("point", order.targetIndex)
+    with("point", order.target.index)
         ->with("type", int(order.method))
         ->with("ownerFlag", order.ownerFlag)
         ->with("heroId", order.heroId)
@@ -46,6 +46,7 @@ WorldMarchCommand::WorldMarchCommand(const MarchOrder& order)
     putParam("soldiers", order.resources ? Dictionary::create() : order.soldiers);
     putParam("res", order.resources);
     putParam("generals", order.generals);
+    if (liesAbroad(order.target)) putParam("serverId", order.target.kingdom);
     if (order.ept != -1) putParam("ept", order.ept);
     if (order.waitIndex != -1) putParam("wtIndex", order.waitIndex);
     if (!order.team.empty()) putParam("team", order.team);

@@ -10,7 +10,7 @@ struct WorldGetOccupiedTroopsCommand : CommandBase {
 };
 
 struct MarchOrder {
-    int targetIndex = 0;
+    worldGrid::Place target;
     MarchMethodType method = kAttackMarch;
     int ownerFlag = 1;
     Dictionary* soldiers = nullptr;  // counts by id

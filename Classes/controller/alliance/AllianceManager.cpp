@@ -125,8 +125,8 @@ void AllianceManager::sendHelpAllToServer(Node* window, std::function<void()> fa
 
 // --- marches and moves
 
-void AllianceManager::onAttackView(int tile) {
-    world().openMarchDeploy({.targetIndex = tile, .haveOwner = kOwned, .method = kAttackMarch});
+void AllianceManager::onAttackView(const worldGrid::Place& place) {
+    world().openMarchDeploy({.target = place, .haveOwner = kOwned, .method = kAttackMarch});
 }
 
 void AllianceManager::startInviteTeleport(const std::string& targetUid, const std::string& allianceId, int point) {

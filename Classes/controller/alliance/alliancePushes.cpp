@@ -4,10 +4,9 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "controller/Features.h"
-#include "controller/city/FunBuildController.h"
 #include "controller/net/PushBase.h"
 #include "controller/platform/AppLibHelper.h"
-#include "controller/research/ScienceController.h"
+#include "controller/queue/QueueController.h"
 #include "controller/social/sharing.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
@@ -64,11 +63,9 @@ static void shortenHelpedQueue(const Dictionary& help) {
     for (auto& [id, queue] : queueState().queueMap) {
         if (queue.uuid != help.getString("queueId")) continue;
         const int key = std::atoi(queue.key.c_str());
-        queue.finishTime = GlobalData::shared()->changeTime(double(help.getLong("updateTime") / 1000));
+        const double end = data().changeTime(double(help.getLong("updateTime") / 1000));
         queue.helpReduceTime = double(help.getLong("reduceSec") / 1000);
-        if (FunBuildInfo* building = queue.type == queueTypes::kBuilding ? buildings().getFunbuildById(key) : nullptr)
-            building->updateTime = queue.finishTime;
-        if (queue.type == queueTypes::kResearch) ScienceController::setFinishTime(queue.itemId, queue.finishTime);
+        queues().moveEnd(queue, end, QueueController::secondsForFree(queue));
         for (const char* name : {notice::helpGiven, notice::checkTime, notice::helpReceived}) postNotification(name, Integer::create(key));
         return;
     }

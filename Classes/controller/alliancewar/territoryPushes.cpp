@@ -28,7 +28,7 @@ static void followMarch(const Dictionary& params) {
 static void onBuilding(Dictionary* params) {
     if (!world().switches.hasTerritories) return;
     followMarch(*params);
-    WorldCityInfo* tile = params->has("pointId") ? world().getWorldCityInfo(params->getInt("pointId")) : nullptr;
+    WorldCityInfo* tile = params->has("pointId") ? world().getWorldCityInfo(placeOfNews(*params, "pointId")) : nullptr;
     if (!tile) return;
     readTerritoryTile(*tile, *params);
     tile->territory.apst = params->getInt("apst");  // news that don't speak of a plunder tell that it's over
@@ -41,7 +41,7 @@ static void onMine(Dictionary* params) {
     constexpr int kOlderMines = 2;
     if (world().switches.resourceStation != kOlderMines) return;
     followMarch(*params);
-    WorldCityInfo* tile = params->has("pointId") ? world().getWorldCityInfo(params->getInt("pointId")) : nullptr;
+    WorldCityInfo* tile = params->has("pointId") ? world().getWorldCityInfo(placeOfNews(*params, "pointId")) : nullptr;
     if (!tile) return;
     auto& mine = tile->territoryMine;
     mine.state = params->getInt("stat", mine.state);

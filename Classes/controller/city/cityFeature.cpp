@@ -56,6 +56,7 @@ static void scheduleNotices(Ref*, Dictionary* init) {
     if (const Dictionary* serving = states ? states->getDictionary("20150820") : nullptr) foodShops().initData(*serving);
     buildings().updateAllOutPut();
     buildings().updateHavestPush();
+    queues().scheduleNotices();
 }
 
 // The stages of the tower defence came after the buildings; they say which zone is next.

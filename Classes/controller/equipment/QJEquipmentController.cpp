@@ -48,9 +48,8 @@ void QJEquipmentController::retInitConf(const Dictionary& settings) {
     dpc = settings.getInt("dpc", dpc);
     m_suits.clear();
     eachRecord("suit", [this](int id, Dictionary& record) { m_suits[id] = QJEquipSuitInfo(&record); });
-    m_equipment.clear();
     m_forgeList.clear();
-    eachRecord("equip", [this](int id, Dictionary& record) {
+    eachRecord("equip", [this](int id, Dictionary& record) {  // each stays where it is: an open forge holds its own
         const QJEquipmentInfo& info = m_equipment[id] = QJEquipmentInfo(&record);
         if (info.color == kBest) m_forgeList.push_back(id);
     });

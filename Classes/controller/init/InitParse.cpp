@@ -1,5 +1,6 @@
 #include "InitParse.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "controller/Features.h"
 #include "controller/net/PushBase.h"
 #include "controller/payment/PayController.h"
@@ -116,6 +117,7 @@ static void finish(const InitReply&) {
     CCCommonUtils::recordStepForLoading("9");
     GlobalData::shared()->initParseBusy = g_isInDataParsing = false;
     PushBase::onInitEnded(true);
+    if (!g_isInLoadingScene) popups().tellNewLogin();
 }
 
 void Reading::run(double seconds) {

@@ -3,6 +3,7 @@
 #include "Ext/utils/uiUtils.h"
 #include "controller/core/GameController.h"
 #include "controller/items/ToolController.h"
+#include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/scheduler.h"
@@ -62,8 +63,9 @@ static void readUser(const Dictionary& user) {
     fillRecord(data(), accountFields, user);
     if (user.has("serverId")) {
         player().serverId = user.getInt("serverId");
-        // Back from the background the player goes on looking at the same map.
-        if (!data().returnedToForeground || player().currentServerId == -1) player().currentServerId = player().serverId;
+        // Back from the background, or after a lost connection, the player goes on looking at the same map.
+        const bool keepsLooking = WorldMap::shown() || data().returnedToForeground;
+        if (!keepsLooking || player().currentServerId == -1) player().currentServerId = player().serverId;
     }
     player().fillUser(user);
     std::string counters = user.getString("zombieEventLog");

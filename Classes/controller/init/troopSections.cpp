@@ -29,6 +29,7 @@ void sections::initFort(const InitReply& reply) { readArmy(reply.array("fort"), 
 constexpr Field<TreatInfo> treatFields[] = {{"id", &TreatInfo::armyId}, {"dead", &TreatInfo::dead}, {"heal", &TreatInfo::heal}};
 
 void sections::initTreat(const InitReply& reply) {
+    if (reply.array("hospital")) troopState().treatMap.clear();
     eachDictionary(reply.array("hospital"), [](Dictionary& dict) {
         std::string id = dict.getString("id");
         if (id.empty()) return;

@@ -76,6 +76,7 @@ void ToolController::retStatusItems(const Dictionary& reply) {
     eachDictionary(reply.getArray("statusItems"), [this](const Dictionary& state) {
         stateMap[state.getInt("type2")] = {state.getInt("stateId"), state.getDouble("startTime"), state.getDouble("endTime")};
     });
+    postNotification(notice::statesChanged, Integer::create(ToolInfo::kSkin));  // any may have
 }
 
 const ItemState* ToolController::runningState(int kind) const {

@@ -10,12 +10,12 @@
 #include "engine/base/convert.h"
 #include "records/data.h"
 
-static int staminaFor(int index, int targetType) {
-    const WorldCityInfo tile = world().tileOrLand(index);
+static int staminaFor(const worldGrid::Place& target, int targetType) {
+    const WorldCityInfo tile = world().tileOrLand(target);
     if (tile.type == kBossTile || targetType == kBossTile) return data().worldConfig.bossEnergyCost;
     if (tile.type == kMonsterTile) return data().worldConfig.monsterEnergyCost;
     if (tile.type == kCostlyDiscoveryTile) return toInt(CCCommonUtils::getDiscoveryPropById(tile.discovery.id, "cost_exp"));
-    return tile.type == kVirtualPlayerTile ? world().getVirtualPlayerPower(index) : 0;
+    return tile.type == kVirtualPlayerTile ? tile.virtualPlayerStamina : 0;
 }
 
 // What a march costs is taken by its request, which gives it back when it fails.
@@ -34,15 +34,15 @@ static bool payAndSend(const MarchOrder& order) {
 
 bool afterMarchDeploy(const MarchSetUp& march) {
     if (worldLesson().fieldMonster) {
-        world().addTestData(march.targetIndex);
+        world().addTestData(march.target.index);
         if (WorldMap* map = WorldMap::shown()) map->gotoTilePoint(world().getSelfPoint());
         return true;
     }
-    const int stamina = staminaFor(march.targetIndex, march.targetType);
-    const bool hunts = stamina > 0 && world().tileOrLand(march.targetIndex).type != kVirtualPlayerTile;
+    const int stamina = staminaFor(march.target, march.targetType);
+    const bool hunts = stamina > 0 && world().tileOrLand(march.target).type != kVirtualPlayerTile;
     const MarchMethodType byTarget = hunts ? kHuntMarch : kAttackMarch;
     return payAndSend({
-        .targetIndex = march.targetIndex,
+        .target = march.target,
         .method = march.method != -1 ? MarchMethodType(march.method) : byTarget,
         .ownerFlag = march.haveOwner == kOwned,
         .soldiers = march.soldiers,
@@ -59,15 +59,15 @@ bool afterMarchDeploy(const MarchSetUp& march) {
 void attackChristmas(int index) {
     const WorldCityInfo* tile = world().getWorldCityInfo(index);
     if (!tile) return;
-    MarchOrder order{.targetIndex = index, .method = kFestiveMarch};
+    MarchOrder order{.target = tile->place(), .method = kFestiveMarch};
     if (tile->type == kMonsterTile) order.stamina = world().getMonsterUsePower(index);
     if (tile->type == kMonsterTile && order.stamina == 0) order.stamina = data().worldConfig.monsterEnergyCost;
     if (payAndSend(order) && order.stamina > 0 && WorldMap::shown()) WorldMap::shown()->onExperienceAni(order.stamina);
 }
 
-void sendScout(int index, int food) {
-    auto* request = new WorldMarchCommand({.targetIndex = index, .method = kScoutMarch, .food = food, .breaksShield = true});
-    request->orElse([index] {  // the target may be gone
+void sendScout(const worldGrid::Place& target, int food) {
+    auto* request = new WorldMarchCommand({.target = target, .method = kScoutMarch, .food = food, .breaksShield = true});
+    request->orElse([index = target.index] {  // the target may be gone
         if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap(WorldController::getPointByIndex(index));
     });
     request->sendAndRelease();

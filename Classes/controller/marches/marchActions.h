@@ -9,7 +9,7 @@ struct MarchSetUp;
 
 bool afterMarchDeploy(const MarchSetUp& march);  // false: too little stamina, and a hint says so
 void attackChristmas(int index);
-void sendScout(int index, int food);
+void sendScout(const worldGrid::Place& target, int food);
 
 void afterMarchCancel(const std::string& uuid, const std::string& itemUuid = "");
 void onChangeMarchTime();  // the tutorial's march is there in a few seconds

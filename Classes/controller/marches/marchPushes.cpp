@@ -27,6 +27,9 @@ namespace {
 
 constexpr double kFightTime = 2000, kKnightLingers = 8000;
 
+// One that the march has to do with; null: the map doesn't show it, or shows another State.
+WorldCityInfo* tileOf(const MarchInfo& march, int index) { return world().getWorldCityInfo({march.serverId, index}); }
+
 void redrawMarchTile(int index) {
     if (WorldCityInfo* tile = world().getWorldCityInfo(index); tile && WorldMap::shown()) WorldMap::shown()->createCity(*tile);
 }
@@ -130,8 +133,8 @@ void stay(MarchInfo& march, bool hasFought) {
     march.state = kMarchStaying;
 }
 
-void markDefender(int index, const Dictionary& params) {
-    const WorldCityInfo* tile = world().getWorldCityInfo(index);
+void markDefender(const MarchInfo& march, int index, const Dictionary& params) {
+    const WorldCityInfo* tile = tileOf(march, index);
     PlayerTileInfo* defender = tile ? findPlayerTile(tile->ownerName) : nullptr;
     if (!defender) return;
     defender->fireEnd = params.getDouble("ft", defender->fireEnd);
@@ -164,14 +167,14 @@ void winAtCity(MarchInfo& march, int index, const Dictionary& params) {
     turnHome(march, params, kFightTime);
     showFight(march);
     if (march.method == kKnightMarch) march.endTime = worldNow() + kKnightLingers;
-    markDefender(index, params);
+    markDefender(march, index, params);
     if (march.method != kMissileMarch) return tellOfArrival(march, march.method == kRallyMarch);
-    if (WorldMap::shown()) WorldMap::shown()->addBombAction(index);
+    if (WorldMap::shown() && tileOf(march, index)) WorldMap::shown()->addBombAction(index);
     if (march.isOwn()) toast("109517");
 }
 
-void woundMonster(int index, const Dictionary& params) {
-    WorldCityInfo* tile = world().getWorldCityInfo(index);
+void woundMonster(const MarchInfo& march, int index, const Dictionary& params) {
+    WorldCityInfo* tile = tileOf(march, index);
     if (!tile || !params.has("mchp") || !isOneOf(tile->type, {kMonsterTile, kBossTile})) return;
     tile->monster.hp = params.getInt("mchp");
     if (tile->type == kBossTile) tile->monster.isHit = true;
@@ -183,7 +186,7 @@ void winAtMonster(MarchInfo& march, int index, Dictionary& params) {
     turnHome(march, params, isBoss || !isOneOf(march.method, {kEventMarch, kAllianceEventMarch, kAllianceEventReply}) ? kFightTime : 0);
     if (isBoss) showFight(march);
     else if (march.drawState == kDrawMoving) march.redraw = true;
-    woundMonster(index, params);
+    woundMonster(march, index, params);
     tellOfArrival(march);
     const int level = toInt(CCCommonUtils::getPropById(params.getString("mId"), "level"));
     if (!march.isOwn() || level <= world().pveLevel) return;
@@ -209,7 +212,7 @@ void onWon(Dictionary* params) {
     MarchInfo& march = *found;
     const int index = march.farIndex(), type = march.targetType;
     const bool hasFought = params->has("fight");
-    WorldCityInfo* tile = world().getWorldCityInfo(index);
+    WorldCityInfo* tile = tileOf(march, index);
 
     if (type == kCityTile) {
         if (march.method == kZombieMarch) return;
@@ -255,8 +258,8 @@ void onLost(Dictionary* params) {
         march.provisionalEnd = true;
     }
     if (march.method == kKnightMarch) march.endTime = worldNow() + kKnightLingers;
-    woundMonster(march.startIndex, *params);
-    if (march.targetType == kCityTile && (params->has("rdt") || params->has("defBuffList"))) markDefender(march.startIndex, *params);
+    woundMonster(march, march.startIndex, *params);
+    if (march.targetType == kCityTile && (params->has("rdt") || params->has("defBuffList"))) markDefender(march, march.startIndex, *params);
     if (!march.isOwn()) return;
     if (!hasStayed) tellOfArrival(march, march.method == kRallyMarch);
     takeSpoils(march, *params);
@@ -277,7 +280,7 @@ void onSpeedUp(Dictionary* params) {
 
 // What an alliance's building does once its workers have left.
 void redrawDesertedBuilding(const MarchInfo& march) {
-    const WorldCityInfo* tile = world().getWorldCityInfo(march.startIndex);
+    const WorldCityInfo* tile = tileOf(march, march.startIndex);
     if (!tile || tile->type != march.targetType || !isOneOf(tile->type, {kTerritoryTile, kTerritoryMineTile}) || !WorldMap::shown()) return;
     const bool isMine = tile->type == kTerritoryMineTile;
     int state = isMine ? tile->territoryMine.state : tile->territory.state;

@@ -20,6 +20,8 @@ public:
     std::string addQueueInfo(const Dictionary& queue, int keyOverride = 0);  // any reply that carries a queue; answers the key of its job
     void updateQueueInfo(int qid, double finishTime, int key);               // a job begins, before the server knows
     void openQueue(const Dictionary& queue);                                 // opened or rented
+    // Its job now ends then: so say the queue, what it works on, and the device's notice. Who calls this tells the others.
+    void moveEnd(QueueInfo& queue, double finishTime, int noticeEarlier = 0);
     void removeQueue(int qid);
     void removeQueueByType(int type);  // their times; the keys stay
 
@@ -80,6 +82,8 @@ public:
     // --- notices of the device
     void pushQueueNotify(int qid, int delay, const std::string& text);
     void ResetNoticeParam(int status, int sound);
+    void scheduleNotices();                             // of all jobs, after a login
+    static int secondsForFree(const QueueInfo& queue);  // the last ones, which the player may end by a tap: the notice calls him then
     static std::string removeTheFistTitle(const std::string& text);  // its colour code
 
     // --- for features to come; nobody uses these yet
@@ -98,6 +102,7 @@ private:
     void tellOnWorldMap(const QueueInfo& queue);
     void tickHireCamp();
     void notify(const QueueInfo& queue, int delay, const std::string& sound = "");
+    void notifyOfEnd(const QueueInfo& queue, int secondsBefore);  // in place of the notice that was set before
     void dropRentWait();
 
     std::map<std::string, int> m_finishedQueueUuids;  // item ids

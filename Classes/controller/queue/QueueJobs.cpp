@@ -34,7 +34,7 @@
 // --- data from the server
 
 static bool isQueue(const Dictionary& dict) {
-    if (dict.has("qid") && dict.has("type")) return true;
+    if (dict.has("type") && dict.has("qid") && dict.getInt("qid") + QueueController::getQID(dict.getInt("type")) >= 0) return true;
     logWarn("a queue without id or type is skipped");
     return false;
 }
@@ -82,9 +82,7 @@ std::string QueueController::addQueueInfo(const Dictionary& dict, int keyOverrid
                 if (!key.empty()) buildings().pushBuildQueue(*job);
                 if (!key.empty() && !buildings().getFunbuildById(toInt(key))) return "";
             } else postNotification(notice::queueAdded);
-            // The last seconds of a building are free: the player may end them by a tap.
-            const int freeSeconds = type == queueTypes::kBuilding ? QJCommonUtils::getBuildingFreeTime() : 0;
-            if (const int left = int(queue.finishTime - data().getWorldTime()) - freeSeconds; left > 0) notify(queue, left);
+            notifyOfEnd(queue, secondsForFree(queue));
         }
         if (keyOverride) queue.key = key = std::to_string(keyOverride);
     }
@@ -268,6 +266,20 @@ void QueueController::notify(const QueueInfo& queue, int delay, const std::strin
     if (text.empty()) return;
     if (sound.empty()) pushQueueNotify(queue.qid, delay, text);
     else CCDevice::pushNotice(queue.qid, delay, text, sound, queueTypes::of(queue.type).noticeKind);
+}
+
+void QueueController::notifyOfEnd(const QueueInfo& queue, int secondsBefore) {
+    CCDevice::cancelNotice(queue.qid);
+    if (const int left = int(queue.finishTime - data().getWorldTime()) - secondsBefore; left > 0) notify(queue, left);
+}
+
+int QueueController::secondsForFree(const QueueInfo& queue) {
+    return queue.type == queueTypes::kBuilding ? QJCommonUtils::getBuildingFreeTime() : 0;
+}
+
+void QueueController::scheduleNotices() {
+    for (auto& [qid, queue] : queueState().queueMap)
+        if (queue.hasJob() && !queueTypes::isMarch(queue.type)) notifyOfEnd(queue, secondsForFree(queue));
 }
 
 void QueueController::pushQueueNotify(int qid, int delay, const std::string& text) {

@@ -144,8 +144,15 @@ static void setEndOfJob(const QueueInfo& queue) {
     } else if (queueTypes::trains(queue.type) || queueTypes::of(queue.type).building == buildingTypes::kTrapWorks) {
         auto& table = queueTypes::trains(queue.type) ? troopState().armyMap : troopState().fortMap;
         if (auto army = table.find(std::to_string(item)); army != table.end()) army->second.finishTime = int(queue.finishTime);
-    } else if (queue.type == queueTypes::kHealing) armies().setTreatEndTime(queue.finishTime);
-    else if (queue.type == queueTypes::kResearch) ScienceController::setFinishTime(item, queue.finishTime);
+    } else if (queue.type == queueTypes::kHealing) {
+        if (queue.finishTime > 0) armies().setTreatEndTime(queue.finishTime);  // without an end the wounded would be well
+    } else if (queue.type == queueTypes::kResearch) ScienceController::setFinishTime(item, queue.finishTime);
+}
+
+void QueueController::moveEnd(QueueInfo& queue, double finishTime, int noticeEarlier) {
+    queue.finishTime = finishTime;
+    setEndOfJob(queue);
+    notifyOfEnd(queue, noticeEarlier);
 }
 
 void QueueController::endCCDQueue(const Dictionary& params) {
@@ -161,10 +168,7 @@ void QueueController::endCCDQueue(const Dictionary& params) {
     if (queue->key.empty()) return;
     if (params.getBool("finished")) return jobSpedToEnd(*queue, params);
 
-    setEndOfJob(*queue);
-    const QueueInfo now = *queue;
-    CCDevice::cancelNotice(now.qid);
-    notify(now, int(now.finishTime - data().getWorldTime()));
+    moveEnd(*queue, queue->finishTime);
     postNotification(notice::queueTimeChanged);
 }
 

@@ -104,10 +104,20 @@ void WorldController::setCastleSkinSwitch(bool on) {
 
 WorldCityInfo* WorldController::getWorldCityInfo(int index) { return findIn(tiles, index); }
 
+WorldCityInfo* WorldController::getWorldCityInfo(const worldGrid::Place& place) {
+    WorldCityInfo* tile = getWorldCityInfo(place.index);
+    return tile && tile->serverId == place.kingdom ? tile : nullptr;
+}
+
 WorldCityInfo WorldController::tileOrLand(int index) {
-    if (const WorldCityInfo* known = getWorldCityInfo(index)) return *known;
+    const WorldCityInfo* known = getWorldCityInfo(index);
+    return known ? *known : tileOrLand(worldGrid::Place{getCurrentServerId(), index});
+}
+
+WorldCityInfo WorldController::tileOrLand(const worldGrid::Place& place) {
+    if (const WorldCityInfo* known = getWorldCityInfo(place)) return *known;
     WorldCityInfo land;
-    land.setInfo(index, getCurrentServerId());
+    land.setInfo(place.index, place.kingdom);
     return land;
 }
 

@@ -4,6 +4,7 @@
 #include "records/marches/MarchInfo.h"
 #include "records/marches/marchRules.h"
 #include "records/world/WorldCityInfo.h"
+#include "records/world/place.h"
 #include "records/world/worldRecords.h"
 #include <deque>
 #include <unordered_map>
@@ -15,7 +16,7 @@ enum TargetOwner : int { kUnowned = 0, kOwned = 1, kRuinTimes = 2 };
 
 // A march from the popup that wants it, through its set-up, to the order.
 struct MarchSetUp {
-    int targetIndex = 0;
+    worldGrid::Place target;
     int haveOwner = kUnowned;
     int troopLimit = 0;
     int method = -1;  // -1: by the target
@@ -72,8 +73,10 @@ public:
     // --- tiles
     std::unordered_map<int, WorldCityInfo> tiles;
     static inline int m_cityInfoVersion = 0;     // counts how often they were cleared
-    WorldCityInfo* getWorldCityInfo(int index);  // null: not known
-    WorldCityInfo tileOrLand(int index);         // then empty land with its terrain
+    WorldCityInfo* getWorldCityInfo(int index);  // of whatever State; null: not known
+    WorldCityInfo* getWorldCityInfo(const worldGrid::Place& place);
+    WorldCityInfo tileOrLand(int index);  // then empty land with its terrain
+    WorldCityInfo tileOrLand(const worldGrid::Place& place);
     void clearCityInfo();
     bool isCityCanSettle(int index);
     bool isInFresherForbidenArea(int index) const;
@@ -123,6 +126,7 @@ public:
     int getMaxMarchCount() const;
     int getCurrentMarchCount() const;
     void showMarchAlert(int maxCount);
+    bool mayMarchTo(const worldGrid::Place& place) const;  // if not, a hint says why
     void openMarchDeploy(const MarchSetUp& wanted);
     int wantToFight = -1;  // set by the popups, sent with the set-up's check
 

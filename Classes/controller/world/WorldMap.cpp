@@ -9,14 +9,19 @@ void awaitOnMap(AwaitedOnMap wanted) { awaited() = std::move(wanted); }
 const AwaitedOnMap& awaitedOnMap() { return awaited(); }
 AwaitedOnMap takeAwaited() { return std::exchange(awaited(), {}); }
 
-void showOnWorldMap(int index, int server, AwaitedOnMap wanted) {
-    if (!worldGrid::isIndex(index)) return;
+void showOnWorldMap(worldGrid::Place place, AwaitedOnMap wanted) {
+    if (!worldGrid::isIndex(place.index)) return;
     closeAllWindows();
     if (wanted != AwaitedOnMap()) awaitOnMap(std::move(wanted));
-    if (WorldMap* map = WorldMap::shown()) map->gotoTilePoint(WorldController::getPointByIndex(index), false, server);
-    else sceneSwitch().gotoScene(kWorldScene, false, true, index, server);
+    if (WorldMap* map = WorldMap::shown()) map->gotoTilePoint(WorldController::getPointByIndex(place.index), false, place.kingdom);
+    else sceneSwitch().gotoScene(kWorldScene, false, true, place.index, place.kingdom);
 }
 
-void showOnWorldMap(int index, int server, bool open) {
-    showOnWorldMap(index, server, open ? AwaitedOnMap{.tile = index} : AwaitedOnMap());
+void showOwnState() {
+    const int city = world().getSelfCityIndex();
+    closeAllWindows();
+    if (!WorldMap::shown()) goToWorld();
+    else if (!player().isInSelfServer()) showOnWorldMap(placeAt(city ? city : worldGrid::kThroneIndex));
 }
+
+void showOnWorldMap(worldGrid::Place place, bool open) { showOnWorldMap(place, open ? AwaitedOnMap{.tile = place.index} : AwaitedOnMap()); }

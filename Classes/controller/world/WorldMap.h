@@ -3,6 +3,7 @@
 //     if (WorldMap* map = WorldMap::shown()) map->createCity(tile);
 // Tiles are given by index or by point, in the kingdom that is looked at; server -1 is that kingdom too.
 #include "engine/base/geometry.h"
+#include "records/world/place.h"
 #include <string>
 
 class Dictionary;
@@ -61,5 +62,6 @@ const AwaitedOnMap& awaitedOnMap();
 AwaitedOnMap takeAwaited();  // by the map alone
 
 // Shows a tile, from whatever scene; `open`: with its popup, once its data are there.
-void showOnWorldMap(int index, int server = -1, bool open = false);
-void showOnWorldMap(int index, int server, AwaitedOnMap wanted);
+void showOnWorldMap(worldGrid::Place place, bool open = false);
+void showOnWorldMap(worldGrid::Place place, AwaitedOnMap wanted);
+void showOwnState();  // wherever in it the map is already

@@ -237,7 +237,14 @@ void WorldController::showMarchAlert(int maxCount) {
     YesNoDialog::showYesDialog(lang("108867", maxCount));
 }
 
+bool WorldController::mayMarchTo(const worldGrid::Place& place) const {
+    const char* why = place.index <= 0 ? "march_no_city" : liesAbroad(place) ? "march_abroad" : nullptr;
+    if (why) toast(why);
+    return !why;
+}
+
 void WorldController::openMarchDeploy(const MarchSetUp& wanted) {
+    if (!mayMarchTo(wanted.target)) return;
     if (wanted.method == kDiscoveryMarch && player().discoveryRemainCount == 0) return void(YesNoDialog::showYesDialog(lang("171069")));
     if (wanted.method != kBountyMarch && getCurrentMarchCount() >= getMaxMarchCount()) return showMarchAlert(getMaxMarchCount());
     marchHooks().openSetUp(wanted);
@@ -245,7 +252,7 @@ void WorldController::openMarchDeploy(const MarchSetUp& wanted) {
 
 void WorldController::onMissileAttack(int index, const std::string& missileId, int serverId) {
     popups().forceClearAll(true);
-    auto* launch = new WorldMarchCommand({.targetIndex = index, .method = kMissileMarch});
+    auto* launch = new WorldMarchCommand({.target = {serverId, index}, .method = kMissileMarch});
     launch->with("missileId", missileId)->with("serverId", serverId)->sendAndRelease();
     if (WorldMap::shown()) WorldMap::shown()->gotoTilePoint(getSelfPoint(), false, getSelfServerId());
 }

@@ -22,9 +22,11 @@ void refreshMap(Dictionary* = nullptr) {
     if (WorldMap::shown()) WorldMap::shown()->updateDynamicMap();
 }
 
-// One of the map's operations, while it is shown.
+bool isAboutShownState(const Dictionary& push) { return placeOfNews(push, "").kingdom == world().getCurrentServerId(); }
+
+// One of the map's operations, while it shows what the news is about.
 template <void (*act)(WorldMap& map, const Dictionary& params)> void onMap(Dictionary* params) {
-    if (params && WorldMap::shown()) act(*WorldMap::shown(), *params);
+    if (params && WorldMap::shown() && isAboutShownState(*params)) act(*WorldMap::shown(), *params);
 }
 
 void onAllianceChanged(WorldMap& map, const Dictionary& params) {
@@ -45,7 +47,7 @@ void onStateEnded(Dictionary* params) {
 }
 
 void setCityMark(const Dictionary& params, const char* key, double PlayerTileInfo::* end) {
-    WorldCityInfo* tile = world().getWorldCityInfo(params.getInt("i"));
+    WorldCityInfo* tile = world().getWorldCityInfo(placeOfNews(params, "i"));
     PlayerTileInfo* owner = tile ? findPlayerTile(tile->ownerName) : nullptr;
     if (!owner) return;
     owner->*end = params.getDouble(key) * 1000;
@@ -77,8 +79,7 @@ void onTeleport(Dictionary* params) {
         data().gridType = worldGrid::isInCentre(worldGrid::tileOf(index)) ? 0 : 2;
         postNotification(notice::cityFireChanged);
     }
-    if (WorldMap::shown() && params->getInt("serverId", world().getCurrentServerId()) == world().getCurrentServerId())
-        WorldMap::shown()->doTeleport(type, index, name);
+    if (WorldMap::shown() && isAboutShownState(*params)) WorldMap::shown()->doTeleport(type, index, name);
 }
 
 void onCityFell(Dictionary*) {

@@ -60,6 +60,16 @@ static EventWords territoryWords(EventParameters p) {
     return {p[0], p[1] == "18" && mines.contains(p[2]) ? lang(mines.at(p[2])) : ""};
 }
 
+// Where the parameters tell x at `first`, then y, and perhaps the State at `state`.
+static worldGrid::Place eventPlace(EventParameters p, size_t first, size_t state) {
+    const int tile = worldGrid::indexOf({toInt(p[first]), toInt(p[first + 1])});
+    return p.size() > state ? placeAt(tile, toInt(p[state])) : placeOfAlliance(tile);
+}
+static std::string eventPlaceText(EventParameters p, size_t first, size_t state) {
+    const worldGrid::Place place = eventPlace(p, first, state);
+    return p[first] + "," + p[first + 1] + (liesAbroad(place) ? fmt::format(" #{}", place.kingdom) : "");
+}
+
 constexpr struct {
     int type;
     size_t parameters;
@@ -72,9 +82,13 @@ constexpr struct {
      3,
      "115225",
      [](EventParameters p) -> EventWords {
-         return {p[1], CCCommonUtils::getResourceProductByType(toInt(p[2])), p[3] + "," + p[4], nameWithTag(p[6], p[5])};
+         return {p[1], CCCommonUtils::getResourceProductByType(toInt(p[2])), eventPlaceText(p, 3, 7), nameWithTag(p[6], p[5])};
      }},
-    {kCityAttacked, 6, 2, "115226", [](EventParameters p) -> EventWords { return {p[1], p[2] + "," + p[3], nameWithTag(p[5], p[4])}; }},
+    {kCityAttacked,
+     6,
+     2,
+     "115226",
+     [](EventParameters p) -> EventWords { return {p[1], eventPlaceText(p, 2, 6), nameWithTag(p[5], p[4])}; }},
     {kScienceRaised, 3, 0, "115227", [](EventParameters p) -> EventWords { return {p[1], CCCommonUtils::getNameById(p[2])}; }},
     {kMemberJoined, 2, 0, "115228", [](EventParameters p) -> EventWords { return {p[1]}; }},
     {kMemberLeft, 2, 0, "115229", [](EventParameters p) -> EventWords { return {p[1]}; }},
@@ -87,10 +101,7 @@ std::string AllianceEventInfo::getContent() {
     for (const auto& row : allianceEventTexts) {
         if (row.type != type) continue;
         if (params.size() < row.parameters) return langWith(row.key, EventWords(4));
-        if (row.place) {
-            x = toInt(params[row.place]);
-            y = toInt(params[row.place + 1]);
-        }
+        if (row.place) place = eventPlace(params, row.place, row.parameters);
         return langWith(row.key, row.words(params));
     }
     return type == kAnnouncement || type == kAnnouncement + 1 ? text : "";

@@ -1,6 +1,7 @@
 #pragma once
 // The smaller records of an alliance. Times are world seconds unless they say otherwise.
 #include "records/GlobalData.h"
+#include "records/world/place.h"
 #include <array>
 #include <map>
 
@@ -25,9 +26,9 @@ class AllianceEventInfo : public Ref {  // an entry of the log
 public:
     int time = 0;  // UTC seconds
     int type = 0;
-    int x = 0, y = 0;  // of a battle; set by `getContent`
-    std::string text;  // of the announcement
-    std::string key;   // its time in milliseconds, as sent
+    worldGrid::Place place;  // of a battle; set by `getContent`
+    std::string text;        // of the announcement
+    std::string key;         // its time in milliseconds, as sent
     std::vector<std::string> params;
 
     static AllianceEventInfo* create() { return autoreleased(new AllianceEventInfo()); }

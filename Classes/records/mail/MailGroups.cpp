@@ -43,13 +43,13 @@ using Gathered = MailResourceInfo;
 constexpr Field<Gathered> gatheredFields[] = {
     {"uid", &Gathered::uid},
     {"createTime", &Gathered::createTime, wholeSeconds},
-    SAME_NAMES(Gathered, reward, drop, extraReward, pointId, level, rewardResult, collectRewardNum),
+    SAME_NAMES(Gathered, reward, drop, extraReward, pointId, serverId, level, rewardResult, collectRewardNum),
 };
 using Helped = MailResourceHelpInfo;
 constexpr Field<Helped> helpedFields[] = {
     {"uid", &Helped::uid},
     {"createTime", &Helped::createTime, wholeSeconds},
-    SAME_NAMES(Helped, pointId, level, alliance, fromName, pic, traderAlliance),
+    SAME_NAMES(Helped, pointId, serverId, level, alliance, fromName, pic, traderAlliance),
 };
 using Hunt = MailMonsterInfo;
 constexpr Field<Hunt> huntFields[] = {
@@ -58,6 +58,7 @@ constexpr Field<Hunt> huntFields[] = {
     {"createTime", &Hunt::createTime, wholeSeconds},
     {"reportUid", &Hunt::reportUid},
     {"xy", &Hunt::xy},
+    {"serverId", &Hunt::serverId},
     {"firstKill", &Hunt::firstKill, isOne},
     {"zombieSiegeMail", &Hunt::zombieSiegeMail},
 };

@@ -7,7 +7,7 @@ public:
     std::string uid;
     int type = mailType::gathering, createTime = 0;
     CCSafeObject<Array> reward, drop, extraReward = Array::create();
-    int pointId = 0, rewardResult = 0, collectRewardNum = 0, level = 0;
+    int pointId = 0, serverId = 0, rewardResult = 0, collectRewardNum = 0, level = 0;
     void parse(const Dictionary& dict);
 };
 
@@ -16,7 +16,7 @@ public:
     std::string uid;
     int type = mailType::resourceHelp, createTime = 0;
     CCSafeObject<Array> reward;  // only what is above 0
-    int pointId = 0, level = 0;
+    int pointId = 0, serverId = 0, level = 0;
     std::string alliance, fromName, pic, traderAlliance;
     void parse(const Dictionary& dict);
 };
@@ -34,7 +34,7 @@ public:
     int increaseSkillPoint = 0;
     int exp = 0, hurt = 0, survived = 0, dead = 0, total = 0, monsterDead = 0;
     Vec2 point;
-    int atkPowerLost = 0, defPowerLost = 0, xy = 0;
+    int atkPowerLost = 0, defPowerLost = 0, xy = 0, serverId = 0;
     int resultKind = kKilled;
     std::string zombieSiegeMail;
     void parse(const Dictionary& dict);

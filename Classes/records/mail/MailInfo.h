@@ -64,7 +64,7 @@ public:
     Dict remainResource;
     std::string winner;
     Vec2 warPoint;
-    int warServerId = -1;
+    int warServerId = -1;  // the State of whatever place the report names
     List atkReport, defReport;
     int level = 0;
     List defFortLost;

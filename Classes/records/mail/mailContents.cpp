@@ -187,16 +187,19 @@ Headline headlineOfHunts(const MailInfo& mail) {
 constexpr Field<M> campFields[] = {
     {"arms", &M::arms},
     {"pointId", &M::occupyPointId},
+    {"serverId", &M::warServerId},
     {"user", &M::occupyUser},
     {"pointType", &M::pointType},
 };
 constexpr Field<M> expeditionFields[] = {
     {"point", &M::explorePoint},
+    {"serverId", &M::warServerId},
     {"exploredTime", &M::exploredTime},
     {"reward", &M::exploreReward},
 };
 constexpr Field<M> moveFields[] = {
     {"deal", &M::inviteDeal},
+    {"serverId", &M::warServerId},
     SAME_NAMES(M, inviteeUid, inviterUid, inviteeName, inviterName, message, targetPoint, pic, picVer),
 };
 constexpr Field<M> allianceCardFields[] = {

@@ -4,7 +4,7 @@
 #include "engine/host/settings.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
-#include "records/world/worldGrid.h"
+#include "records/world/place.h"
 
 constexpr Field<EnemyInfo> enemyFields[] = {
     {"name", &EnemyInfo::name},
@@ -62,7 +62,7 @@ void EnemyInfo::readDetails(const Dictionary& dict) {
     if (type == kKnightMarch) pic = "tile_pop_icon21";
     if (type == kZombieMarch) UserDefault::getInstance().setStringForKey("ZombieAttack", "1");
     positionText = enemyPlaceText(positionIndex);
-    attackText = twoStep ? std::to_string(srcServerId) + enemyPlaceText(stepPoint) : enemyPlaceText(attackIndex);
+    attackText = twoStep ? " " + placeText(placeAt(stepPoint, srcServerId)) : enemyPlaceText(attackIndex);
     defenceText = enemyPlaceText(defenceIndex);
     eachDictionary(dict.getArray("soldiers"), [this](const Dictionary& row) { soldiers[row.getInt("armyId")] += row.getInt("count"); });
     eachDictionary(dict.getArray("generals"), [this](const Dictionary& row) { generals[row.getString("genId")] = row.getInt("level"); });

@@ -108,6 +108,7 @@ public:
     void setOriginInfo();
 
     int objectIndex() const { return mainIndex > 0 ? mainIndex : index; }
+    worldGrid::Place place() const { return {serverId, objectIndex()}; }
     bool isFreeLand() const { return type == kEmptyTile && terrainType != worldGrid::Terrain::stop; }
 
     // --- for features to come; nobody uses these yet

@@ -40,6 +40,17 @@ constexpr int indexOf(Tile tile) { return isInside(tile) ? tile.x + tile.y * kSi
 constexpr Tile tileOf(int index) { return isIndex(index) ? Tile{(index - 1) % kSide, (index - 1) / kSide} : Tile{1, 1}; }
 constexpr int kThroneIndex = indexOf({kMiddle, kMiddle});
 
+// A tile and its State: the same number means another tile in each.
+struct Place {
+    int kingdom = 0, index = 0;
+    constexpr Tile tile() const { return tileOf(index); }
+    bool operator==(const Place&) const = default;
+    void fields(auto& field) {
+        field("kingdom", kingdom);
+        field("index", index);
+    }
+};
+
 inline int stepsBetween(Tile a, Tile b) { return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)); }
 inline int fromMiddle(Tile tile) { return stepsBetween(tile, {kMiddle, kMiddle}); }
 inline bool isInCentre(Tile tile) { return fromMiddle(tile) <= kCentreReach; }

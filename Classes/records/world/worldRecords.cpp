@@ -5,7 +5,21 @@
 #include "Ext/utils/written.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
+#include "place.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
+
+worldGrid::Place placeAt(int index, int server) { return {server > 0 ? server : player().serverId, index}; }
+worldGrid::Place placeOfAlliance(int index) { return placeAt(index, ownAlliance().serverId); }
+worldGrid::Place placeOfNews(const Dictionary& push, const char* key) {
+    return {push.getInt("serverId", player().currentServerId), push.getInt(key)};
+}
+bool liesAbroad(const worldGrid::Place& place) { return place.kingdom != player().serverId; }
+std::string placeText(const worldGrid::Place& place) {
+    const auto [x, y] = place.tile();
+    return written::place(x, y, liesAbroad(place) ? place.kingdom : 0);
+}
 
 void ServerListInfo::fill(const Dictionary& dict) {
     using S = ServerListInfo;

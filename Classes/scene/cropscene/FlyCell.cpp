@@ -8,7 +8,7 @@ namespace {
 struct Row {
     int resource;
     const char *sound, *effect, *still;  // the still picture: where no sheet has the effect's frames
-    Vec2 target;                         // while its counter is hidden; x below 0: from the right
+    Vec2 target;                         // while its counter is hidden; x below 0: from the right; y above 0: from below
 };
 // clang-format off
 constexpr Row flyRows[] = {
@@ -18,7 +18,7 @@ constexpr Row flyRows[] = {
     {3,  "harvest_farm",    "Food",    "ui_food.png",  {200, -40}},
     {5,  "harvest_mithril", "Diamond", "ui_gold.png",  {-100, -50}},
     {15, "",                "WoodBox", "boxclose.png", {40, -110}},
-    {22, "harvest_mithril", "Food_Chip", "ui_chip.png", {40, -110}},
+    {22, "harvest_mithril", "Food_Chip", "ui_chip.png", {-268, 98}},
 };
 // clang-format on
 
@@ -71,7 +71,8 @@ void flyIcons(Vec2 from, int resource, int count, float spacing, float spread) {
     const Row row = found != std::end(flyRows) ? *found : Row{resource, "", "Food", "", {}};
     if (*row.sound) sounds().playEffects(row.sound);
     Vec2 to = hud->getIconPos(resource);
-    if (to == Vec2()) to = row.target + Vec2(row.target.x < 0 ? hud->getContentSize().width : 0, 0);
+    if (to == Vec2())
+        to = row.target + Vec2(row.target.x < 0 ? hud->getContentSize().width : 0, row.target.y > 0 ? -hud->getContentSize().height : 0);
     for (int i = 0; i < count; ++i)
         hud->m_collectNode->addChild(
             FlyCell::create(from + Vec2(((count - i) % 3 - 1) * spread, 0), to, resource, row.effect, 4, hud->m_flyLayer, i * spacing));

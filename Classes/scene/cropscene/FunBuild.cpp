@@ -15,7 +15,6 @@
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "records/city/notices.h"
-#include "records/marches/MissileState.h"
 #include "records/queue/queueTypes.h"
 #include "records/troops/notices.h"
 #include "records/tutorial/notices.h"
@@ -23,7 +22,7 @@
 
 using namespace buildingTypes;
 
-constexpr int kLastInnerSite = 55, kDecorationTag = 88, kPlainCastle = 100, kShadowTag = 1;
+constexpr int kLastInnerSite = 55, kDecorationTag = 88, kPlainCastle = 100, kShadowTag = 1, kFaintPicture = 150;
 constexpr Vec2 kInnerMiddle{150, 80}, kFieldMiddle{93, 56};
 
 static std::string layoutOf(const std::string& pic) { return fmt::format("{}_{}_1", pic, GlobalData::shared()->cityArtSet); }
@@ -159,7 +158,7 @@ void FunBuild::placeSite() {
     m_depth = standingDepth(0);
     put(m_tileSpr.get(), m_city.getBatchNode(), Vec2(getContentSize()) / 2, kGroundDepth);
     // The picture of what may be built there.
-    if (!m_city.getZhuDaoBuild()) m_tileSpr->setOpacity(150);
+    if (!m_city.getZhuDaoBuild()) m_tileSpr->setOpacity(kFaintPicture);
 }
 
 void FunBuild::showTileWithoutBuild() {
@@ -191,7 +190,7 @@ void FunBuild::showTmpBuild(int type) {
         m_preview->addChild(skeleton);
         if (Node* sprite = layout.find("m_spr")) sprite->setVisible(false);
     }
-    if (m_siteSign) m_siteSign->setVisible(false);
+    showSite(false);
     m_preview->setName("preview");
     m_preview->setPosition(m_corner);
     m_city.getBatchNode()->addChild(m_preview, depth(10));
@@ -200,7 +199,13 @@ void FunBuild::showTmpBuild(int type) {
 void FunBuild::hideTmpBuild() {
     if (m_preview) m_preview->removeFromParent();
     m_preview = nullptr;
-    if (m_siteSign) m_siteSign->setVisible(true);
+    showSite(true);
+}
+
+// What stands on it before anything is built: a sign, or on the island a picture of the building.
+void FunBuild::showSite(bool shown) {
+    if (m_siteSign) m_siteSign->setVisible(shown);
+    else if (m_tileSpr && !m_city.getZhuDaoBuild()) m_tileSpr->setOpacity(shown ? kFaintPicture : 0);
 }
 
 // --- a building
@@ -269,8 +274,7 @@ void FunBuild::placeBuilding() {
     m_speParticles = put(Node::create(), m_city.getLabelLayer(), {}, 0);
     drowEffectSpr();
     createTips();
-    if (getType() == kMissileSilo && std::ranges::any_of(missileState().missileMap, [](auto& entry) { return entry.second.num > 0; }))
-        setMissileReady(1);
+    if (getType() == kMissileSilo) showMissiles();
     if (getType() == kRadar) showWatchTowerCrash();
     if (getType() == kHeadquarters) showSkin(tools().getReadySkin());
     setTime();

@@ -46,6 +46,7 @@ public:
     void showTileWithoutBuild();
     void showTmpBuild(int type);
     void hideTmpBuild();
+    void showSite(bool shown);
     void runBuildSpine(const std::string& animation);
     void showSelf();  // again, after something has hidden its pieces
 
@@ -102,6 +103,7 @@ private:
     void tapSite();
     bool tapBuilding(bool scripted);
     bool openRing();
+    bool showRing();
     void onMoveBuild(int pickedSite);
     void onCancelMoveBuild();
     void onCancelLastMoveBuild(int site);
@@ -136,6 +138,7 @@ private:
     void afterWatchTowerFixed(bool alarm);
     void showWallPop();
     void setMissileReady(int state);  // 0 closed, 1 ready, 2 launch
+    void showMissiles();              // ready, if there are any
 
     DozizedoBaseScene& m_city;
     const int m_buildId;

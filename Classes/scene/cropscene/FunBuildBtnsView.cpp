@@ -219,7 +219,29 @@ void FunBuildBtnsView::onShowInfo() {
     m_toolItemId = m_phase != Phase::idle ? itemIds::kSpeedUp5m : boost && boostLeft() == 0 ? boost->item : 0;
     m_buttons = wantedButtons();
     ShowBtnPos();
+    place();
+    constexpr float kSlide = 0.4f;  // the map may be on its way to the building
+    schedule(
+        [this, left = kSlide](float seconds) mutable {
+            place();
+            if ((left -= seconds) <= 0) unschedule("follow the map");
+        },
+        "follow the map");
+    npc();
 
+    const bool idle = m_phase == Phase::idle;
+    m_spdNode->setVisible(!idle);
+    dress('1', idle ? "build_up_icon.png" : "", lang(idle ? "102270" : "104903"));
+    dress('h', "icon_stationed.png", lang("200600"));
+    dress('m', "icon_material_new.png", lang("77100002"));
+    dressFunctions();
+    if (type() == kDiner && foodShops().isInState()) CCCommonUtils::setAllSpriteGray(m_orbs['3'].icon, true);
+    onUpdateToolBtn();
+    showHighlights();
+    onEnterFrame();
+}
+
+void FunBuildBtnsView::place() {
     const bool idle = m_phase == Phase::idle, serves = type() == kDiner && foodShops().isInState();
     float usualHeight = -23.6f;
     if (m_phase == Phase::busy) usualHeight = -93.6f;
@@ -228,19 +250,9 @@ void FunBuildBtnsView::onShowInfo() {
     m_toolNode->setPosition({0, usualHeight});
     keepRingOnScreen(*this, *m_toolNode);
     const Vec2 shift = m_toolNode->getPosition() - Vec2(0, usualHeight);  // the name goes along
+    m_lacksRoom = convertToWorldSpace(shift) - convertToWorldSpace({});
     const float nameHeight = (!idle ? 310 : serves ? 290 : 250) - (buildingRow(type()).plot == Plot::field ? 100 : 0);
     for (Node* plate : {m_nameNode.get(), npcNode.get()}) plate->setPosition(Vec2(0, nameHeight) + shift);
-    npc();
-
-    m_spdNode->setVisible(!idle);
-    dress('1', idle ? "build_up_icon.png" : "", lang(idle ? "102270" : "104903"));
-    dress('h', "icon_stationed.png", lang("200600"));
-    dress('m', "icon_material_new.png", lang("77100002"));
-    dressFunctions();
-    if (serves) CCCommonUtils::setAllSpriteGray(m_orbs['3'].icon, true);
-    onUpdateToolBtn();
-    showHighlights();
-    onEnterFrame();
 }
 
 void FunBuildBtnsView::dress(char key, const std::string& picture, const std::string& caption) {

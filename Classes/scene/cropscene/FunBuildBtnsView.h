@@ -28,6 +28,7 @@ public:
     void onShowSpeedParticle();
     bool isOpen() const { return isVisible() && !m_closing; }
     int getBuildId() const { return m_buildId; }
+    Vec2 lacksRoom() const { return m_lacksRoom; }               // how far on the screen it stands beside its building, to be seen whole
     const std::string& getButtons() const { return m_buttons; }  // from left to right
     Node* getGuideNode(const std::string& key, int hint = 0, bool flag = false);
     int getSPDTypeByBuildingState() const;
@@ -52,6 +53,7 @@ private:
     bool has(char key) const;
     std::string wantedButtons() const;
     void onShowInfo();
+    void place();  // on the screen, near the building
     void ShowBtnPos();
     void dress(char key, const std::string& picture, const std::string& caption);
     void dressFunctions();
@@ -101,6 +103,7 @@ private:
     Phase m_phase = Phase::idle;
     bool m_isShown = false, m_closing = false;
     std::string m_buttons;
+    Vec2 m_lacksRoom;
     char m_guideButton = 0;  // the tutorial points at it
     std::pair<int, bool> m_trainingHints;
 

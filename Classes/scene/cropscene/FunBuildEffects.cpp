@@ -20,6 +20,7 @@
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
+#include "records/marches/MissileState.h"
 #include "records/stages/StageState.h"
 #include "records/troops/TroopState.h"
 #include "view/stages/defence.h"
@@ -276,6 +277,10 @@ void FunBuild::setMissileReady(int state) {
     m_spr->setCascadeOpacityEnabled(false);
     m_spr->setOpacity(0);
     silo->setAnimation(0, animations[state], false);
+}
+
+void FunBuild::showMissiles() {
+    if (std::ranges::any_of(missileState().missileMap, [](auto& entry) { return entry.second.num > 0; })) setMissileReady(1);
 }
 
 // --- the headquarters under attack

@@ -21,6 +21,7 @@
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/alliance/notices.h"
 #include "records/city/notices.h"
 #include "records/data.h"
 #include "records/hud/notices.h"
@@ -34,7 +35,7 @@
 
 using namespace buildingTypes;
 
-static int secondsUntil(double end) { return std::max(0, int(end - data().getWorldTime())); }
+static int secondsUntil(double end) { return end > 0 ? std::max(0, int(end - data().getWorldTime())) : 0; }  // 0: no end
 
 // --- what a building has to tell besides its jobs
 
@@ -124,6 +125,7 @@ bool FunBuildState::init(int buildId, bool guide) {
             if (isTouchInside(m_pops[kResource].button, touch)) onGetBtnClick();
         });
     }
+    m_observers.on(notice::allianceLeft, [this] { m_helpAsked.clear(); });  // the next one hasn't been asked
     m_observers.on(notice::checkTime, [this](Integer* id) {
         if (id->getValue() == m_buildId) onEnterFrame(0);
     });
@@ -207,10 +209,10 @@ const QueueInfo* FunBuildState::freeJob() const {
 std::vector<const QueueInfo*> FunBuildState::jobsToHelp() const {
     if (!player().isInAlliance() || info()->state == buildingState::demolishing) return {};
     auto wanting = jobs();
-    std::erase_if(wanting, [](const QueueInfo* job) {
+    std::erase_if(wanting, [this](const QueueInfo* job) {
         using namespace queueTypes;
         const bool helped = job->type == kBuilding || job->type == kHealing || job->type == queueTypes::kResearch || job->type == kForging;
-        return !helped || !job->canHelp || secondsUntil(job->finishTime) == 0;
+        return !helped || !job->canHelp || secondsUntil(job->finishTime) == 0 || m_helpAsked.contains({job->qid, job->key});
     });
     return wanting;
 }
@@ -302,7 +304,10 @@ void FunBuildState::onHelpBtnClick() {
     if (!info()) return;
     sounds().playEffects("ui_confirm");
     std::vector<int> asking;
-    for (const QueueInfo* job : jobsToHelp()) asking.push_back(job->qid);
+    for (const QueueInfo* job : jobsToHelp()) {
+        m_helpAsked.emplace(job->qid, job->key);
+        asking.push_back(job->qid);
+    }
     for (int qid : asking) alliances().callHelp(qid);
     if (const int waiting = waitingForHelp(type()); waiting > 0) {
         m_helpedAll = {waiting, data().getWorldTime()};

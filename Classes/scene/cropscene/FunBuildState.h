@@ -8,6 +8,7 @@
 #include "engine/ui/control_button.h"
 #include "records/queue/QueueInfo.h"
 #include <array>
+#include <set>
 
 class FunBuildInfo;
 
@@ -71,7 +72,8 @@ private:
     float m_turn = 0;        // seconds, of the ten in which each of two jobs is shown once
     int m_progressLevel = 0;
     Sign m_sign = kNone;
-    std::pair<int, int> m_helpedAll;  // how many waited for the player's help, and when he gave it
+    std::set<std::pair<int, std::string>> m_helpAsked;  // queues with their keys
+    std::pair<int, int> m_helpedAll;                    // how many waited for the player's help, and when he gave it
 
     std::array<Pop, kNone> m_pops;
     CCSafeObject<Node> m_upNode, m_bar, m_bar2, m_msgNode, m_iconNode, m_getProgressNode;

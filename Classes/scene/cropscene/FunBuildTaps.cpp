@@ -133,10 +133,22 @@ Vec2 FunBuild::IsNeedMove(Vec2 point, float scale) {
             within(point.y, 164 * scale + 150, window.height - 150, window.height)};
 }
 
+// The map slides until the building has room for its ring.
 bool FunBuild::openRing() {
+    const bool isOpen = showRing();
+    const Vec2 onScreen = m_city.onGetSceenPt(foot().x, foot().y);
+    Vec2 way = IsNeedMove(onScreen, m_city.getTouchLayerScale()) - onScreen;
+    if (isOpen) {
+        const Vec2 lacks = m_city.getBtnsView().lacksRoom();
+        if (std::abs(lacks.x) > std::abs(way.x)) way.x = lacks.x;
+        if (std::abs(lacks.y) > std::abs(way.y)) way.y = lacks.y;
+    }
+    if (way != Vec2()) m_city.onMoveToPosDir(foot().x, foot().y, onScreen.x + way.x, onScreen.y + way.y, 0.25f, true);
+    return isOpen;
+}
+
+bool FunBuild::showRing() {
     constexpr int kTrapLevel = 4;
-    const Vec2 onScreen = m_city.onGetSceenPt(foot().x, foot().y), room = IsNeedMove(onScreen, m_city.getTouchLayerScale());
-    if (room != onScreen) m_city.onMoveToPosDir(foot().x, foot().y, room.x, room.y, 0.25f, true);
     if (!info() || info()->goldWait) return false;
 
     const std::string step = guideStep();

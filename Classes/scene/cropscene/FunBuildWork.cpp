@@ -201,7 +201,10 @@ void FunBuild::followJob() {
     m_particles->removeAllChildren();
     if (job == Job::running) showWorkingEffects(*queue);
     if (job == Job::done) showReadyEffects();
-    if (getType() == kMissileSilo && job != Job::none) setMissileReady(0);
+    if (getType() == kMissileSilo) {
+        if (job != Job::none) setMissileReady(0);
+        else if (before == Job::running) showMissiles();  // it was cancelled
+    }
     // The tutorial waits for its first soldiers.
     if (job == Job::done && getType() == kInfantryBarracks) {
         if (isInTutorial()) m_city.setUnMoveScence(false);

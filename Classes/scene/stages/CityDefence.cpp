@@ -15,6 +15,7 @@
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/stages/notices.h"
+#include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/FunBuild.h"
 #include "view/hud/UIComponent.h"
 #include "view/kit/kit.h"
@@ -52,9 +53,7 @@ CityDefence::CityDefence(DozizedoScene& city) : CityPart(city), m_layer(city.add
         startGame();
         m_city.part<CityHealth>().updateHealth(0);
         m_city.part<CityHealth>().updateTDDestroyState();
-        constexpr int kGate = 1;  // there they come
-        if (const FunBuild* gate = isInTutorial() ? nullptr : m_city.getBuildNodeByPos(kGate))
-            m_city.onMoveToPos(gate->centre().x, gate->centre().y, kMoveCentre, 0.5f, 0.8f, true);
+        if (!isInTutorial()) lookAtGate();
     });
     m_observers.on(notice::stationedHeroMoved, [this](String* site) {
         if (const FunBuild* actor = m_city.getBuildNodeByPos(site->intValue()); actor && !actor->isSite()) postTurret(*actor);
@@ -68,7 +67,7 @@ void CityDefence::fitToSkin(bool isPlain) {
 }
 
 void CityDefence::onBuildingsUp() {
-    if (std::exchange(cityDefenceGame().isWanted, false)) openDefenceStart();
+    if (std::exchange(cityDefenceGame().isWanted, false)) goToDefence();
     if (cityDefenceGame().stage()) startGame();
 }
 
@@ -103,6 +102,7 @@ void CityDefence::begin() {
     m_battle->defendCity(std::max(1, defence.healthValue), defence.gone);
     for (const FunBuild* building : m_city.actors()) postTurret(*building);
     m_rest = 0;
+    m_city.part<CityGuide>().setCargoNodeVisible(false);  // the camp calls for the next battle
     m_city.part<CityHealth>().updateHealth(0);
     scheduleUpdate();
 }
@@ -113,6 +113,7 @@ void CityDefence::stopGame() {
     unscheduleUpdate();
     m_battle = nullptr;
     m_zombies.clear();
+    m_city.part<CityGuide>().setCargoNodeVisible(true);
 }
 
 // The server ends it when it has heard of every zombie, and is asked, as its last answers may be lost. One that it hasn't heard of comes
@@ -153,6 +154,12 @@ void CityDefence::postTurret(const FunBuild& building) {
     m_layer->addChild(picture, depthInCity(building.centre()));
     m_posts[site] = {picture, card.hero, float(card.range)};
     if (site == 0) fitToSkin(tools().getMaincitySkin().empty());
+}
+
+void CityDefence::lookAtGate() {
+    constexpr int kGate = 1;
+    if (const FunBuild* gate = m_city.getBuildNodeByPos(kGate))
+        m_city.onMoveToPos(gate->centre().x, gate->centre().y, kMoveCentre, 0.5f, 0.8f, true);
 }
 
 void CityDefence::showRange(int site) {

@@ -24,6 +24,7 @@ public:
     void showPlantWaveTip(const std::string& text, bool animate, int style);  // style 1 warns
     void showRange(int site);                                                 // of the hero who is posted there
     void hideRange() { m_range->setVisible(false); }
+    void lookAtGate();  // there they come
 
 private:
     void begin();  // after the tip that a new player gets

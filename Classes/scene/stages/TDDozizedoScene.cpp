@@ -87,10 +87,7 @@ void TDDozizedoScene::start(std::vector<TurretCard> cards) {
 bool TDDozizedoScene::isShow() const { return m_stage.id == kDemoStage && needsTutorial(); }
 
 // It stands still as long as something is asked or explained.
-void TDDozizedoScene::leadNewcomer() {
-    m_isPaused = isInTutorial() || popups().getCurrentPopupView();
-    playsItself = !m_newHero.isRunning() && !isInTutorial();
-}
+void TDDozizedoScene::leadNewcomer() { m_isPaused = isInTutorial() || popups().getCurrentPopupView(); }
 
 void TDDozizedoScene::heroJoined() {
     if (isShow()) setGuideStep("8504000");

@@ -81,6 +81,10 @@ int DynamicTiledMap::indexAt(Vec2 point) const {
 Vec2 DynamicTiledMap::viewCentre() const { return (windowCentre() - getPosition()) / getScale(); }
 Vec2 DynamicTiledMap::positionFor(Vec2 viewPoint) const { return windowCentre() - viewPoint * getScale(); }
 
+bool DynamicTiledMap::staysInKingdom(Vec2 slide) const {
+    return getServerIdByViewPoint(convertToNodeSpace(windowCentre() - slide)) == world().getCurrentServerId();
+}
+
 bool DynamicTiledMap::isLaidOut(Vec2 viewPoint, float times) const {
     const Vec2 d = viewPoint - getViewPointByTilePoint(m_requestCentre);
     return std::abs(d.x) <= 12 * kHalfTile.x * times && std::abs(d.y) <= 28 * kHalfTile.y * times;
@@ -135,6 +139,7 @@ bool DynamicTiledMap::crossBorder() {
     m_view.changeServer(reached);
     m_isStale = true;
     m_lastCentre = {-kBlockTiles, -kBlockTiles};
+    m_view.viewport().carryAlong(shift);
     setPosition(getPosition() + shift);
     onShowMapMask();
     return true;
@@ -180,8 +185,8 @@ void DynamicTiledMap::showCoordinates() const {
     UIComponent* hud = UIComponent::getInstance();
     if (!hud) return;
     const Vec2 tile = clampedTile(m_lastCentre);
-    hud->m_xCoordText->setString(CC_ITOA(tile.x));
-    hud->m_yCoordText->setString(CC_ITOA(tile.y));
+    hud->m_xCoordText->setString(CC_ITOA(int(tile.x)));
+    hud->m_yCoordText->setString(CC_ITOA(int(tile.y)));
     hud->m_zCoordText->setString(CC_ITOA(world().getCurrentServerId()));
     if (!player().isInSelfServer()) hud->setServerText(world().getCurrentServerId());
     hud->setSerchCoordState();

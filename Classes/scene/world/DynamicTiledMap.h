@@ -37,6 +37,7 @@ public:
     Vec2 centreTile() const { return m_lastCentre; }
     Vec2 positionFor(Vec2 viewPoint) const;
     void centreOn(Vec2 viewPoint) { setPosition(positionFor(viewPoint)); }
+    bool staysInKingdom(Vec2 slide) const;  // when it moves so far over the window
     // Within the ground that is laid out, or so many times as far from its middle.
     bool isLaidOut(Vec2 viewPoint, float times = 1) const;
     std::vector<Vec2> laidOutTiles() const;

@@ -82,7 +82,8 @@ static const WorldCityInfo* nearestOf(const std::set<int>& told, Vec2 centre, co
     auto steps = [centre](const WorldCityInfo* tile) { return std::abs(tile->point.x - centre.x) + std::abs(tile->point.y - centre.y); };
     const WorldCityInfo* nearest = nullptr;
     for (int index : told)
-        if (const WorldCityInfo* tile = world().getWorldCityInfo(index); tile && fits(*tile) && (!nearest || steps(tile) < steps(nearest)))
+        if (const WorldCityInfo* tile = world().getWorldCityInfo(index);
+            tile && !liesAbroad(tile->place()) && fits(*tile) && (!nearest || steps(tile) < steps(nearest)))
             nearest = tile;
     return nearest;
 }

@@ -126,12 +126,8 @@ void MapTaps::makeRoom() {
     if (!popup() || !m_popupPoint) return;
     const Vec2 point = m_view.ground().convertToWorldSpace(*m_popupPoint);
     const Vec2 way = freePlaceNear(point, popup()->parts()) - point;
-    const auto staysHere = [&](Vec2 slide) {
-        const Vec2 centre = m_view.ground().convertToNodeSpace(windowCentre() - slide);
-        return m_view.ground().getServerIdByViewPoint(centre) == world().getCurrentServerId();
-    };
     m_slide = way;
-    for (int tenths = 9; tenths >= 0 && !staysHere(m_slide); --tenths) m_slide = way * (tenths / 10.f);
+    for (int tenths = 9; tenths >= 0 && !m_view.ground().staysInKingdom(m_slide); --tenths) m_slide = way * (tenths / 10.f);
     m_beside = way - m_slide;
     if (way != Vec2()) m_view.viewport().unscheduleAll();
 }

@@ -130,7 +130,7 @@ void MapTerritory::addOutline(const TileBrush& brush) const {
 // A bubble asks for troops, or tells of plunder.
 void MapTerritory::addTip(const TileBrush& brush) const {
     const auto& area = brush.tile.territory;
-    const bool own = isOwnAlliance(area.allianceId), asksForTroops = own && area.state == kUnguarded;
+    const bool own = isOwnAlliance(area.allianceId) && !liesAbroad(brush.tile.place()), asksForTroops = own && area.state == kUnguarded;
     const char* picture = asksForTroops ? "icon_station_soldier.png" : nullptr;
     if (area.state == kPlundered && CCCommonUtils::checkIsOpenByKey("alliance_battle_grab")) {
         const bool isThere = world().ownMarchStayingAt(brush.tile.index);
@@ -146,9 +146,9 @@ void MapTerritory::addTip(const TileBrush& brush) const {
     for (float turn : {15, -30, 22, -14, 7}) shake.push_back(RotateBy::create(0.1f, turn));
     shake.push_back(DelayTime::create(5));
     bubble->runAction(forever(Sequence::create(shake)));
-    TapArea::over(bubble, [index = brush.tile.index, asksForTroops] {
-        if (asksForTroops) return world().openMarchDeploy({.targetIndex = index});
-        if (const WorldCityInfo* tile = world().getWorldCityInfo(index)) openPlunder(*tile);
+    TapArea::over(bubble, [place = brush.tile.place(), asksForTroops] {
+        if (asksForTroops) return world().openMarchDeploy({.target = place});
+        if (const WorldCityInfo* tile = world().getWorldCityInfo(place)) openPlunder(*tile);
     })->setSwallowsTouches(true);
 }
 

@@ -30,13 +30,15 @@ public:
         m_naming = naming;
         m_heroKey = heroKey;
         if (naming == Naming::first) m_nameLabel->setString(lang("200515"));
-        if (costsGold()) CCCommonUtils::setButtonTitle(m_okBtn, "");
-        m_goldNum->setString(written::count(price()));
-        for (Node* node : std::initializer_list<Node*>{m_btnText, m_goldIcon, m_goldNum}) node->setVisible(costsGold());
         m_listener.listen(m_nameEdit, kLongest, [this] { examine(); });
         if (quests().isRecommended(kRenamingQuest)) fireBorder(m_nameEdit);
         examine();
         return true;
+    }
+    void onShown() override {
+        CCCommonUtils::setButtonTitle(m_okBtn, costsGold() ? "" : lang("105221"));
+        m_goldNum->setString(written::count(price()));
+        for (Node* node : std::initializer_list<Node*>{m_btnText, m_goldIcon, m_goldNum}) node->setVisible(costsGold());
     }
 
 private:

@@ -91,6 +91,7 @@ public:
         if (m_members.empty()) askForMembers();
         if (m_applicants.empty() && listsApplicants()) askForApplicants();
     }
+    void onNewLogin() override { m_members.empty() ? onShown() : catchUp(); }
 
 private:
     bool listsApplicants() const { return m_isOwn && ownAlliance().rank >= kOfficerRank && !m_use.invitesToMove; }
@@ -252,12 +253,14 @@ private:
     }
 
     void useItemOn(const AllianceInfoMember& member) {
-        const int item = m_use.itemId, tile = member.pointId;
+        const int item = m_use.itemId;
         if (m_use.itemMode != MemberListUse::kBounty)
             return askText(lang("79011094", member.name, CCCommonUtils::getNameById(std::to_string(item))),
                            [item, uid = member.uid] { tools().useTool(item, 1, true, false, "", uid); });
+        const worldGrid::Place city = placeAt(member.pointId);
+        if (!world().mayMarchTo(city)) return;
         closeAllWindows();
-        world().openMarchDeploy({.targetIndex = tile, .method = kBountyMarch, .bountyItem = item});
+        world().openMarchDeploy({.target = city, .method = kBountyMarch, .bountyItem = item});
     }
 
     void onHelpClick() { openRankRights(); }

@@ -71,10 +71,10 @@ private:
 using EventRef = CCSafeObject<AllianceEventInfo>;
 
 void showBattle(AllianceEventInfo& event, const AllianceInfo&) {
-    event.getContent();  // reads its tile
-    const int tile = worldGrid::indexOf({event.x, event.y});
+    event.getContent();  // reads its place
+    const worldGrid::Place place = event.place;
     closeAllWindows();
-    showOnWorldMap(tile);
+    showOnWorldMap(place);
 }
 
 void editAnnouncement(AllianceEventInfo&, const AllianceInfo& alliance) {

@@ -171,7 +171,7 @@ private:
     }
     void reinforce() {
         closeSelf();
-        openReinforceTip(m_member->pointId);
+        openReinforceTip(placeAt(m_member->pointId));
     }
     static bool hasMarket() { return buildings().getMaxLvBuildByType(buildingTypes::kMarket); }
     void trade() {

@@ -114,7 +114,7 @@ private:
             ->busy(m_btnComment)
             ->then(this,
                    [this](const Dictionary& params) {
-                       if (params.getBool("enable")) openAllianceBoard(m_alliance->uid);
+                       if (params.getBool("enable") || !params.count()) openAllianceBoard(m_alliance->uid);
                        else tell("E100080");
                    })
             ->sendAndRelease();

@@ -7,6 +7,8 @@ class AllianceInfo;
 class AllianceInfoMember;
 class PopupBaseView;
 
+bool isBarredByWar();  // a guest is away from his alliance; tells him so
+
 PopupBaseView* openAlliance();                                      // a member's home page; for others the lobby
 PopupBaseView* openAllianceHome(AllianceInfo* alliance = nullptr);  // null: the player's
 PopupBaseView* openAllianceLobby();

@@ -11,6 +11,7 @@ void playConfirmSound() { sounds().playEffects("ui_confirm"); }
 
 void hintOfKind(const std::string& text, int kind) { CCCommonUtils::flyHint("", "", text, kind); }
 
+bool isBarredByWar() { return isBarredByWar(CCCommonUtils::isKuaFuWangZhan); }
 bool isBarredByWar(bool (*atWar)()) { return atWar() && (toast("79000005"), true); }
 
 void sayInAlliance(const std::string& text) {

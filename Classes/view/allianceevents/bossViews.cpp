@@ -14,7 +14,7 @@ void goToPrey(Node* button) {
     Request::make("get.act.boss.point")
         ->withHint()
         ->busy(button)
-        ->then([](const Dictionary& params) { showOnWorldMap(params.getInt("id"), -1, true); })
+        ->then([](const Dictionary& params) { showOnWorldMap(placeAt(params.getInt("id")), true); })
         ->sendAndRelease();
 }
 

@@ -16,7 +16,7 @@
 namespace {
 bool showLaunchCentre() {
     if (!supportPacks().onCheckResReady(kLaunchCentrePacks, showLaunchCentre)) return false;
-    showOnWorldMap(worldGrid::kThroneIndex, world().getGreatLaunchCenterServerId());
+    showOnWorldMap(placeAt(worldGrid::kThroneIndex, world().getGreatLaunchCenterServerId()));
     return true;
 }
 

@@ -39,12 +39,13 @@ public:
     bool init() override {
         if (!load("AllianceActivityTipView", {common(19)})) return false;
         closeOutside(m_clickArea);
-        TapArea::over(m_coordinateNode, [] { showOnWorldMap(worldGrid::indexOf({siege().x, siege().y}), -1, true); });
+        TapArea::over(m_coordinateNode, [] { showOnWorldMap(placeOfAlliance(worldGrid::indexOf({siege().x, siege().y})), true); });
         m_tick.every(1, [this] { follow(); });
         showPhase();
         ask()->withSpinner()->sendAndRelease();
         return true;
     }
+    void onNewLogin() override { ask()->silently()->sendAndRelease(); }
 
 private:
     BIND_ALL(m_clickArea, m_titleTxt, m_readyNode, m_readyTime, m_readyTip, m_startNode, m_startTxt, m_startTip, m_btnBattle, m_detailNode,
@@ -129,7 +130,7 @@ private:
         Request::make("monster.siege.start")
             ->busy(m_btnBattle)
             ->then([](const Dictionary& params) {
-                if (params.has("pointId")) showOnWorldMap(params.getInt("pointId"), -1, true);
+                if (params.has("pointId")) showOnWorldMap(placeOfAlliance(params.getInt("pointId")), true);
             })
             ->sendAndRelease();
     }

@@ -156,7 +156,7 @@ private:
         }
         m_isAsking = true;
         showTotal();
-        (new WorldMarchCommand({.targetIndex = m_receiver->pointId, .method = kTradeMarch, .resources = goods}))
+        (new WorldMarchCommand({.target = placeAt(m_receiver->pointId), .method = kTradeMarch, .resources = goods}))
             ->busy(m_btnTrade)
             ->then([](const Dictionary&) {
                 postNotification(notice::resourcesChanged);
@@ -241,7 +241,7 @@ private:
 PopupBaseView* openTradingPartners() { return asPanel(AllianceMarketView::create()); }
 
 PopupBaseView* openAllianceTrade(AllianceInfoMember* receiver) {
-    if (buildings().getMaxLvBuildByType(buildingTypes::kMarket)) return asPanel(AllianceResourceTradeView::create(receiver));
-    flyHintOf(lang("115075"));
+    if (!buildings().getMaxLvBuildByType(buildingTypes::kMarket)) flyHintOf(lang("115075"));
+    else if (world().mayMarchTo(placeAt(receiver->pointId))) return asPanel(AllianceResourceTradeView::create(receiver));
     return nullptr;
 }

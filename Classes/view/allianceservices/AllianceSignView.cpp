@@ -47,7 +47,7 @@ std::vector<Chest> signChests() {
     const Dictionary& tiers = *ownAlliance().signRewards;
     const int lastOpened = toInt(player().alSignRewardLog);
     std::vector<Chest> chests;
-    for (int number = 1; number <= tiers.getInt("k0"); ++number) {
+    for (int number = 1; number <= shownCount(tiers.getInt("k0")); ++number) {
         const std::string needs = tiers.getString("k" + std::to_string(number));
         chests.push_back({.needs = toInt(needs),
                           .rewards = rewardsIn(tiers.getString("r" + needs)),

@@ -18,10 +18,11 @@ using Team = AllianceTeamInfo;
 // How a rally's room is asked for and joined, whatever has become of the window.
 struct Joining {
     std::string team;
-    int tile = 0, room = 0, targetType = 0;
+    worldGrid::Place target;
+    int room = 0, targetType = 0;
 };
 void joinRally(const Joining& joining) {
-    world().openMarchDeploy({.targetIndex = joining.tile,
+    world().openMarchDeploy({.target = joining.target,
                              .haveOwner = kOwned,
                              .troopLimit = joining.room,
                              .method = kJoinRallyMarch,
@@ -126,7 +127,7 @@ private:
         }
         if (isOwnRally()) {
             const bool isOpen = isGathering();
-            for (int i = int(troops.size()); i < places(); ++i)
+            for (int i = int(troops.size()); i < shownCount(places()); ++i)
                 rows.push_back({.kind = TroopRowData::kFree,
                                 .text = lang(isOpen ? "115145" : "115219"),
                                 .isGray = !isOpen || isLeader() || takesPart()});
@@ -180,7 +181,7 @@ private:
         if (isLeader()) return hintOfWar("115212");
         if (takesPart()) return hintOfWar("115213");
         if (m_team->targetType == kBossTile && int(m_team->member.size()) >= places()) return hintOfWar("137464", std::to_string(places()));
-        const Joining joining{m_team->teamId, m_team->attackId, m_team->maxSoldiers - m_team->currSoldiers, m_team->targetType};
+        const Joining joining{m_team->teamId, attackerOf(*m_team).place, m_team->maxSoldiers - m_team->currSoldiers, m_team->targetType};
         const bool endsShield = m_team->targetType != kBossTile && player().protectEndTime > worldNow();
         if (endsShield) confirm(lang("101438"), holding(joining, joinRally));
         else joinRally(joining);
@@ -207,8 +208,8 @@ private:
         if (m_team->targetType == kBossTile) confirm(lang("137458"), callOff);
         else callOff();
     }
-    void onAttackClick() { alliances().onAttackView(m_team->targetId); }
-    void onSupportClick() { openReinforceTip(m_team->targetId); }
+    void onAttackClick() { alliances().onAttackView(targetOf(*m_team).place); }
+    void onSupportClick() { openReinforceTip(targetOf(*m_team).place); }
     void onGoHomeClick() {
         for (const auto& each : m_team->reinforce) {
             if (each->uid != me()) continue;
@@ -244,11 +245,11 @@ private:
 
 class AllianceMassTeamView : public PopupBaseView {
 public:
-    static AllianceMassTeamView* create(int tile) { return make<AllianceMassTeamView>(tile); }
+    static AllianceMassTeamView* create(const worldGrid::Place& target) { return make<AllianceMassTeamView>(target); }
     using PopupBaseView::init;
-    bool init(int tile) {
+    bool init(const worldGrid::Place& target) {
         if (!load("AllianceMassTeamView")) return false;
-        m_tile = tile;
+        m_target = target;
         closeOutside(m_viewBg);
         Node* boxes[] = {m_box1, m_box2, m_box3, m_box4};
         CCLabelVQ* texts[] = {m_txt1, m_txt2, m_txt3, m_txt4};
@@ -267,25 +268,27 @@ private:
     static Vec2 markOn(Node* box) { return box->getPosition() + Vec2(24, box->getContentSize().height / 2); }
     void onClickCancel() { closeSelf(); }
     void onClickConfirm() {
-        const MarchSetUp setUp{.targetIndex = m_tile, .haveOwner = kOwned, .method = kRallyMarch, .rallyWait = m_wait + 1};
+        const MarchSetUp setUp{.target = m_target, .haveOwner = kOwned, .method = kRallyMarch, .rallyWait = m_wait + 1};
         closeSelf();
         world().openMarchDeploy(setUp);
     }
     BIND_ALL(m_viewBg, m_txt1, m_txt2, m_txt3, m_txt4, m_box1, m_box2, m_box3, m_box4, m_selectSpr, onClickConfirm, onClickCancel);
     CCSafeObject<Node> m_viewBg, m_box1, m_box2, m_box3, m_box4, m_selectSpr;
     CCSafeObject<CCLabelVQ> m_txt1, m_txt2, m_txt3, m_txt4;
-    int m_tile = 0, m_wait = 0;
+    worldGrid::Place m_target;
+    int m_wait = 0;
 };
 }
 
 PopupBaseView* openRallyDetail(AllianceTeamInfo* team) { return asPanel(AllianceWarDetailView::create(team)); }
 
-PopupBaseView* openRallySetUp(int tile) {
+PopupBaseView* openRallySetUp(const worldGrid::Place& target) {
+    if (!world().mayMarchTo(target)) return nullptr;
     const char* why = !player().isInAlliance() ? "115218" : !buildings().getMaxLvBuildByType(buildingTypes::kWarRoom) ? "115127" : nullptr;
     if (why) {
         hintOfWar(why);
         return nullptr;
     }
     sounds().playEffects("world_atcbutton");
-    return asDialog(AllianceMassTeamView::create(tile));
+    return asDialog(AllianceMassTeamView::create(target));
 }

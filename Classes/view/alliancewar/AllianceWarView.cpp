@@ -174,9 +174,6 @@ public:
     using PopupBaseView::init;
     bool init(int tab) {
         if (!load("AllianceWarView", {common(16)})) return false;
-        const bool isMember = player().isInAlliance();
-        m_noAllianeNode->setVisible(!isMember);
-        m_bottomNode->setVisible(isMember);
         m_tabNode->setVisible(false);
         m_listHeight = m_infoList->getContentSize().height;
         m_list.make(m_infoList, {608, kRallyHeight}, [this](int row) { openRow(row); });
@@ -189,7 +186,12 @@ public:
     }
     void onShown() override {
         setTitleName(lang("115190"));
-        if (player().isInAlliance()) ask((new GetAllianceWarListCommand)->fills(m_list));
+        const bool isMember = player().isInAlliance();
+        m_noAllianeNode->setVisible(!isMember);
+        m_bottomNode->setVisible(isMember);
+        if (isMember) return ask((new GetAllianceWarListCommand)->fills(m_list));
+        m_teams.clear();
+        showRows();
     }
 
 private:

@@ -129,9 +129,9 @@ private:
                             .action = lang("115463"),
                             .mayAct = mayKick() && each->uid != player().uid,
                             .act = [uuid = each->uuid] { (new OccupiedMarchKickCommand(uuid))->withSpinner()->sendAndRelease(); }});
-        const bool isOpen = isOurs(*tile()) && isHeldByUs();
+        const bool isOpen = isOurs(*tile()) && isHeldByUs() && !liesAbroad(tile()->place());
         const bool isFull = m_maxSoldier > 0 && m_alreadySoldier >= m_maxSoldier;
-        for (int i = int(rows.size()); isOpen && i < (isMainOne ? baseRallySize() : 1); ++i)
+        for (int i = int(rows.size()); isOpen && i < (isMainOne ? shownCount(baseRallySize()) : 1); ++i)
             rows.push_back(
                 {.kind = isFull ? TroopRowData::kFull : TroopRowData::kFree,
                  .text = isFull ? lang("115403")
@@ -144,7 +144,7 @@ private:
 
     void tapPlace(const TroopRowData& row) {
         if (row.kind == TroopRowData::kScience) openAllianceScience();
-        else if (row.kind == TroopRowData::kFree) world().openMarchDeploy({.targetIndex = m_index});
+        else if (row.kind == TroopRowData::kFree) world().openMarchDeploy({.target = tile()->place()});
     }
 
     void updateTime() {

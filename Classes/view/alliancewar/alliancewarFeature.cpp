@@ -52,7 +52,7 @@ template <PopupBaseView* (*open)(const WorldCityInfo&)> PopupBaseView* openAtBui
 constexpr const char *kOwnMain = "server territory 6001 2 2; close; wait .5; tap m_homeBG; until WorldMapView 8; wait 2.5",
                      *kEnemyRally = "server rally enemy 300; wait 1";
 constexpr WindowRow allianceWarWindows[] = {
-    {"AllianceMassTeamView", [] { return openRallySetUp(world().getSelfCityIndex() + 12); }, "", 12, true},
+    {"AllianceMassTeamView", [] { return openRallySetUp(placeAt(world().getSelfCityIndex() + 12)); }, "", 12, true},
     {"AllianceWarDetailView", openSampleRally, "", 12, true},
     {"AllianceWarResultView", openWarBulletin, "", 12, true},
     {"AllianceWarView", [] { return openAllianceWar(); }, kEnemyRally, 12, true},
@@ -70,7 +70,7 @@ constexpr WindowRow allianceWarWindows[] = {
     {"QJTerritoryInformationView", openAtBuilding<openTerritoryInformation>, kOwnMain, 12, true},
     {"QJTerritoryUnlockTipsView", [] { return openTerritoryNeeds("6002"); }, "", 12, true},
     {"YuanJunDetailView", openReinforcements, "", 12, true},
-    {"YuanJunTipView", [] { return openReinforceTip(world().getSelfCityIndex()); }},
+    {"YuanJunTipView", [] { return openReinforceTip(placeAt(world().getSelfCityIndex())); }},
     {"YuanJunView", openReinforcePicker, "", 12, true},
 };
 

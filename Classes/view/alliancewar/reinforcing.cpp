@@ -10,15 +10,15 @@
 namespace {
 class YuanJunTipView : public PopupBaseView {
 public:
-    static YuanJunTipView* create(int tile) { return make<YuanJunTipView>(tile); }
+    static YuanJunTipView* create(const worldGrid::Place& city) { return make<YuanJunTipView>(city); }
     using PopupBaseView::init;
-    bool init(int tile) {
+    bool init(const worldGrid::Place& city) {
         if (!load("YuanJunTipView")) return false;
-        m_tile = tile;
+        m_city = city;
         closeOutside(m_bg);
         m_numNode->setVisible(false);
         m_sendBtn->setEnabled(false);
-        (new AllianceReinforceSoldier(tile))->then(this, [this](const Dictionary& reply) { getData(reply); })->sendAndRelease();
+        (new AllianceReinforceSoldier(city.index))->then(this, [this](const Dictionary& reply) { getData(reply); })->sendAndRelease();
         return true;
     }
 
@@ -37,7 +37,7 @@ private:
     void onCancelClick() { closeSelf(); }
     void onSendClick() {
         const MarchSetUp setUp{
-            .targetIndex = m_tile, .haveOwner = kOwned, .troopLimit = m_room, .method = kReinforceMarch, .targetType = kCityTile};
+            .target = m_city, .haveOwner = kOwned, .troopLimit = m_room, .method = kReinforceMarch, .targetType = kCityTile};
         closeSelf();
         world().openMarchDeploy(setUp);
     }
@@ -45,7 +45,8 @@ private:
     CCSafeObject<Node> m_bg, m_numNode;
     CCSafeObject<CCLabelVQ> m_numTxt, m_tipTxt1;
     CCSafeObject<ControlButton> m_sendBtn;
-    int m_tile = 0, m_room = 0;
+    worldGrid::Place m_city;
+    int m_room = 0;
 };
 
 // --- who stands here
@@ -122,7 +123,7 @@ public:
     }
 
 private:
-    void onBtnHelpClick() { openReinforceTip(m_tile); }
+    void onBtnHelpClick() { openReinforceTip(placeAt(m_tile)); }
     BIND_ALL(m_head, m_nameTxt, m_powerTxt, m_btnHelp, onBtnHelpClick);
     CCSafeObject<Node> m_head;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_powerTxt;
@@ -160,12 +161,13 @@ private:
 };
 }
 
-PopupBaseView* openReinforceTip(int tile) {
+PopupBaseView* openReinforceTip(const worldGrid::Place& city) {
+    if (!world().mayMarchTo(city)) return nullptr;
     if (world().getCurrentMarchCount() >= world().getMaxMarchCount()) {
         world().showMarchAlert(world().getMaxMarchCount());
         return nullptr;
     }
-    return asDialog(YuanJunTipView::create(tile));
+    return asDialog(YuanJunTipView::create(city));
 }
 PopupBaseView* openReinforcements() { return asPanel(YuanJunDetailView::create()); }
 PopupBaseView* openReinforcePicker() { return player().isInAlliance() ? asPanel(YuanJunView::create()) : openAllianceLobby(); }

@@ -67,12 +67,12 @@ private:
     }
 
     void showMine() {
-        const int index = m_tile.objectIndex();
-        const bool isOurs = isOwnAlliance(now().territory.allianceId);
+        const worldGrid::Place place = m_tile.place();
+        const bool isOurs = isAtHome(m_tile) && isOwnAlliance(now().territory.allianceId);
         std::vector<TileButton> buttons{{0, kInfoButton, [this] { openAllianceMine(now()); }}};
-        if (isOurs && world().ownMarchStayingAt(index)) buttons.push_back(recallButton(0));
+        if (isOurs && world().ownMarchStayingAt(place.index)) buttons.push_back(recallButton(0));
         else if (isOurs)
-            buttons.push_back({0, kOccupyButton, [index] { world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); }});
+            buttons.push_back({0, kOccupyButton, [place] { world().openMarchDeploy({.target = place, .haveOwner = kOwned}); }});
         setTitle(lang("115474"));
         setButtons(linedUp(buttons));
     }
@@ -88,9 +88,9 @@ private:
         const State how = isAtHome(m_tile) ? state() : kOurs;
         if (!isAtHome(m_tile)) return setButtons(linedUp(buttons));
 
-        const auto march = [index] { world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); };
+        const auto march = [place = m_tile.place()] { world().openMarchDeploy({.target = place, .haveOwner = kOwned}); };
         const auto attack = [march] { askPastOwnShield(march); };
-        const auto rally = [index] { askPastOwnShield(holding(index, openRallySetUp)); };
+        const auto rally = [place = m_tile.place()] { askPastOwnShield(holding(place, openRallySetUp)); };
         const TileButtonLook build =
             now().territory.level > 0 ? TileButtonLook{29, "115433", "build"} : TileButtonLook{23, "115332", "build"};
         const TileButtonLook send = stage <= kHalted ? build

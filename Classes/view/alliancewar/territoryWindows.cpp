@@ -351,7 +351,7 @@ void beginPlacing(const Placing& placing) {
     const AllianceTerritoryInfo* info = territories().getTerritoryInfo(placing.id);
     if (!info || !player().isInSelfServer()) return;
     territories().addCreateTerritory(placing.tile, placing.id);
-    showOnWorldMap(placing.tile, world().getSelfServerId(), {.placeAt = placing.tile, .territory = info->uid});
+    showOnWorldMap(placeAt(placing.tile), {.placeAt = placing.tile, .territory = info->uid});
 }
 
 class QJAllianceTerritoryCell : public LayoutCell<QJAllianceTerritoryCell> {
@@ -378,11 +378,9 @@ public:
         m_btnFunction->setVisible(!m_placeBtn->isVisible() && info->type != kAllianceResourceTile);
         m_lockBtn->setVisible(!isUnlocked || mayRise);
         if (isPlaced) {
-            const auto [x, y] = worldGrid::tileOf(info->pointId);
-            m_coordLabel->setString(written::place(x, y));
-            TapArea::over(m_coordNode, {{0, -16}, {190, 62}}, [at = info->pointId] {
-                showOnWorldMap(at, -1, true);
-            })->setSwallowsTouches(true);
+            const worldGrid::Place place = placeOfAlliance(info->pointId);
+            m_coordLabel->setString(placeText(place));
+            TapArea::over(m_coordNode, {{0, -16}, {190, 62}}, [place] { showOnWorldMap(place, true); })->setSwallowsTouches(true);
             m_statPlaceLabel->setString(QJTerritoryController::getTerritoryStateName(info->level, info->stat));
         } else if (!isUnlocked) m_statPlaceLabel->setString(lang("115359"));
         else showPlacing(*info);
@@ -461,7 +459,7 @@ private:
     void onBtnClick() {
         if (const char* why = refusal()) return hintOfWar(why);
         const int tile = territories().resAddIndex;
-        if (tile) showOnWorldMap(tile, world().getSelfServerId(), {.placeAt = tile, .field = m_info->type});
+        if (tile) showOnWorldMap(placeOfAlliance(tile), {.placeAt = tile, .field = m_info->type});
     }
     BIND_ALL(m_icon, m_lvLb, m_numLb, m_costLb, m_btn, onBtnClick);
     CCSafeObject<Node> m_icon;

@@ -33,17 +33,11 @@ void WarSide::showHead(Node* holder, float size) const {
     else PlayerHead::in(holder, lord, size);
 }
 
-std::string WarSide::position() const {
-    const auto [x, y] = worldGrid::tileOf(tile);
-    return written::place(x, y, server > 0 ? server : 0);
-}
-
-void WarSide::show() const { showOnWorldMap(tile, server, march.empty() ? AwaitedOnMap{.tile = tile} : AwaitedOnMap{.march = march}); }
+void WarSide::show() const { showOnWorldMap(place, march.empty() ? AwaitedOnMap{.tile = place.index} : AwaitedOnMap{.march = march}); }
 
 WarSide attackerOf(const AllianceTeamInfo& team) {
     WarSide side{{team.attackUid, team.attackName, team.attackAAbbr, team.attackPic, team.attackPicVer}};
-    side.tile = team.attackId;
-    side.server = team.isCross ? team.attServerId : -1;
+    side.place = placeAt(team.attackId, team.isCross ? team.attServerId : -1);
     if (team.monsterCount > 0) {
         side.isHorde = true;
         side.lord.name = CCCommonUtils::getNameById(team.attackUid);
@@ -55,8 +49,7 @@ WarSide attackerOf(const AllianceTeamInfo& team) {
 
 WarSide targetOf(const AllianceTeamInfo& team) {
     WarSide side{{team.targetUid, team.targetName, team.targetAAbbr, team.targetPic, team.targetPicVer}};
-    side.tile = team.targetId;
-    side.server = team.isCross ? team.defServerId : -1;
+    side.place = placeAt(team.targetId, team.isCross ? team.defServerId : -1);
     if (team.targetType == kBossTile) {
         side.isBoss = true;
         side.lord = {.name = lang("111300")};

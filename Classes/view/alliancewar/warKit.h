@@ -21,12 +21,12 @@ struct WarSide {
     LordFace lord;
     std::string building = {};  // of a territory that no lord holds
     bool isBoss = false, isHorde = false;
-    int tile = 0, server = -1;
+    worldGrid::Place place = {};
     std::string march = {};  // a siege's horde is on its way: the map follows it
 
     std::string name(size_t most) const { return cutToBytes(lord.nameWithTag(), most); }
     void showHead(Node* holder, float size) const;
-    std::string position() const;
+    std::string position() const { return placeText(place); }
     void show() const;  // on the world map
 };
 WarSide attackerOf(const AllianceTeamInfo& team);

@@ -70,7 +70,7 @@ constexpr InitRow chatInitRows[] = {
 
 static void goToCoordinate(const ModuleChoice& choice) {
     const Vec2 tile(float(toInt(choice.uid)), float(toInt(choice.name)));
-    showOnWorldMap(WorldController::getIndexByPoint(tile));
+    showOnWorldMap(placeAt(WorldController::getIndexByPoint(tile)));
 }
 static void showMail(const ModuleChoice& choice) {
     if (MailInfo* mail = mails().find(choice.uid)) mails().showMailPopupFromAnroid(*mail, false);

@@ -8,7 +8,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/scene/actions.h"
-#include "records/GlobalData.h"
+#include "records/data.h"
 #include "view/upgrade/BuildMoreInfoView.h"
 
 namespace {
@@ -54,13 +54,23 @@ CancelTexts cancelTexts(const QueueInfo& queue, const FunBuildInfo& building) {
     return {"135001", "135006", queueTypes::trains(queue.type) ? "103673" : ""};
 }
 
+// What the building makes. Of the institute's two studies it is the first queue's, however long it takes.
+const QueueInfo* workOf(int buildingType) {
+    const double now = data().getWorldTime();
+    const int type = queueTypes::ofBuilding(buildingType);
+    std::vector<int> working{queues().getMinTimeQidByType(type)};
+    if (buildingType == buildingTypes::kInstitute) queues().getAllQidByType(type, working = {});
+    for (int qid : working)
+        if (const QueueInfo* queue = queues().getQueueInfoById(qid); queue && queue->isBusy(now)) return queue;
+    return nullptr;
+}
+
 // The building's own job, else what it makes. At the institute research comes first.
 const QueueInfo* jobOf(const FunBuildInfo& building) {
     constexpr int keepTheirJobs[] = {buildingTypes::kArmory, buildingTypes::kWorkshop, buildingTypes::kRescueStation};
     const QueueInfo* own = queues().getQueueInfoById(queues().getQueueQidByKey(std::to_string(building.buildKey)));
     if (std::ranges::count(keepTheirJobs, building.type)) return own;
-    const QueueInfo* making = queues().getQueueInfoById(queues().getMinTimeQidByType(queueTypes::ofBuilding(building.type)));
-    if (making && !making->isBusy(GlobalData::shared()->getWorldTime())) making = nullptr;
+    const QueueInfo* making = workOf(building.type);
     return making && (!own || building.type == buildingTypes::kInstitute) ? making : own;
 }
 }
@@ -124,7 +134,7 @@ void FunBuildView::showAction() {
     const QueueInfo* job = record ? jobOf(*record) : nullptr;
     const bool isIdle = record && record->state == buildingState::idle;
     if (!record || record->type == buildingTypes::kHireCamp) m_action = Action::none;
-    else if (job && job->isBusy(GlobalData::shared()->getWorldTime())) m_action = Action::cancel;
+    else if (job && job->isBusy(data().getWorldTime())) m_action = Action::cancel;
     else if (record->num > 1 && record->type != buildingTypes::kChipWorks) m_action = Action::demolish;
     else if (record->type == buildingTypes::kHeadquarters && isIdle && tools().getToolInfoById(itemIds::kMovingPermit).price > 0)
         m_action = Action::move;
@@ -144,7 +154,7 @@ void FunBuildView::showAction() {
 // The job may end between two taps; then the player is told, and the button becomes what fits now.
 bool FunBuildView::isStillWorking() {
     const QueueInfo* job = queues().getQueueInfoById(m_cancelQid);
-    if (job && job->key == m_cancelKey && job->isBusy(GlobalData::shared()->getWorldTime())) return true;
+    if (job && job->key == m_cancelKey && job->isBusy(data().getWorldTime())) return true;
     if (const char* hint = job && building() ? cancelTexts(*job, *building()).tooLate : ""; *hint)
         CCCommonUtils::flyHint("", "", lang(hint), 1);
     showAction();
@@ -153,7 +163,8 @@ bool FunBuildView::isStillWorking() {
 
 void FunBuildView::askToCancel() {
     if (!isStillWorking()) return;
-    ask(cancelTexts(*queues().getQueueInfoById(m_cancelQid), *building()).question, [this] {
+    const QueueInfo& job = *queues().getQueueInfoById(m_cancelQid);
+    askText(lang(cancelTexts(job, *building()).question, QueueController::getJobName(job)), [this] {
         if (isStillWorking())
             ask("102195", [this] {
                 if (!isStillWorking()) return;

@@ -192,7 +192,7 @@ Row wellRow(int type) {
 
 std::vector<Group> groupsNow() {
     std::vector<Entry> marches;
-    for (int slot = 1; slot <= world().getMaxMarchCount(); ++slot) marches.push_back({slot, "over_3_1", nullptr});
+    for (int slot = 1; slot <= shownCount(world().getMaxMarchCount()); ++slot) marches.push_back({slot, "over_3_1", nullptr});
     return {
         {"_over_0", "133124", {{1101, "over_0_1", "83000226"}, {1102, "over_0_2", "83000227"}}, builderRow},
         {"_over_1",

@@ -187,7 +187,7 @@ void SacrificePopUpView::celebrate(const Dictionary& luck) {
     m_middleRewardNode->removeAllChildren();
     ParticleController::burst(m_middleRewardNode, "WishPoolReward_", 7);
     const Size room = m_dropNode->getContentSize();
-    for (int i = 0; i < factor; ++i) {
+    for (int i = 0; i < shownCount(factor); ++i) {
         Node* crate = ParachuteAnim::create(resource);
         crate->setPosition(random01() * room.width, random01() * room.height);
         m_dropNode->addChild(crate);

@@ -76,6 +76,7 @@ public:
     static SkinListView* create() { return make<SkinListView>(); }
     bool init() override;
     void onShown() override;
+    void onNewLogin() override { refresh(m_index); }
     void onExit() override;
 
 private:

@@ -54,6 +54,10 @@ public:
         return true;
     }
     void onShown() override { showTime(); }
+    void onNewLogin() override {
+        showTime();
+        showPage(m_tabs.selected());
+    }
 
 private:
     enum Page { kAbout, kStrongest, kShop };

@@ -56,6 +56,7 @@ public:
         sounds().playEffects("world_march");
         m_end.once(4, [this] { closeSelf(); });
     }
+    void onNewLogin() override {}
 
 private:
     BIND_ALL(m_shuoming);

@@ -16,11 +16,8 @@ std::string written(const std::string& text) { return hasText(text) ? lang(text)
 class GCMRewardView : public PopupBaseView {
 public:
     static GCMRewardView* create() { return make<GCMRewardView>(); }
-    bool init() override {
-        if (rewards().empty() || !load("GCMRewardView", {itemIcons()})) return false;
-        updateInfo(0);
-        return true;
-    }
+    bool init() override { return !rewards().empty() && load("GCMRewardView", {itemIcons()}); }
+    void onShown() override { updateInfo(m_index); }
 
 private:
     BIND_ALL(m_rewardBtn, m_leftBtn, m_rightBtn, m_rewardTitle, m_rewardContent, m_rewardNode, onCloseClick, onRewardClick, onLeftBtnClick,
@@ -63,7 +60,7 @@ constexpr struct {
     float height;  // 0: as it is
 } reelLooks[kReels] = {{"login_reward_gold_{}.png", "102351", 1, 108},
                        {"login_reward_silver_{}.png", "107512", 1, 108},
-                       {"login_reward_card_{}.png", "100908", 1, 108},
+                       {"login_reward_card_{}.png", "102353", 1, 108},
                        {"loginReward_multiple_{}.png", "170116", 1, 0}};
 
 class LotteryItem : public Node {

@@ -34,6 +34,7 @@ public:
         setTitleName(lang("77100014"));
         fillByItself();
     }
+    void onNewLogin() override { dropWhatIsGone(); }
     Node* getGuideNode(const std::string&) { return whyNot().empty() && oilLeft() >= 0 ? m_upBtn : nullptr; }
     void setGuideLight() { fireBorder(m_upBtn); }
 
@@ -51,6 +52,7 @@ private:
     bool isFull() const { return std::ranges::count(m_chosen, 0) == 0; }
 
     void fillByItself();
+    void dropWhatIsGone();
     void choose(int item);
     void refresh();
     void showCosts();
@@ -90,11 +92,7 @@ bool EquipmentManufactureView::init(int itemId) {
         m_energy, Reward::item(m_record->resourceId, 0), 52, {.description = lang("77100121", goods(m_record->resourceId).getName())});
     m_list.make(m_listNode, {600, 40});
     hudRecord().equipButton = 1;
-    m_observers.on(notice::toolsChanged, [this] {
-        for (int& item : m_chosen)
-            if (item && freeCount(item) < 0) item = 0;  // it was merged or used elsewhere
-        refresh();
-    });
+    m_observers.on(notice::toolsChanged, [this] { dropWhatIsGone(); });
     return true;
 }
 
@@ -115,6 +113,13 @@ void EquipmentManufactureView::fillByItself() {
         for (int quality = 1; quality <= forging::kQualities; ++quality)
             if (chances[quality - 1] > 0) m_quality = quality;
     }
+    refresh();
+}
+
+// It was merged or used elsewhere.
+void EquipmentManufactureView::dropWhatIsGone() {
+    for (int& item : m_chosen)
+        if (item && freeCount(item) < 0) item = 0;
     refresh();
 }
 
@@ -274,7 +279,9 @@ void EquipmentManufactureView::onTipBtnClick1() {
 }
 
 PopupBaseView* openForge(int itemId) { return asPanel(EquipmentManufactureView::create(itemId)); }
-Node* forgeGuideNode(PopupBaseView* window) {
+Node* forgeGuideNode(PopupBaseView* window, bool lit) {
     auto* forge = dynamic_cast<EquipmentManufactureView*>(window);
-    return forge ? forge->getGuideNode("") : nullptr;
+    Node* button = forge ? forge->getGuideNode("") : nullptr;
+    if (button && lit) forge->setGuideLight();
+    return button;
 }

@@ -29,7 +29,7 @@ void showOutfit(Node* row, bool isAway = false);
 
 // What the tutorial points to: the first set, with "set", else a piece that can be made; and the button that makes it.
 Node* equipmentListGuideNode(PopupBaseView* window, const std::string& name);
-Node* forgeGuideNode(PopupBaseView* window);
+Node* forgeGuideNode(PopupBaseView* window, bool lit);
 
 // --- materials
 PopupBaseView* openMaterialMaking(bool speedUp = false);

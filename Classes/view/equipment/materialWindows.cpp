@@ -380,7 +380,7 @@ void MaterialSynthesisView::showQueue() {
     if (!m_orders.empty()) ItemCell::in(m_materialItem, Reward::item(m_orders[0], 0), 110);
     m_infoList2->removeAllChildren();
     m_places.clear();
-    const int most = std::max(2, materialMakeInfo().makeMaxNum);
+    const int most = std::max(2, shownCount(materialMakeInfo().makeMaxNum));
     const float step = m_infoList2->getContentSize().width / float(most - 1);
     for (int index = 1; index < most; ++index) {
         Node* place = Node::create();

@@ -20,7 +20,7 @@ private:
         showEvent("Mail_caiji.png",
                   lang("108675"),
                   m_info->isReadContent ? lang("105561", written::countdown(m_info->exploredTime)) : lang("108655"));
-        if (m_info->explorePoint > 0) showPlace("", m_info->explorePoint);
+        if (m_info->explorePoint > 0) showPlace("", placeAt(m_info->explorePoint, m_info->warServerId));
     }
 
     void fillReport() override {

@@ -135,11 +135,13 @@ bool PrisonView::init(int building) {
     });
     m_tick.every(1, [this] { updateTime(); });
     setTouchEnabled(true);
-    updatePrison();
     return true;
 }
 
-void PrisonView::onShown() { setTitleName(lang("78000100")); }
+void PrisonView::onShown() {
+    setTitleName(lang("78000100"));
+    if (!m_isEnding) updatePrison();
+}
 
 // --- who is there
 

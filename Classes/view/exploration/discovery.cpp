@@ -1,5 +1,6 @@
 // Lonely places on the map, which a march explores: their ring of buttons, and what is going on there.
 #include "Ext/GUI/TipsView.h"
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/written.h"
 #include "commands/marches/MarchCommands.h"
 #include "controller/marches/marchActions.h"
@@ -155,28 +156,28 @@ private:
         else setButtons({{3, kAttackButton, [this] { attack(); }}, profile(2), scoutButton(5), info(4)});
     }
 
-    static void setOut(int index, TargetOwner haveOwner) {
-        world().openMarchDeploy({.targetIndex = index, .haveOwner = haveOwner, .method = kDiscoveryMarch});
+    static void setOut(const worldGrid::Place& place, TargetOwner haveOwner) {
+        world().openMarchDeploy({.target = place, .haveOwner = haveOwner, .method = kDiscoveryMarch});
     }
 
     void explore() {
         noteWantToFight();
-        if (isCostly()) return setOut(m_tile.index, kUnowned);
+        if (isCostly()) return setOut(m_tile.place(), kUnowned);
         const int stamina = toInt(factOf(m_tile, "cost_exp"));
         if (world().stamina.points < stamina) return refuse(lang("137490"));
         if (WorldMap* map = WorldMap::shown()) map->onExperienceAni(stamina);
-        (new WorldMarchCommand({.targetIndex = m_tile.index, .method = kDiscoveryMarch, .ownerFlag = true, .stamina = stamina}))
+        (new WorldMarchCommand({.target = m_tile.place(), .method = kDiscoveryMarch, .ownerFlag = true, .stamina = stamina}))
             ->sendAndRelease();
     }
 
     void attack() {
         noteWantToFight();
-        const int index = m_tile.index;
-        if (player().protectEndTime > worldNow()) askPastOwnShield([index] { setOut(index, kOwned); });
-        else if (world().haveMarchToIndex(index)) {
-            CallFunc* again = CallFunc::create(holding(index, [](int target) { setOut(target, kUnowned); }));
+        const worldGrid::Place place = m_tile.place();
+        if (player().protectEndTime > worldNow()) askPastOwnShield([place] { setOut(place, kOwned); });
+        else if (world().haveMarchToIndex(place.index)) {
+            CallFunc* again = CallFunc::create([place] { setOut(place, kUnowned); });
             YesNoDialog::show2BtnsDiaLog(lang("145510"), again, nullptr, lang("77770156").c_str(), lang("77770157").c_str());
-        } else setOut(index, kOwned);
+        } else setOut(place, kOwned);
     }
 
     void explain() {

@@ -83,8 +83,8 @@ private:
             CCCommonUtils::setSpriteMaxSize(bust, 270, true)->setAnchorPoint({0.5f, 0.06f});
             m_iconNode->addChild(bust);
             showLosses(*hunt);
-            m_place = hunt->xy;
-            m_posTxt->setString(lang("105521", int(hunt->point.x), int(hunt->point.y)));
+            m_place = placeAt(hunt->xy, hunt->serverId);
+            m_posTxt->setString(placeText(m_place));
             m_tipText->setString(lang("103757", level, name));
         } else {
             if (Node* own = CCCommonUtils::getPlayerSpine(player().pic)) {
@@ -118,9 +118,9 @@ private:
     void onTouchEnded(Touch* touch, Event*) override {
         constexpr float kDrag = 10;
         if (std::abs(touch->getLocation().y - m_touchStart.y) > kDrag) return;
-        const int place = m_place;
+        const worldGrid::Place place = m_place;
         closeAllWindows();
-        showOnWorldMap(place, world().getSelfServerId());
+        showOnWorldMap(place);
     }
     void onOKBtnClick() { closeSelf(); }
     void onRewardBtnClick() { closeSelf(); }
@@ -129,7 +129,7 @@ private:
         m_killTitleText, m_killText, m_posTxt, m_tipText;
     CCSafeObject<Node> m_node_false, m_node_win, m_rewardNode, m_posBG, m_iconNode, m_hand;
     Vec2 m_touchStart;
-    int m_place = 0;
+    worldGrid::Place m_place;
     Observers m_observers{this};
 };
 
@@ -176,7 +176,7 @@ public:
         if (const EnemyInfo* horde = m_isWarning ? enemyInfo().firstOfType(kZombieMarch) : nullptr) {
             note(kSeen, "1");
             note(kWentThere, "1");
-            showOnWorldMap(horde->attackIndex, world().getSelfServerId());
+            showOnWorldMap(placeAt(horde->attackIndex));
         } else if (!m_isWarning && noted(kSeen) == "0") {
             note(kSeen, "1");
             showResult();

@@ -97,6 +97,7 @@ private:
         if (Node* finger = findByName("finger")) finger->removeFromParent();
         fireBorder(m_promoteBtn, false);
         tellGuide("NHV_upgradeClick");
+        if (!canLearn()) return;
         if (!heroes().checkCanAdvance(m_heroId)) return toast("192024");
         if (std::exchange(m_isAsking, true)) return;
         auto* request = new HeroCommand(HeroCommand::kPromote, m_heroId);
@@ -165,6 +166,7 @@ private:
              m_evolveBtn, onEvolutionBtnClicked, onAddBtnClicked);
 
     void onEvolutionBtnClicked() {
+        if (!canLearn()) return;
         if (!heroes().checkCanEvolution(m_heroId)) return toast("192028");
         if (std::exchange(m_isAsking, true)) return;
         auto* request = new HeroCommand(HeroCommand::kEvolve, m_heroId);

@@ -151,14 +151,14 @@ private:
     void tapItem(int slot) {
         const QJHeroController::ExpItem& item = m_items[slot]->item;
         if (item.count <= 0) return void(openItemSources(item.id, 1));
-        if (std::exchange(m_wasHeld, false) || m_asking || !hero()) return;
+        if (std::exchange(m_wasHeld, false) || m_asking || !canLearn()) return;
         if (isAtCap()) return cantUpLevel();
         use(item.id, 1);
     }
 
     void press(int slot) {
         m_wasHeld = false;
-        if (m_items[slot]->item.count <= 0 || !hero()) return;
+        if (m_items[slot]->item.count <= 0 || !hero() || !hero()->isAvailable()) return;
         m_held = slot;
         m_counted = 0;
         m_hold.once(kHold, [this] {
@@ -194,7 +194,7 @@ private:
         for (auto& cell : m_items)
             if (cell->item.count > 0) items.push_back(cell->item);
         if (items.empty()) return toast("192313");
-        if (!hero() || m_asking) return;
+        if (m_asking || !canLearn()) return;
         if (isAtCap()) return cantUpLevel();
         for (auto [item, count] : planUseAll(items, expOfLevel(hero()->heroLevel) - hero()->heroCurrentExp)) use(item, count);
     }

@@ -186,9 +186,7 @@ public:
         if (!load("UseSkillView", {common(13), general(100)})) return false;
         m_list.make(
             m_listContainer, {m_listContainer->getContentSize().width / 3, 176}, [this](int i) { onPicClick(m_ids[i]); }, {.columns = 3});
-        m_tabs.make(m_tabNode, {"200617", "200618", "200619", "200620", "200621"}, [this](int tab) {
-            m_list.show(m_ids = skillsIn(tab + 1), false);
-        });
+        m_tabs.make(m_tabNode, {"200617", "200618", "200619", "200620", "200621"}, [this](int) { showSkills(false); });
         m_tabs.select(0);
         TapArea::over(m_useSkillNode, {}, nullptr);
         m_tick.every(1, [this] { updateCDTime(); });
@@ -196,12 +194,14 @@ public:
         return true;
     }
     void onShown() override { setTitleName(lang("118000")); }
+    void onNewLogin() override { showSkills(true); }
     bool onBackKey() override { return closeDetail(); }
 
 private:
     BIND_ALL(m_tabNode, m_listContainer, m_useSkillNode, m_clickArea, m_head, m_skillName, m_heroName, m_descTxt, m_tipsTxt, m_useBtn,
              onUseClick);
 
+    void showSkills(bool keepPlace) { m_list.show(m_ids = skillsIn(m_tabs.selected() + 1), keepPlace); }
     bool closeDetail() {
         const bool wasOpen = m_useSkillNode->isVisible();
         m_useSkillNode->setVisible(false);

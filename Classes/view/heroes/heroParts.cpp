@@ -187,6 +187,10 @@ NewHeroSkillCell* NewHeroSkillCell::create(const std::string& skill, int quality
         Sprite* lock = CCLoadSprite::createSprite("new_lock_105.png");
         cell->addChild(CCCommonUtils::setSpriteMaxSize(lock, int(size * 0.45f), true));
     }
+    const HeroInfo* own = ownHero(hero.id);
+    const float font = std::clamp(size * 0.26f, 16.f, 24.f);
+    addText(cell, "m_skill_lv", {size / 2 - 6, font / 2 + 4 - size / 2}, {.font = font, .anchor = 1})
+        ->setString(std::to_string(own ? own->getSkillLevel(skill) : 1));
     const int opening = hero.openingOf(skill);
     std::string note = isActive ? lang("118000") : "";
     if (!isOpen) note = opening >= 1 && opening <= 5 ? lang(std::to_string(192010 + opening)) : "";
@@ -247,7 +251,7 @@ bool CaptorPanel::init(const HeroInfo& hero) {
 void CaptorPanel::onPosClick() {
     const int point = m_point;
     closeAllWindows();
-    showOnWorldMap(point);
+    showOnWorldMap(placeAt(point));
 }
 
 // --- the strip

@@ -16,6 +16,12 @@ public:
 protected:
     virtual void heroTurned() {}
     const HeroInfo* hero() const { return ownHero(m_heroId); }
+    // Captives and the dead learn nothing; the player is told.
+    bool canLearn() const {
+        const bool can = hero() && hero()->isAvailable();
+        if (hero() && !can) toast("200606");
+        return can;
+    }
     const HeroConfig& config() const { return heroConfig(m_heroId); }
     std::string m_heroId;
 };

@@ -43,13 +43,10 @@ std::vector<Source> sourcesOf(const ToolInfo& item) {
 }
 
 void goToHordes(bool findsThem) {
-    closeAllWindows();
-    if (WorldMap::shown()) {
-        if (findsThem) openFindNearMonster();
-        return;
-    }
-    data().findMonsterOnWorldEnter = findsThem;
-    goToWorld();
+    const bool isShown = WorldMap::shown();
+    if (!isShown) data().findMonsterOnWorldEnter = findsThem;
+    showOwnState();
+    if (isShown && findsThem) openFindNearMonster();
 }
 }
 

@@ -195,8 +195,7 @@ void HudInvites::onJoinAllianceBtnClick() {
         saveSanBuQuStage(2);
     } else if (stage() == 3) {
         if (tools().getToolInfoById(itemIds::kAllianceRelocation).getCNT() > 0) (new QJAlPointFindCommand(0))->sendAndRelease();
-        else if (const int point = player().allianceInfo->leaderWorldPoint; point >= 0)
-            showOnWorldMap(point, world().getSelfServerId(), true);
+        else if (const int point = player().allianceInfo->leaderWorldPoint; point >= 0) showOnWorldMap(placeAt(point), true);
         saveSanBuQuStage(3);
     }
 }

@@ -150,7 +150,10 @@ void HudQuestLine::onClickTarget() {
         hideQuestRect();
         if (id == "2100801") setGuideStep("50000800");
         if (!chapters) goToQuestTarget(m_recommendQuest);
-    } else if (chapters) lockCamera(false);
+    } else if (chapters) {
+        tellGuide("UI_target");
+        lockCamera(false);
+    }
     if (chapters) openChapter();
 }
 

@@ -13,6 +13,12 @@ struct TextLook {
 CCLabelVQ* addText(Node* parent, const std::string& name, Vec2 place, const TextLook& look = {});
 Scale9Sprite* addPlate(Node* parent, const std::string& frame, Rect box);
 
+// How many rows or pictures are made of what a server tells: an odd number must not freeze the window.
+inline int shownCount(int told) {
+    constexpr int kMost = 200;
+    return std::clamp(told, 0, kMost);
+}
+
 // Moves a text behind another one, whatever that says now.
 inline void putAfter(Node* text, Node* before, float gap = 5) { text->setPositionX(before->boundingBox().getMaxX() + gap); }
 

@@ -94,9 +94,20 @@ void ItemCell::addCount(bool brief) {
         ->setString(m_reward.count < (brief ? 1000 : 100000) ? written::count(m_reward.count) : written::brief(m_reward.count));
 }
 
-Node* showTipAt(Node* thing, float height, const std::string& id, const std::string& name, const std::string& description) {
+namespace {
+// A child of what the tip is about: leaves the screen with it.
+struct TipEnd : Node {
+    WeakObject<Node> tip;
+    void onExit() override {
+        if (Node* shown = tip.get()) shown->removeFromParent();
+        Node::onExit();
+    }
+};
+}
+
+void showTipAt(Node* thing, float height, const std::string& id, const std::string& name, const std::string& description) {
     Node* level = levelNode(kTipLevel);
-    if (!level) return nullptr;
+    if (!level) return;
     auto* tip = ToastView::create(id, thing);
     tip->setNameAndDes(name, description);
     const Size box = tip->getContentSize(), screen = Director::getInstance()->getWinSize();
@@ -104,21 +115,20 @@ Node* showTipAt(Node* thing, float height, const std::string& id, const std::str
     const float x = std::clamp(top.x - box.width / 2, 8.f, screen.width - box.width - 8);
     tip->setPosition(level->convertToNodeSpace({x, top.y + box.height + 8 < screen.height ? top.y + 4 : bottom.y - box.height - 4}));
     level->addChild(tip);
-    return tip;
+    if (Node* before = thing->getChildByName("tipEnd")) before->removeFromParent();
+    auto* end = createNode<TipEnd>();
+    end->setName("tipEnd");
+    end->tip = WeakObject<Node>(tip);
+    thing->addChild(end);
 }
 
 void ItemCell::showTip(std::string description) {
     if (description.empty()) description = rewardDescription(m_reward);
-    m_tip = showTipAt(this,
-                      m_size,
-                      std::to_string(m_reward.id),
-                      rewardName(m_reward),
-                      description.empty() ? written::count(m_reward.count) : description);
-}
-
-void ItemCell::onExit() {
-    if (Node* tip = m_tip.get()) tip->removeFromParent();
-    Node::onExit();
+    showTipAt(this,
+              m_size,
+              std::to_string(m_reward.id),
+              rewardName(m_reward),
+              description.empty() ? written::count(m_reward.count) : description);
 }
 
 // --- a line

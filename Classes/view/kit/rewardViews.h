@@ -8,8 +8,8 @@ std::string rewardPicture(const Reward& reward);
 std::string rewardDescription(const Reward& reward);  // empty for resources
 int rewardQuality(const Reward& reward);              // the colour of its slot, 0 to 6
 
-// A bubble over (or under) a node of that height around its position; it goes at the next touch. Null: there is no place for it.
-Node* showTipAt(Node* thing, float height, const std::string& id, const std::string& name, const std::string& description);
+// A bubble over (or under) a node of that height around its position. It goes at the next touch, and with the node.
+void showTipAt(Node* thing, float height, const std::string& id, const std::string& name, const std::string& description);
 
 struct ItemLook {
     bool counted = true;                // a count of 0 never shows
@@ -27,7 +27,6 @@ public:
     static ItemCell* create(const Reward& reward, float size, const ItemLook& look = {});            // around its position
     static ItemCell* in(Node* holder, const Reward& reward, float size, const ItemLook& look = {});  // in place of the one that it has
     const Reward& reward() const { return m_reward; }
-    void onExit() override;
 
 private:
     void addPicture();
@@ -35,7 +34,6 @@ private:
     void showTip(std::string description);
     Reward m_reward;
     float m_size = 0;
-    WeakObject<Node> m_tip;
 };
 
 // Slot, name and count as a line of a list, in any size; 72 is a good height.

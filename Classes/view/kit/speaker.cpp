@@ -26,7 +26,7 @@ static std::string figureOfRegion(const std::string& figure) {
 }
 
 void fitSpeech(Node* box, const std::string& words) {
-    constexpr float kWidth = 560, kAround = 42, kLeast = 96;
+    constexpr float kWidth = 544, kAround = 42, kLeast = 96;
     Scale9Sprite* paper = nullptr;
     const Label* text = nullptr;
     for (Node* child : box->getChildren()) {

@@ -49,6 +49,7 @@ public:
         m_likeNode->setVisible(share && share->getInt("ON") == 1 && player().level > 3);
         celebrate();
     }
+    void onNewLogin() override {}
     bool onTouchBegan(Touch*, Event*) override { return true; }
     void onTouchEnded(Touch*, Event*) override { collect(); }
     bool onBackKey() override {

@@ -41,6 +41,7 @@ public:
         });
         return true;
     }
+    void onNewLogin() override { m_list.refresh(); }
 
 private:
     BIND_ALL(m_infoList, m_buildBG, m_title);
@@ -85,8 +86,8 @@ public:
     static QJRolePropertyView* create() { return make<QJRolePropertyView>(); }
     bool init() override {
         if (!load("QJRolePropertyView")) return false;
-        // A tap adds what a hero gives to the march that he leads; another takes him off.
-        m_hasHeroes = m_heroes.make(m_officerNode, QJHeroInfoCell::kPlain, [this](const std::string& id) {
+        // A tap adds what a hero gives to the march that he leads; another, or the empty card, takes him off.
+        m_hasHeroes = m_heroes.make(m_officerNode, QJHeroInfoCell::kOfHeroWindow, [this](const std::string& id) {
             m_hero = m_hero == id ? "" : id;
             m_heroes.show(m_hero);
             showPage();

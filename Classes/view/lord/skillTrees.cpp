@@ -43,6 +43,10 @@ struct Tree {
     TreeUse use;
     CCSafeObject<GeneralInfo> general;
 
+    void readLord() {  // anew after each login, which makes new skills; the copy shares them
+        const bool isLords = use == TreeUse::own || use == TreeUse::defence;
+        if (isLords && lordGeneral()) general = autoreleased(new GeneralInfo(*lordGeneral()));
+    }
     bool isLocked(const GeneralSkillInfo& skill) const { return skill.isLocked(use != TreeUse::own, general); }
     int freePoints(const std::string& ability) const {
         if (use == TreeUse::defence) return generals().getTotalFreeEnergyPoint(*general, ability);
@@ -159,6 +163,10 @@ public:
         return true;
     }
     void onShown() override { setTitleName(lang(m_tree.use == TreeUse::defence ? "defence_trees" : "192077")); }
+    void onNewLogin() override {
+        m_tree.readLord();
+        refresh();
+    }
     void onExit() override {
         if (m_tree.use == TreeUse::defence) tellGuide("TowerTalent_close");
         PopupBaseView::onExit();
@@ -409,6 +417,11 @@ public:
         return true;
     }
     void onShown() override { tellGuide("TowerTalent_slot"); }
+    void onNewLogin() override {
+        m_tree.readLord();
+        if (GeneralSkillInfo* skill = m_tree.general->getSkill(m_skill->abilityId(), m_skill->skillId())) m_skill = skill;
+        refresh();
+    }
     void onExit() override {
         PopupBaseView::onExit();
         if (m_skill->level == m_levelBefore) return;
@@ -521,8 +534,10 @@ private:
 void openStudy(const Tree& tree, GeneralSkillInfo* skill) { openDialog(SkillStudyView::create(tree, skill)); }
 
 Tree ownTree(TreeUse use) {
-    return {use, lordGeneral() ? autoreleased(new GeneralInfo(*lordGeneral())) : nullptr};
-}  // it shares the skills
+    Tree tree{use};
+    tree.readLord();
+    return tree;
+}
 
 PopupBaseView* openTree(const Tree& tree, const std::string& ability, const std::string& focus) {
     return tree.general ? asPanel(SkillTreeView::create(tree, ability, focus)) : nullptr;

@@ -12,6 +12,7 @@
 #include "records/mail/mailContents.h"
 #include "records/mail/notices.h"
 #include "records/world/notices.h"
+#include "records/world/place.h"
 #include "view/alliance/alliance.h"
 #include "view/kit/kit.h"
 #include "view/lord/lord.h"
@@ -130,9 +131,8 @@ public:
     bool init(MailInfo& mail) {
         if (!load("MailInviteTeleport")) return false;
         m_info = &mail;
-        const Vec2 place = mailContents::pointOf(mail.targetPoint);
         m_desText->setString(hasText(mail.message) ? lang(mail.message, mail.inviterName) : "");
-        m_placeText->setString(lang("105521", int(place.x), int(place.y)));
+        m_placeText->setString(placeText(placeAt(mail.targetPoint, mail.warServerId)));
         m_btnNode->setVisible(mail.inviteDeal == 0);
         m_observers.on(notice::nearestPlaceFound, [this](Dictionary* answer) { onNearestPoint(*answer); });
         return true;
@@ -142,9 +142,11 @@ private:
     BIND_ALL(m_desText, m_placeText, m_btnNode, onAcceptBtnClick, onRefuseBtnClick);
 
     void goTo(int tile) {
+        const worldGrid::Place place = placeAt(tile, m_info->warServerId);
         const std::string uid = m_info->uid;
+        if (liesAbroad(place)) return toast("move_abroad");  // one of the two has moved since
         closeAllWindows();
-        offerMoveTo(tile, uid);
+        offerMoveTo(place.index, uid);
     }
     void onAcceptBtnClick() { goTo(m_info->targetPoint); }
 

@@ -33,9 +33,9 @@ public:
         if (!load("MailGiftItemView", {itemIcons()})) return false;
         closeOutside(m_touchNode);
         m_list.make(m_nodeList, {144, 160}, [this](int index) { choose(m_items[index]); }, {.columns = 4, .empty = "2210043"});
-        m_list.show(m_items = generateData());
         return true;
     }
+    void onShown() override { m_list.show(m_items = generateData()); }
 
 private:
     BIND_ALL(m_touchNode, m_nodeList);

@@ -70,7 +70,7 @@ private:
         showIgnored();
         enemyInfo().onEnterFrame();
     }
-    void onGoClick() { showOnWorldMap(m_target, world().getSelfServerId(), {.march = m_uuid}); }
+    void onGoClick() { showOnWorldMap(placeAt(m_target), {.march = m_uuid}); }
 
     CCSafeObject<Node> m_bg, m_topNode, m_headNode;
     CCSafeObject<CCLabelVQ> m_nameLabel, m_kindLabel, m_placeLabel, m_troopLabel, m_timeLabel;

@@ -202,9 +202,19 @@ public:
     bool init(GoldExchangeItem* offer) {
         if (!PopupBaseView::init()) return false;
         setContentSize(window());
-        addChild(makeOfferPage(*offer, true));
+        m_offer = offer;
+        addChild(m_page = makeOfferPage(*m_offer, true));
         return true;
     }
+    void onNewLogin() override {
+        if (GoldExchangeItem* renewed = storeState().find(m_offer->id)) m_offer = renewed;
+        m_page->removeFromParent();
+        addChild(m_page = makeOfferPage(*m_offer, true));
+    }
+
+private:
+    CCSafeObject<GoldExchangeItem> m_offer;
+    CCSafeObject<Node> m_page;
 };
 
 GoldExchangeItem* bestSaleOffer() {
@@ -251,7 +261,7 @@ public:
         constexpr float kBelowMiddle = 399;  // just under the tallest page, however long the screen is
         constexpr float kDotStep = 24;
         const float dotsY = window().height / 2 - kBelowMiddle;
-        Pager* pager =
+        m_pager =
             Pager::create({.size = window(), .deadZone = 100, .swipe = 100, .dotsY = dotsY, .dotStep = kDotStep, .makePage = makePage});
         if (ids.size() > 1) {  // a ground for them, or on a short screen they lie among the HUD's words
             Scale9Sprite* ground = CCLoadSprite::createScale9Sprite("label_bg.png");
@@ -259,10 +269,18 @@ public:
             ground->setPosition(window().width / 2, dotsY);
             addChild(ground);
         }
-        addChild(pager);
-        pager->show(ids, firstId);
+        addChild(m_pager);
+        m_pager->show(ids, firstId);
         return true;
     }
+    void onNewLogin() override {
+        const auto ids = offersWhere(isAdvertised);
+        if (ids.empty()) closeSelf();
+        else m_pager->show(ids);
+    }
+
+private:
+    CCSafeObject<Pager> m_pager;
 };
 
 PopupBaseView* openOffers(const std::string& firstId) {

@@ -33,6 +33,7 @@ public:
         sounds().playEffects("ui_levelup");
         addFireworks(this, 0.2f, 0.35f);
     }
+    void onNewLogin() override {}
 
 private:
     BIND_ALL(m_nameLabel, m_tapLabel, m_rewardlist, m_LvAnimNode, m_hatAnimNode);
@@ -98,6 +99,7 @@ public:
             m_step.once(4, [this] { closePopup(); });
         });
     }
+    void onNewLogin() override {}
     void onExit() override {
         sounds().stopAllEffects();
         PopupBaseView::onExit();
@@ -123,7 +125,8 @@ private:
         Sprite* ground = CCLoadSprite::createSprite("Free_chapterBg01.png");
         const Size size = ground->getContentSize();
         const float scale = std::max(window.width / size.width, window.height / size.height);
-        ground->setPosition(Vec2(window) / 2);
+        ground->setAnchorPoint({0.5f, 1});  // the lines stand in the smoke above
+        ground->setPosition(window.width / 2, window.height);
         ground->setScale(1.2f * scale);
         ground->runAction(ScaleTo::create(1.5f, scale));
         addChild(ground);

@@ -34,11 +34,6 @@
 
 namespace {
 
-void goToMap() {
-    closeAllWindows();
-    goToWorld();
-}
-
 void backToCity() {
     closeAllWindows();
     if (WorldMap* map = WorldMap::shown()) map->leaveWorld();
@@ -143,7 +138,7 @@ bool startLesson(const QuestInfo& quest) {
 
 bool goToField(const QuestInfo& quest) {
     worldLesson().gathersResource = quest.go;
-    goToMap();
+    showOwnState();
     if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
     return true;
 }
@@ -152,7 +147,7 @@ bool goToField(const QuestInfo& quest) {
 bool huntHordes(const QuestInfo& quest) {
     constexpr int kHordes = 1;
     worldLesson().huntsMonster = quest.go == kHordes;
-    goToMap();
+    showOwnState();
     if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
     return true;
 }
@@ -226,7 +221,7 @@ bool goToQuestTarget(const QuestInfo* quest) {
     if (quest->target == "2000150") {  // the first horde
         worldLesson().findsMonster = true;
         worldLesson().huntsMonster = false;
-        goToMap();
+        showOwnState();
         if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
         tellGuide("UI_world_go");
         isThere = true;

@@ -46,7 +46,7 @@ protected:
                                                       : written::titled(BattleReport::kindText(*m_info), result),
                   isSiegeEnd ? "" : BattleReport::attackText(*m_info));
         const worldGrid::Tile tile{int(m_info->warPoint.x), int(m_info->warPoint.y)};
-        showPlace(lang("105499"), worldGrid::indexOf(tile), m_info->warServerId);
+        showPlace(lang("105499"), placeAt(worldGrid::indexOf(tile), m_info->warServerId));
     }
 
     static std::string pictureOf(const MailInfo& mail, bool hasWon) {

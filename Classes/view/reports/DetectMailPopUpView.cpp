@@ -214,7 +214,7 @@ private:
                   : m_info->pointType == kTerritoryTile ? lang("115356")
                                                         : lang(mailContents::byPlace(*m_info, "105708", "105709", "105527")),
                   isNotice() || !user() ? "" : lang("114101", faceOf(user()).nameWithTag()));
-        if (user()) showPlace("", user()->getInt("pointId"), user()->getInt("serverId", -1));
+        if (user()) showPlace("", placeAt(user()->getInt("pointId"), user()->getInt("serverId")));
     }
 
     void fillReport() override {

@@ -47,8 +47,7 @@ static ReportLine textLine(const std::string& text, float height = 44, Color3B c
 // Who or what it is about, and where: a tap on the place leads there.
 struct HeadLine {
     std::string name, detail = {};
-    int tile;
-    int server = -1;
+    worldGrid::Place place;
     std::string placeBefore = {};
     std::function<void(Node* holder, float size)> showPicture;
 };
@@ -64,7 +63,7 @@ static ReportLine headLine(const HeadLine& head, float height = 110) {
                 if (!head.detail.empty())
                     addText(row, "m_detailText", {DetectBgCell::kWidth - 16, height / 2 - 18}, {.font = 20, .anchor = 1, .max = 220})
                         ->setString(head.detail);
-                placeLink(addText(row, "m_posTxt", {122, height / 2 - 18}, {.font = 20}), head.tile, head.server, head.placeBefore);
+                placeLink(addText(row, "m_posTxt", {122, height / 2 - 18}, {.font = 20}), head.place, head.placeBefore);
                 return row;
             }};
 }
@@ -108,22 +107,22 @@ ReportCardData cardOf(const MailResourceInfo& harvest, MailGroupInfo& group) {
     constexpr int kDrivenOff = 3;
     const Rewards load = amountsOf(harvest.reward);
     ReportCardData card{load.empty() ? lang("105516") : fieldName(harvest.level, load[0].type), harvest.createTime};
-    card.lines.push_back({52, [tile = harvest.pointId, uid = harvest.uid, held = CCSafeObject<MailGroupInfo>(&group)] {
-                              Node* row = emptyLine();
-                              placeLink(addText(row, "m_posTxt", {20, 26}, {.font = 20}), tile);
-                              auto* remove = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_dark.png"));
-                              remove->setName("m_deleteBtn");
-                              remove->setPreferredSize({110, 44});
-                              remove->setReach(8);
-                              remove->setPosition(DetectBgCell::kWidth - 66, 26);
-                              CCCommonUtils::setButtonTitle(remove, lang("108523"));
-                              remove->addHandler(ControlEvent::touchUpInside, live(row, [held, uid, remove](Ref*, ControlEvent) {
-                                                     if (CommandBase* request = mails().removeOneMailResource(*held, uid))
-                                                         request->busy(remove);
-                                                 }));
-                              row->addChild(remove);
-                              return row;
-                          }});
+    card.lines.push_back(
+        {52, [place = placeAt(harvest.pointId, harvest.serverId), uid = harvest.uid, held = CCSafeObject<MailGroupInfo>(&group)] {
+             Node* row = emptyLine();
+             placeLink(addText(row, "m_posTxt", {20, 26}, {.font = 20}), place);
+             auto* remove = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_dark.png"));
+             remove->setName("m_deleteBtn");
+             remove->setPreferredSize({110, 44});
+             remove->setReach(8);
+             remove->setPosition(DetectBgCell::kWidth - 66, 26);
+             CCCommonUtils::setButtonTitle(remove, lang("108523"));
+             remove->addHandler(ControlEvent::touchUpInside, live(row, [held, uid, remove](Ref*, ControlEvent) {
+                                    if (CommandBase* request = mails().removeOneMailResource(*held, uid)) request->busy(remove);
+                                }));
+             row->addChild(remove);
+             return row;
+         }});
     if (!harvest.reward) card.lines.push_back(textLine(lang("108896"), 52, palette::dim));
     for (const Reward& reward : load) card.lines.push_back(rewardLine(reward));
     for (const auto& list : {harvest.drop, harvest.extraReward})
@@ -137,7 +136,7 @@ ReportCardData cardOf(const MailResourceHelpInfo& goods, MailGroupInfo&) {
     constexpr size_t kMost = 4;
     ReportCardData card{lang("114121"), goods.createTime};
     card.lines.push_back(headLine({.name = nameWithTag(goods.fromName, goods.traderAlliance),
-                                   .tile = goods.pointId,
+                                   .place = placeAt(goods.pointId, goods.serverId),
                                    .showPicture = [face = LordFace{.name = goods.fromName, .pic = goods.pic}](Node* holder, float size) {
                                        PlayerHead::in(holder, face, size);
                                    }}));
@@ -170,8 +169,10 @@ ReportCardData cardOf(const MailMonsterInfo& hunt, MailGroupInfo&) {
     const int level = toInt(CCCommonUtils::getPropById(hunt.monsterId, "level"));
     const std::string name = CCCommonUtils::getNameById(hunt.monsterId);
     ReportCardData card{lang(titles[hunt.resultKind]), hunt.createTime};
-    card.lines.push_back(headLine(
-        {.name = name + "  " + lang("102272", level), .tile = hunt.xy, .showPicture = picture(hordePicture(hunt.monsterId))}, 126));
+    card.lines.push_back(headLine({.name = name + "  " + lang("102272", level),
+                                   .place = placeAt(hunt.xy, hunt.serverId),
+                                   .showPicture = picture(hordePicture(hunt.monsterId))},
+                                  126));
     if (hunt.resultKind == MailMonsterInfo::kMissed) {
         card.lines.push_back(textLine(lang("103787", name), 107));
     } else {
@@ -208,8 +209,7 @@ ReportCardData cardOf(const MailHeiqishiInfo& wave, MailGroupInfo&) {
     card.barColour = hasHeld ? Color3B(0, 126, 82) : Color3B(157, 0, 4);
     if (wave.defUser) {
         card.lines.push_back(headLine({.name = faceOf(wave.defUser).nameWithTag(),
-                                       .tile = wave.defUser->getInt("pointId"),
-                                       .server = wave.warServerId,
+                                       .place = placeAt(wave.defUser->getInt("pointId"), wave.warServerId),
                                        .showPicture = portrait(wave.defUser)},
                                       104));
         card.lines.push_back(figureLine({{lang("133101"), written::count(-(long long)wave.defPowerLost)},
@@ -221,8 +221,7 @@ ReportCardData cardOf(const MailHeiqishiInfo& wave, MailGroupInfo&) {
     if (wave.atkUser) {
         const std::string horde = wave.atkUser->getString("uid");
         card.lines.push_back(headLine({.name = CCCommonUtils::getNameById(horde) + "  " + lang("102272", wave.monsterLevel),
-                                       .tile = wave.atkUser->getInt("pointId"),
-                                       .server = wave.warServerId,
+                                       .place = placeAt(wave.atkUser->getInt("pointId"), wave.warServerId),
                                        .showPicture = picture(hordePicture(horde))},
                                       104));
         const long long dead = sumOf(wave.atkReport, "dead");
@@ -253,10 +252,10 @@ ReportCardData cardOf(const MailMissileInfo& strike, MailGroupInfo& group) {
     if (other) {
         const Dictionary* way = strike.attackInfo;
         const bool isAbroad = way && way->getInt("cross") == 1;
-        const int server = isAbroad ? way->getInt(strike.isAtt ? "serverId" : "srcServerId") : -1;
+        const int server = isAbroad ? way->getInt(strike.isAtt ? "serverId" : "srcServerId") : -1,
+                  tile = isAbroad ? way->getInt(strike.isAtt ? "pointId2" : "pointId1") : other->getInt("pointId");
         card.lines.push_back(headLine({.name = name,
-                                       .tile = isAbroad ? way->getInt(strike.isAtt ? "pointId2" : "pointId1") : other->getInt("pointId"),
-                                       .server = server,
+                                       .place = placeAt(tile, server),
                                        .placeBefore = isAbroad ? lang("109568", server) + " " : "",
                                        .showPicture = portrait(other)}));
     }

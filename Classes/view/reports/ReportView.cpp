@@ -71,11 +71,11 @@ void ReportView::showEvent(const std::string& picture, const std::string& headli
     m_attackText->setString(text);
 }
 
-void ReportView::showPlace(const std::string& caption, int tile, int server) {
+void ReportView::showPlace(const std::string& caption, const worldGrid::Place& place) {
     m_mailTitle->setString(caption);
     const float width = m_mailTitle->getContentSize().width * m_mailTitle->getOriginScaleX();
     m_posBG->setPositionX(m_mailTitle->getPositionX() + (caption.empty() ? 0 : width + 10));
-    placeLink(m_posText, tile, server);
+    placeLink(m_posText, place);
 }
 
 void ReportView::addNote(const std::string& text) {
@@ -101,20 +101,16 @@ void ReportView::addGoods() {
 
 // --- places and lords
 
-std::string placeText(int tile) {
-    const Vec2 point = mailContents::pointOf(tile);
-    return lang("105521", int(point.x), int(point.y));
-}
-
-void placeLink(CCLabelVQ* label, int tile, int server, const std::string& before) {
-    const bool isAbroad = server > 0 && server != player().serverId && before.empty();
-    label->setString(before + placeText(tile) + (isAbroad ? fmt::format(" #{}", server) : ""));
+void placeLink(CCLabelVQ* label, const worldGrid::Place& place, const std::string& before) {
+    const Vec2 point = mailContents::pointOf(place.index);
+    const std::string state = before.empty() && liesAbroad(place) ? fmt::format(" #{}", place.kingdom) : "";
+    label->setString(before + lang("105521", int(point.x), int(point.y)) + state);
     label->setColor({0x8f, 0xcb, 0xff});
     const Size size = label->getContentSize();
-    TapArea::over(label, Rect({-8, -14}, {size.width + 16, size.height + 28}), [tile, server] { showOnWorldMap(tile, server, true); });
+    TapArea::over(label, Rect({-8, -14}, {size.width + 16, size.height + 28}), [place] { showOnWorldMap(place, true); });
 }
 
-void linkToCity(CCLabelVQ* label, const Dictionary& user) { placeLink(label, user.getInt("pointId"), user.getInt("serverId", -1)); }
+void linkToCity(CCLabelVQ* label, const Dictionary& user) { placeLink(label, placeAt(user.getInt("pointId"), user.getInt("serverId"))); }
 
 std::string hordePicture(const std::string& id) {
     const std::string own = CCCommonUtils::getPropById(id, "icon_body") + ".png";

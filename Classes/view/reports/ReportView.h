@@ -2,6 +2,7 @@
 // The window of one report: a picture of what happened, who met whom and where, and below that what the report tells, in sections.
 #include "DetectBgCell.h"
 #include "records/reports/BattleReport.h"
+#include "records/world/place.h"
 #include "view/mail/MailWindow.h"
 
 class ReportView : public MailWindow {
@@ -15,7 +16,7 @@ protected:
     virtual void spreadButtons();   // those that this report has, side by side
 
     void showEvent(const std::string& picture, const std::string& headline, const std::string& text);
-    void showPlace(const std::string& caption, int tile, int server = -1);
+    void showPlace(const std::string& caption, const worldGrid::Place& place);
     void addNote(const std::string& text);  // what stands in place of a report
     void addGoods();                        // what the march brings home, if anything
 
@@ -36,9 +37,8 @@ private:
 // --- what the cards of lists share with it
 
 void showEventPicture(Node* holder, const std::string& picture, float width);
-std::string placeText(int tile);  // "X:12 Y:340"
 // Writes where something was, and in which State when that is another; a tap leaves all windows for that place on the map.
-void placeLink(CCLabelVQ* label, int tile, int server = -1, const std::string& before = "");
+void placeLink(CCLabelVQ* label, const worldGrid::Place& place, const std::string& before = "");
 void linkToCity(CCLabelVQ* label, const Dictionary& user);
 std::string hordePicture(const std::string& id);  // of a boss too
 LordFace faceOf(const Dictionary* user);          // as reports tell of lords

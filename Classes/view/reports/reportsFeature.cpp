@@ -35,6 +35,7 @@ static PopupBaseView* openSampleHarvest() {
     mail->reward = harvest.reward;
     mail->level = harvest.level;
     mail->pointId = harvest.pointId;
+    mail->warServerId = harvest.serverId;
     mail->isReadContent = true;
     return asPanel(makeSingleHarvest(*mail));
 }

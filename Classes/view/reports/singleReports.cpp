@@ -33,7 +33,7 @@ private:
             isCamp() ? "Mail_zhaying_succeed.png" : "Mail_darksoil.png",
             lang("105536"),
             isEmpty ? lang("105588") : lang(mailContents::byPlace(*m_info, "105712", "105713", "105538"), "", int(place.x), int(place.y)));
-        showPlace("", m_info->occupyPointId);
+        showPlace("", placeAt(m_info->occupyPointId, m_info->warServerId));
     }
 
     void fillReport() override {
@@ -72,7 +72,7 @@ private:
         m_shareWorldBtn->setVisible(false);
         setTitleName(lang("137451"));
         showEvent("world_boss_mail.png", lang("137451"), lang("105547", lang("102187"), bossName()));
-        showPlace(lang("105499"), fight().getInt("xy"));
+        showPlace(lang("105499"), placeAt(fight().getInt("xy"), fight().getInt("serverId")));
     }
 
     void fillReport() override {
@@ -161,7 +161,7 @@ private:
         const Rewards load = amountsOf(m_info->reward);
         const std::string field = load.empty() ? "" : fieldName(m_info->level, load[0].type);
         showEvent("Mail_caiji.png", lang("105516"), field.empty() ? lang("108896") : lang("105517", field));
-        showPlace(lang("105577"), m_info->pointId);
+        showPlace(lang("105577"), placeAt(m_info->pointId, m_info->warServerId));
     }
     void fillReport() override { addGoods(); }
 };

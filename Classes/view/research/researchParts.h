@@ -32,6 +32,7 @@ PopupBaseView* makeScienceListView(int instituteId);
 class ScienceFieldsPage : public PopupBaseView {
 public:
     void onShown() override;
+    void onNewLogin() override { refresh(); }
     void onExit() override;
 
 protected:

@@ -46,6 +46,7 @@ public:
     void onShown() override {
         if (m_stars > 0) addStars();
     }
+    void onNewLogin() override {}
 
 protected:
     void onRemoveAnimationPlayBack(bool keep) override {

@@ -69,6 +69,7 @@ public:
         showPlantInfo(0);
         refresh();
     }
+    void onNewLogin() override { refresh(); }
 
 protected:
     // Without a choice nobody fights.

@@ -92,6 +92,8 @@ private:
         }
         const CityZone* zone = nextZone();
         if (!zone) return;
+        const StageConfig* stage = stages().stage(zone->mapId);
+        if (stage && buildings().getMainCityLv() < stage->baseLevel) return toast("102118", stage->baseLevel);
         stages().enter(zone->mapId)->busy(m_attack)->then(this, [stage = zone->mapId] { LoneBattleScene::fight(stage); })->sendAndRelease();
     }
     void onScouts() {

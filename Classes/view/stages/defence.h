@@ -5,7 +5,7 @@
 class PopupBaseView;
 
 PopupBaseView* openDefenceStart();
-void goToDefence();  // from any scene: the window above opens in the city
+void goToDefence();  // from any scene: the window above opens in the city, or the battle that runs there is shown
 PopupBaseView* openDefencePrize();
 void showDefencePrize();                                    // the same, but behind a lesson
 PopupBaseView* openDefenceTip(std::function<void()> then);  // before a new player's first battle

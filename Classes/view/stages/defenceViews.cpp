@@ -1,6 +1,7 @@
 // The city's defence: how a battle begins, what it paid, and how the city is repaired.
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
@@ -13,6 +14,7 @@
 #include "records/data.h"
 #include "records/stages/notices.h"
 #include "scene/cropscene/DozizedoScene.h"
+#include "scene/stages/CityDefence.h"
 #include "stageWindows.h"
 #include "stages.h"
 #include "view/heroes/heroes.h"
@@ -56,9 +58,15 @@ private:
 PopupBaseView* openDefenceStart() { return asDialog(StartQHTDBattleView::create()); }
 
 void goToDefence() {
-    if (DozizedoScene::shown()) return void(openDefenceStart());
-    cityDefenceGame().isWanted = true;
-    goToCity();
+    DozizedoScene* city = DozizedoScene::shown();
+    if (!city) {
+        cityDefenceGame().isWanted = true;
+        return goToCity();
+    }
+    if (!city->part<CityDefence>().isRunning()) return void(openDefenceStart());
+    closeAllWindows();
+    city->part<CityDefence>().lookAtGate();
+    toast("191004");
 }
 
 // --- what it paid
@@ -71,23 +79,24 @@ public:
         icon(m_iconNode, "Kulou_bust.png", 190);
         closeOutside(m_touchNode);
         m_list.make(m_infoList, {480, 72}, nullptr, {.plate = m_touchNode});
+        // Stores first, then things. The records forget them at the next login.
+        for (auto& [type, value] : stageState().towerDefenseInfo.rewardList) m_prizes.push_back({type, 0, value});
+        for (const QHTDBattleRewardData& item : stageState().towerDefenseInfo.itemRewardList)
+            m_prizes.push_back(Reward::item(toInt(item.itemId), item.count));
         return true;
     }
-    // Stores first, then things, each with a little jump.
     void onShown() override {
-        Rewards rewards;
-        for (auto& [type, value] : stageState().towerDefenseInfo.rewardList) rewards.push_back({type, 0, value});
-        for (const QHTDBattleRewardData& item : stageState().towerDefenseInfo.itemRewardList)
-            rewards.push_back(Reward::item(toInt(item.itemId), item.count));
-        m_list.show(rewards);
+        m_list.show(m_prizes);
         growInTurn(m_list);
     }
+    void onNewLogin() override {}
 
 private:
     BIND_ALL(m_iconNode, m_touchNode, m_infoList, onGetBtnClicked);
     void onGetBtnClicked() { closeSelf(); }
     CCSafeObject<Node> m_iconNode, m_touchNode, m_infoList;
     ListOf<RewardRow> m_list;
+    Rewards m_prizes;
 };
 
 PopupBaseView* openDefencePrize() { return asDialog(QHTDBattleResultView::create()); }
@@ -228,6 +237,7 @@ private:
             lang("191001"),
             [this, price] {
                 if (priceOfRepair(health()) > price) return onFuFeiClick();
+                if (price > player().gold) return void(YesNoDialog::gotoPayTips());
                 if (health() < kCityHealth) send(false);
             },
             price);

@@ -169,8 +169,9 @@ public:
     bool init() override {
         if (!load("ItemStatusView02", {itemIcons()})) return false;
         m_list.make(m_infoList, {610, 140}, [this](int index) { openRow(m_keys[index]); }, {.empty = "80170011"});
+        m_observers.on(notice::statesChanged, [this] { showStates(); });
         // Without an answer it shows what the login has told.
-        (new ShowStatusItemCommand)->fills(m_list)->atEnd(this, [this] { m_list.show(m_keys = listedStatuses()); })->sendAndRelease();
+        (new ShowStatusItemCommand)->fills(m_list)->atEnd(this, [this] { showStates(); })->sendAndRelease();
         return true;
     }
     void onShown() override {
@@ -180,12 +181,14 @@ public:
 
 private:
     BIND_ALL(m_infoList);
+    void showStates() { m_list.show(m_keys = listedStatuses()); }
     static void openRow(int key) {
         if (const StatusKind* kind = statusKindOf(key); kind && kind->opens) openItemStatus(key, true);
     }
     std::vector<int> m_keys;
     CCSafeObject<Node> m_infoList;
     ListOf<ItemStatusTypeCell> m_list;
+    Observers m_observers{this};
 };
 
 // --- one kind

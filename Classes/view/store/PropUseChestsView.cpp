@@ -6,10 +6,15 @@
 #include "storeKit.h"
 
 class ChestsDialog : public AmountDialog {
+public:
+    void onNewLogin() override { toolOf(m_chestId).getCNT() > 0 ? showStock() : closeSelf(); }
+
 protected:
     void showChest(int chestId);
+    virtual void showStock();
     bool needsKeys() const { return m_keysEach > 0; }
     void bindCommon(const Layout& layout) override;
+    int m_chestId = 0;
     CCSafeObject<Node> m_touchNode;
 
 private:
@@ -24,7 +29,7 @@ private:
         postNotification(notice::supplyChestsLeft);
     }
 
-    int m_chestId = 0, m_keyId = 0, m_keysEach = 0;
+    int m_keyId = 0, m_keysEach = 0;
     CCSafeObject<Node> m_keyNode, m_picKey, m_redKunag, m_needBtn, m_useBtn, m_greyBtn;
     CCSafeObject<CCLabelVQ> m_lblInfo, m_keyName, m_needKey, m_useMax;
 };
@@ -41,12 +46,19 @@ void ChestsDialog::showChest(int chestId) {
         m_keysEach = toInt(key[1]);
     }
     m_lblInfo->setString(chest.getName());
-    m_useMax->setString("/" + written::count(chest.getCNT()));
     m_keyNode->setVisible(m_keysEach > 0);
-    if (m_keysEach > 0) ItemCell::in(m_picKey, Reward::item(m_keyId, toolOf(m_keyId).getCNT()), 88);
     m_keyName->setString(toolOf(m_keyId).getName());
     makePicker(chest.getCNT(), 1, [this](int) { keyIsEnough(); });
     closeOutside(m_touchNode);
+    showStock();
+}
+
+void ChestsDialog::showStock() {
+    const int chests = toolOf(m_chestId).getCNT();
+    m_useMax->setString("/" + written::count(chests));
+    if (m_keysEach > 0) ItemCell::in(m_picKey, Reward::item(m_keyId, toolOf(m_keyId).getCNT()), 88);
+    m_picker.setRange(1, chests);
+    keyIsEnough();
 }
 
 void ChestsDialog::keyIsEnough() {
@@ -66,7 +78,6 @@ public:
     using PopupBaseView::init;
     bool init(int chestId) {
         if (!load("UseChestsView", {itemIcons()})) return false;
-        ItemCell::in(m_picBox, Reward::item(chestId, toolOf(chestId).getCNT()), 144, {.tip = false});
         m_shuoming->setString(rewardDescription(Reward::item(chestId)));
         showChest(chestId);
         // What the chest holds takes their room.
@@ -78,6 +89,10 @@ public:
     }
 
 private:
+    void showStock() override {
+        ItemCell::in(m_picBox, Reward::item(m_chestId, toolOf(m_chestId).getCNT()), 144, {.tip = false});
+        ChestsDialog::showStock();
+    }
     BIND_ALL(m_picBox, m_shuoming, m_jieshao, m_contentsNode);
     CCSafeObject<Node> m_picBox, m_jieshao, m_contentsNode;
     CCSafeObject<CCLabelVQ> m_shuoming;

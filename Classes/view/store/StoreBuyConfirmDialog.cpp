@@ -33,6 +33,7 @@ public:
     using PopupBaseView::init;
     bool init(Purchase purchase);
     void onShown() override;
+    void onNewLogin() override { showCost(); }
 
 private:
     BIND_ALL(m_sprBG, m_plate, m_topNode, m_sprIconBG, m_nodeIcon, m_lblTitle, m_subNode, m_numNode, m_barNode, m_editNode, m_costNode,
@@ -42,6 +43,7 @@ private:
     Vec2 placeOf(Node* node) const { return convertToNodeSpace(middleOf(node)); }
     long long total() const { return (long long)m_purchase.unitPrice * m_picker.amount(); }
     bool canPay() const;
+    void showCost();
     void keyPressedBtnOk();
     void tellShortage();
     void onOKBuy();
@@ -69,10 +71,7 @@ bool StoreBuyConfirmDialog::init(Purchase purchase) {
     showCurrency(m_costNode, m_purchase.costType, 38);
     if (m_purchase.most > 0) m_numNode->setVisible(true);
     else dropSelector();
-    makePicker(m_purchase.most, m_purchase.proposed, [this](int) {
-        m_costNum->setString(written::count(total()));
-        m_costNum->setColor(canPay() ? Color3B{255, 255, 255} : palette::red);
-    });
+    makePicker(m_purchase.most, m_purchase.proposed, [this](int) { showCost(); });
     closeOutside(m_sprBG);
     m_observers.on(notice::vipStoreBought, [this] { playBuyEffect(); });
     return true;
@@ -106,6 +105,11 @@ bool StoreBuyConfirmDialog::canPay() const {
     return total() <= INT_MAX && CCCommonUtils::isEnoughResourceByType(type, int(total()));
 }
 
+void StoreBuyConfirmDialog::showCost() {
+    m_costNum->setString(written::count(total()));
+    m_costNum->setColor(canPay() ? Color3B{255, 255, 255} : palette::red);
+}
+
 void StoreBuyConfirmDialog::keyPressedBtnOk() {
     if (m_waiting.isShown() || m_bought) return;
     if (!canPay()) return tellShortage();
@@ -119,6 +123,7 @@ void StoreBuyConfirmDialog::tellShortage() {
     if (type == itemIds::kMergerToken) return toast("79001068");
     if (type > Purchase::kStorePoints) return void(YesNoDialog::showYesDialog(lang("104957", toolOf(type).getName(), m_purchase.title)));
     const std::string name = CCCommonUtils::getResourceNameByType(type);
+    if (type == Reward::kSilver) return void(YesNoDialog::showYesDialog(lang("104957", name, m_purchase.title)));  // nobody sells it
     auto* yes = CallFunc::create([type, price = int(std::min<long long>(total(), INT_MAX))] { topUp(type, price); });
     YesNoDialog::open({.text = lang("104943", name, name), .ok = lang("104944", name), .yes = yes});
 }

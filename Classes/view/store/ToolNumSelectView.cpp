@@ -8,7 +8,8 @@ public:
     struct Choice {
         int shownItem;
         const char *questionKey, *buttonKey;
-        int most, proposed;
+        std::function<int()> most;
+        int proposed;
         std::function<CommandBase*(int count)> send;
     };
     static ToolNumSelectView* create(Choice choice) { return make<ToolNumSelectView>(std::move(choice)); }
@@ -18,11 +19,17 @@ public:
         m_send = std::move(choice.send);
         ItemCell::in(m_infoNode, Reward::item(choice.shownItem, 0), 112);
         m_infoLabel->setString(lang(choice.questionKey, toolOf(choice.shownItem).getName()));
-        m_numMaxText->setString("/" + written::count(choice.most));
+        m_most = std::move(choice.most);
+        m_numMaxText->setString("/" + written::count(m_most()));
         CCCommonUtils::setButtonTitle(m_useBtn, lang(choice.buttonKey));
-        makePicker(choice.most, choice.proposed);
+        makePicker(m_most(), choice.proposed);
         closeOutside(m_touchNode);
         return true;
+    }
+    void onNewLogin() override {
+        if (m_most() < 1) return closeSelf();
+        m_numMaxText->setString("/" + written::count(m_most()));
+        m_picker.setRange(1, m_most());
     }
 
 private:
@@ -31,6 +38,7 @@ private:
         closeAndTell([this] { return m_send(m_picker.amount()); });
     }
     std::function<CommandBase*(int)> m_send;
+    std::function<int()> m_most;
     CCSafeObject<Node> m_touchNode, m_infoNode;
     CCSafeObject<CCLabelVQ> m_infoLabel, m_numMaxText;
     CCSafeObject<ControlButton> m_useBtn;
@@ -49,10 +57,11 @@ static int getTotalFuseNum(const ToolInfo& item, int recipe) {
 
 PopupBaseView* openToolNumSelect(int itemId, int proposed, const std::string& heroId) {
     auto send = [=](int count) { return sendItemUse(itemId, count, false, heroId); };
-    return asDialog(ToolNumSelectView::create({itemId, "104955", "102137", toolOf(itemId).getCNT(), proposed, send}));
+    return asDialog(ToolNumSelectView::create({itemId, "104955", "102137", [itemId] { return toolOf(itemId).getCNT(); }, proposed, send}));
 }
 
 PopupBaseView* openToolFuseSelect(int itemId, const std::string& target, int recipe) {
     auto send = [=](int count) { return tools().useToolForFuse(itemId, count, 1, target, recipe); };
-    return asDialog(ToolNumSelectView::create({toInt(target), "104963", "104959", getTotalFuseNum(toolOf(itemId), recipe), 1, send}));
+    auto most = [=] { return getTotalFuseNum(toolOf(itemId), recipe); };
+    return asDialog(ToolNumSelectView::create({toInt(target), "104963", "104959", most, 1, send}));
 }

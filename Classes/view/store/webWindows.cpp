@@ -27,6 +27,7 @@ public:
         CCWebView::create({}, m_listContainer->getContentSize(), m_listContainer)
             ->loadUrl(service::pageAt("pointMallBase", "/shop/", query));
     }
+    void onNewLogin() override {}
 
 private:
     BIND_ALL(m_listContainer, onCloseClick);
@@ -42,6 +43,7 @@ public:
     using PopupBaseView::init;
     bool init(const GoldExchangeItem* package, const std::string& priceText);
     void onShown() override;
+    void onNewLogin() override {}  // the order stands
 
 private:
     BIND_ALL(payPanel, packagename, rolename, price, channel0, channel1, channel2, channel3, channel4);

@@ -218,6 +218,8 @@ private:
         if (isClosingNow()) return;
         if (staysOpen() && !m_triedToCollect) m_triedToCollect = collectTraining(m_buildingId, false);
         const QueueInfo* queue = runningQueue();
+        // A finished batch is collected by a tap in the city.
+        if (queue && !staysOpen() && secondsLeftOf(*queue) == 0 && getParent()) return closeAllWindows();
         if (queue) {
             const int left = secondsLeftOf(*queue);
             const std::string id = std::to_string(QueueController::getItemId(queue->key));
@@ -574,7 +576,9 @@ private:
     }
 
     void killCDClick() {
-        queues().startCCDQueue(m_qid, "", false, getGoldByTime(secondsLeft()), "", kTrainingStatistics, 1);
+        const int price = getGoldByTime(secondsLeft());
+        if (!hasGoldOrOffer(price)) return;
+        queues().startCCDQueue(m_qid, "", false, price, "", kTrainingStatistics, 1);
         closeHandle();
     }
 

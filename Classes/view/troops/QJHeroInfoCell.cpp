@@ -50,19 +50,24 @@ void QJHeroInfoCell::mark(bool chosen) {
     if (Node* mark = m_editNode->getChildByTag(2)) mark->setVisible(chosen);
 }
 
-bool HeroPicker::make(Node* area, int kind, std::function<void(const std::string&)> tapped) {
-    m_kind = kind;
+void HeroPicker::readHeroes() {
     m_ids = heroes().getHeroIdList(false);
     if (buildings().getMainCityLv() < data().heroEntry) m_ids.clear();
+    if (m_kind == QJHeroInfoCell::kOfHeroWindow && !m_ids.empty()) m_ids.push_back("");  // nobody
+}
+
+bool HeroPicker::make(Node* area, int kind, std::function<void(const std::string&)> tapped) {
+    m_kind = kind;
+    readHeroes();
     if (m_ids.empty()) return false;
-    if (kind == QJHeroInfoCell::kOfHeroWindow) m_ids.push_back("");  // nobody
     m_list.make(area, {112, 110}, [this, tapped](int index) { tapped(m_ids[index]); }, {.horizontal = true});
     show("");
     return true;
 }
 
 void HeroPicker::show(const std::string& chosenId) {
-    if (m_ids.empty()) return;
+    if (!m_list.table()) return;
+    readHeroes();
     m_list.show(int(m_ids.size()), [this, chosenId](QJHeroInfoCell* card, int index) {
         card->setKind(m_kind);
         card->setData(m_ids[index]);

@@ -37,6 +37,7 @@ public:
     void show(const std::string& chosenId);
 
 private:
+    void readHeroes();
     int m_kind = 0;
     std::vector<std::string> m_ids;
     ListOf<QJHeroInfoCell> m_list;

@@ -29,6 +29,7 @@ public:
     int choose(const std::string& armyId, int count);  // as many of them as may go; answers that
     void update(float seconds) override;
     void onEnter() override;
+    void onNewLogin() override { updateArmyNumber(); }
     void onExit() override;
 
 protected:

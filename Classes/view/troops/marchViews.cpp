@@ -58,15 +58,14 @@ public:
         if (!load("March02", {common(14), common(17), common(105)})) return false;
         m_setUp = setUp;
         m_cityZone = cityZone;
-        m_tile = world().tileOrLand(setUp.targetIndex);
-        if (!world().getWorldCityInfo(setUp.targetIndex)) m_tile.type = WorldCityType(setUp.targetType);
+        m_tile = world().tileOrLand(setUp.target);
+        if (!world().getWorldCityInfo(setUp.target)) m_tile.type = WorldCityType(setUp.targetType);
         if (cityZone || !tools().isHaveToolByID(marchTroops().getSelectArmyMaxItem())) marchTroops().setSelectArmyMaxItem(0);
 
         const bool takesHero = isOneOf(setUp.method, {-1, int(kRallyMarch), int(kJoinRallyMarch), int(kReinforceMarch)});
         m_showsHeroes = takesHero && m_heroes.make(m_heroNode, QJHeroInfoCell::kWithState, [this](const std::string& id) { tapHero(id); });
         makeList(false, m_showsHeroes);
-        m_tabs.make(m_formationNode, 0, [this](int index) { clickFormation(index); });
-        m_teamText->setString(marchTroops().getFormatDataSize() == 0 ? lang("111601") : "");
+        makeFormations();
         m_timeText->setString(lang(titleKey()));
         m_addNode->setVisible(cityZone == 0);
         TapArea::over(m_addNode, live([] { openItemStatus(kMarchSizeItems); }));
@@ -84,6 +83,13 @@ public:
         if (total == 0 || total > maximum() || (m_wasFull && total < maximum())) selectAll();
         showBonuses();
         refreshRows();
+    }
+    // Who had chosen nobody goes on so.
+    void onNewLogin() override {
+        makeFormations();
+        if (!setHero(m_heroId, true)) setHero("", true);
+        if (marchTroops().chosenTotal() > 0) onShown();
+        else refreshRows();
     }
 
     Node* getGuideNode(const std::string& name) override {
@@ -124,6 +130,11 @@ private:
 
     // --- showing
 
+    void makeFormations() {
+        m_tabs.make(m_formationNode, 0, [this](int index) { clickFormation(index); });
+        m_teamText->setString(marchTroops().getFormatDataSize() == 0 ? lang("111601") : "");
+    }
+
     void showTarget() {
         const int stamina = isBoss() ? data().worldConfig.bossEnergyCost : data().worldConfig.monsterEnergyCost;
         icon(m_iconContainer,
@@ -150,7 +161,7 @@ private:
     void selectionChanged() override {
         m_wasFull = marchTroops().chosenTotal() >= maximum();
         if (!m_isApplyingFormation) m_tabs.mark(0);
-        const int seconds = m_cityZone ? 0 : marchSeconds(m_setUp.targetIndex, m_tile.type, MarchMethodType(std::max(0, m_setUp.method)));
+        const int seconds = m_cityZone ? 0 : marchSeconds(m_setUp.target.index, m_tile.type, MarchMethodType(std::max(0, m_setUp.method)));
         m_timeLabel->setString(m_cityZone ? "" : written::countdown(int(float(seconds) * (1 + m_setUp.timeFactor))));
         centreBlock({m_timeText, m_timeLabel});
         if (costsStamina()) return;
@@ -172,7 +183,7 @@ private:
     bool hasOwnMarchThere(bool onlyGoing) const {
         return std::ranges::any_of(world().marches, [&](auto& entry) {
             const MarchInfo& march = entry.second;
-            return march.owner == kOwnMarch && march.targetIndex == m_setUp.targetIndex && (!onlyGoing || march.state == kMarchGoing);
+            return march.owner == kOwnMarch && march.targetIndex == m_setUp.target.index && (!onlyGoing || march.state == kMarchGoing);
         });
     }
 
@@ -260,9 +271,9 @@ private:
 
     void checkTarget() {
         const bool mayHaveChanged =
-            world().getWorldCityInfo(m_setUp.targetIndex) && isOneOf(m_tile.type, {kEmptyTile, kCampTile, kResourceTile});
+            world().getWorldCityInfo(m_setUp.target) && isOneOf(m_tile.type, {kEmptyTile, kCampTile, kResourceTile});
         if (!mayHaveChanged || m_cityZone || marchTroops().chosenTotal() == 0) return march();
-        auto* check = new WorldMarchCheck(m_setUp.targetIndex, m_tile.type, world().wantToFight);
+        auto* check = new WorldMarchCheck(m_setUp.target.index, m_tile.type, world().wantToFight);
         check->withHint()->then(this, [this](const Dictionary& reply) { checkCanMarch(reply); })->orElse(this, [check] {
             // The server says that the march is off.
             if (check->getRecieve()) closeAllWindows();
@@ -294,7 +305,7 @@ private:
     void sendDemoBattle(Dictionary* soldiers) {
         marchTroops().cancelSavedBattle();
         CommandBase* request = new Request("world.demo.battle");
-        request->with("point", m_setUp.targetIndex)->with("type", std::max(0, m_setUp.method))->with("heroId", toInt(m_heroId));
+        request->with("point", m_setUp.target.index)->with("type", std::max(0, m_setUp.method))->with("heroId", toInt(m_heroId));
         request->then([](const Dictionary& reply) { battles().parseBattleReport(&reply); });
         ask(request->with("soldiers", soldiers)->then(this, [] { closeAllWindows(); }));
     }
@@ -326,7 +337,7 @@ private:
             return;
         }
         CommandBase* request = new WorldMarchCommand({
-            .targetIndex = march.targetIndex,
+            .target = march.target,
             .method = MarchMethodType(method),
             .soldiers = soldiers,
             .generals = Array::create(),
@@ -361,11 +372,11 @@ private:
 // An escort for an ally, as large as its item says.
 class BountyTroopView : public SoldierChoiceView {
 public:
-    static BountyTroopView* create(int targetIndex, int itemId) { return make<BountyTroopView>(targetIndex, itemId); }
+    static BountyTroopView* create(const worldGrid::Place& target, int itemId) { return make<BountyTroopView>(target, itemId); }
     using PopupBaseView::init;
-    bool init(int targetIndex, int itemId) {
+    bool init(const worldGrid::Place& target, int itemId) {
         if (!load("BountyTroopView", {common(14), common(17), common(105)})) return false;
-        m_targetIndex = targetIndex;
+        m_target = target;
         m_itemId = itemId;
         makeList(false);
         return true;
@@ -388,13 +399,13 @@ private:
         return told > 0 ? told : kUsual;
     }
 
-    void selectionChanged() override { m_timeLabel->setString(written::countdown(marchSeconds(m_targetIndex, kCityTile, kBountyMarch))); }
+    void selectionChanged() override { m_timeLabel->setString(written::countdown(marchSeconds(m_target.index, kCityTile, kBountyMarch))); }
 
     void onClickMarchBtn() {
         Dictionary* soldiers = m_isAsking ? nullptr : soldiersToSend();
         if (!soldiers) return;
         m_isAsking = true;
-        (new WorldMarchCommand({.targetIndex = m_targetIndex, .method = kBountyMarch, .soldiers = soldiers, .itemId = m_itemId}))
+        (new WorldMarchCommand({.target = m_target, .method = kBountyMarch, .soldiers = soldiers, .itemId = m_itemId}))
             ->busy(m_marchBtn)
             ->orElse(this, [this] { m_isAsking = false; })
             ->then(this,
@@ -406,7 +417,8 @@ private:
             ->sendAndRelease();
     }
 
-    int m_targetIndex = 0, m_itemId = 0;
+    worldGrid::Place m_target;
+    int m_itemId = 0;
     bool m_isAsking = false;
     CCSafeObject<ControlButton> m_marchBtn;
     CCSafeObject<CCLabelVQ> m_timeLabel;
@@ -436,6 +448,10 @@ public:
     void onShown() override {
         setTitleName(lang("111603"));
         getFormationDetail(m_index);
+    }
+    void onNewLogin() override {
+        setHero(m_heroId);
+        SoldierChoiceView::onNewLogin();
     }
 
 private:
@@ -519,7 +535,7 @@ private:
 }
 
 PopupBaseView* openMarchSetUp(const MarchSetUp& setUp) {
-    if (setUp.method == kBountyMarch) return asPanel(BountyTroopView::create(setUp.targetIndex, setUp.bountyItem));
+    if (setUp.method == kBountyMarch) return asPanel(BountyTroopView::create(setUp.target, setUp.bountyItem));
     return asPanel(BattleView::create(setUp));
 }
 

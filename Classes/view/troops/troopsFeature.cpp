@@ -4,6 +4,7 @@
 #include "controller/world/WorldController.h"
 #include "records/items/itemIds.h"
 #include "records/troops/UnitCost.h"
+#include "records/world/place.h"
 #include "troops.h"
 #include "troopsWindows.h"
 
@@ -20,7 +21,7 @@ constexpr const char* kBatchesRun = "server as me army.add {\"id\": \"107002\", 
 constexpr const char* kGreatArmy = "server units 107900 700; server wound 107019 40; server wound 107900 12";
 
 static MarchSetUp sampleSetUp(int method, int targetType, int room = 0) {
-    return {.targetIndex = world().getSelfCityIndex() + 9,
+    return {.target = placeAt(world().getSelfCityIndex() + 9),
             .troopLimit = room,
             .method = method,
             .targetType = targetType,

@@ -132,9 +132,12 @@ bool GuideController::start() {
         // The server may not have heard that the opening is over: the first chapter waits for that.
         if (settings().getBoolForKey(ownKey("finishedGuide")) && stageState().towerDefenseInfo.isNewState) endOpening();
         save("");
-        if (isTruckDue()) willGuide(kTruck);
+        orderMissedLessons();
+        const bool isBehindLesson = std::ranges::count(m_lessons.waiting, "4073300");
+        if (isTruckDue() && !isBehindLesson) willGuide(kTruck);
         return false;
     }
+    orderMissedLessons();
     constexpr const char* kChapterPicture = "600000000";
     const std::string step = resumeStep();
     if (step == kChapterPicture && (quests().chapterId.empty() || quests().chapterId == "1")) {
@@ -282,7 +285,31 @@ void GuideController::everyTenth() {
     if (isConnected) watchOpening();
 }
 
+// What ended while the player was away has brought no lesson yet, and one that still waited at his last login is forgotten. The device
+// keeps which he has had; whoever comes without such a list has had all up to now.
+constexpr const char* kHadLessons = "hadLessons";
+
+static void markLesson(const std::string& lesson) {
+    settings().setStringForKey(ownKey(kHadLessons), settings().getStringForKey(ownKey(kHadLessons)) + lesson + ";");
+}
+
+void GuideController::orderMissedLessons() {
+    constexpr const char* kNone = "none";
+    if (!mayGuide()) return;
+    const std::string had = settings().getStringForKey(ownKey(kHadLessons), kNone);
+    if (had == kNone) settings().setStringForKey(ownKey(kHadLessons), "");
+    const std::vector<std::string> known = CCCommonUtils::splitString(had, ";");
+    for (const std::string& lesson : lessonsSoFar()) {
+        if (had == kNone) markLesson(lesson);
+        else if (!std::ranges::count(known, lesson)) willGuide(lesson);
+    }
+}
+
 void GuideController::beginWaitingLesson() {
+    const bool isInGame = net().isConnected() && data().loggedIn;
+    if (isInGame && !m_lessons.isInGame && m_opening.isReady) orderMissedLessons();
+    m_lessons.isInGame = isInGame;
+
     constexpr int kBetweenWindows = 5;  // one may lead to the next
     m_lessons.clearTicks = popups().getCurrentPopupView() ? 0 : m_lessons.clearTicks + 1;
     if (m_lessons.waiting.empty() || m_lessons.clearTicks < kBetweenWindows) return;
@@ -291,7 +318,10 @@ void GuideController::beginWaitingLesson() {
     if (ready == m_lessons.waiting.end()) return;
     const std::string lesson = *ready;
     m_lessons.waiting.erase(ready);
-    if (!isPointless(lesson)) setGuide(lesson);
+    markLesson(lesson);
+    if (isPointless(lesson)) return;
+    lureHorde(lesson);
+    setGuide(lesson);
 }
 
 // What the step points at has gone: the player has done it, or can't any more.
@@ -308,10 +338,11 @@ void GuideController::watchLimit() {
     if (m_limitLeft <= 0) cannotBeDone();
 }
 
-// Those that open by themselves have waited for the end of the chain.
+// Those that open by themselves have waited for the end of the chain. It may have led into a battle, which they don't disturb.
 void GuideController::releaseWindows() {
     constexpr int kPause = 2;
-    if (!m_step.empty() || popups().isPushPopEnabled() || ++m_heldTicks < kPause) return;
+    const bool isAtHome = DozizedoScene::shown() || WorldMapView::instance();
+    if (!m_step.empty() || !isAtHome || popups().isPushPopEnabled() || ++m_heldTicks < kPause) return;
     m_heldTicks = 0;
     popups().setPushPopEnabled(true);
     if (!popups().getCurrentPopupView()) popups().showPushPop();  // else it follows that one

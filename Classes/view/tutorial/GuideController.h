@@ -62,6 +62,7 @@ private:
 
     // each tenth of a second
     void everyTenth();
+    void orderMissedLessons();
     void beginWaitingLesson();
     void leaveLostTarget();
     void watchLimit();
@@ -115,6 +116,7 @@ private:
     struct {
         std::vector<std::string> waiting;
         int clearTicks = 0;  // since the last window closed
+        bool isInGame = false;
     } m_lessons;
 
     // The opening, which always goes on.

@@ -16,6 +16,7 @@
 #include "controller/troops/ArmyController.h"
 #include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/scene/actions.h"
 #include "records/city/CityState.h"
 #include "records/city/buildingTypes.h"
@@ -136,37 +137,59 @@ void GuideController::checkSpeStepForRecord(int touch) {
     if (m_step == "6074400") CCCommonUtils::recordStep(std::to_string(6074400 + touch));
 }
 
-// For the lesson on traps, which comes once on each device.
-static bool callHorde(const std::string& step) {
-    constexpr const char* kDone = "key_fort_zombie";
-    if (settings().getBoolForKey(kDone)) return false;
-    settings().setBoolForKey(kDone, true);
+// The one on the trap works lures a horde to the city. It comes once on each device.
+constexpr const char* kHasLured = "key_fort_zombie";
+static bool isOfTraps(int building) { return building / 100 * 100 == buildingTypes::kTrapWorks; }
+static bool mayCome(int building) { return !isOfTraps(building) || !settings().getBoolForKey(kHasLured); }
+
+void lureHorde(const std::string& lesson) {
+    const int building = toInt(CCCommonUtils::getPropById(lesson, "para1"));
+    if (!isOfTraps(building) || !mayCome(building)) return;
+    settings().setBoolForKey(kHasLured, true);
     auto* request = new QuietCommand("get.zombie");
-    if (const std::string zombie = CCCommonUtils::getPropById(step, "zombie"); !zombie.empty()) request->putParam("zombieId", zombie);
+    if (const std::string zombie = CCCommonUtils::getPropById(lesson, "zombie"); !zombie.empty()) request->putParam("zombieId", zombie);
     request->sendAndRelease();
-    return true;
 }
 
 // --- lessons that a building starts: items of the group "guide" with "open" 1, and in "para1" its type plus its level
 
+static std::map<int, std::string> lessonsOfBuildings() {  // by "para1"; the first counts
+    std::map<int, std::string> lessons;
+    for (auto& [key, entry] : *LocalController::shared()->getGroupByKey("guide")) {
+        const Dictionary& lesson = *CCCommonUtils::castDict(entry);
+        if (lesson.getInt("open") == 1) lessons.emplace(lesson.getInt("para1"), lesson.getString("id"));
+    }
+    return lessons;
+}
+
 void GuideController::buildingUpdate(int id) {
     const FunBuildInfo* building = buildings().getFunbuildById(id);
     if (!building || !mayGuide()) return;
-    const int type = buildingIds::typeOf(id);
+    const int type = buildingIds::typeOf(id), level = building->level;
     for (auto& [other, record] : cityState().buildingMap)
-        if (other != id && buildingIds::typeOf(other) == type && record.level >= building->level) return;
-    for (auto& [key, entry] : *LocalController::shared()->getGroupByKey("guide")) {
-        const Dictionary& lesson = *CCCommonUtils::castDict(entry);
-        if (lesson.getInt("open") != 1 || lesson.getInt("para1") != type + building->level) continue;
-        const std::string step = lesson.getString("id");
-        if (type != buildingTypes::kTrapWorks || callHorde(step)) willGuide(step);
-        return;
+        if (other != id && buildingIds::typeOf(other) == type && record.level >= level) return;
+    if (mayCome(type)) willGuide(valueIn(lessonsOfBuildings(), type + level));
+}
+
+std::vector<std::string> lessonsSoFar() {
+    std::vector<std::string> lessons;
+    for (auto& [building, lesson] : lessonsOfBuildings()) {
+        const FunBuildInfo* highest = buildings().getFunbuildById(buildings().getMaxLvBuildByType(building / 100 * 100));
+        if (highest && highest->level >= building % 100 && mayCome(building)) lessons.push_back(lesson);
     }
+    if (const Dictionary* chapter = quests().hasNextChapter ? quests().chapterRecord(quests().chapterId) : nullptr)
+        lessons.push_back(chapter->getString("guide"));
+    for (auto& task : quests().chapterTasks)
+        if (task->state != QuestInfo::kOpen) lessons.push_back(task->guide);
+    std::erase(lessons, "");
+    return lessons;
 }
 
 // It is about the trap works: whoever has none is led there first.
 bool GuideController::startFortGuide(const std::string& step) {
-    if (step.empty() || !mayGuide() || !buildings().getBuildLevelById(buildingTypes::kTrapWorks) || !callHorde(step)) return false;
+    const int works = buildings().getBuildLevelById(buildingTypes::kTrapWorks);
+    if (step.empty() || !mayGuide() || !works || !mayCome(buildingTypes::kTrapWorks)) return false;
+    lureHorde(step);
     wantGuide(step);
     return true;
 }

@@ -66,9 +66,10 @@ Node* ofHud(const Key& key) {
     return sceneNow() != kReplayScene && UIComponent::getInstance() ? UIComponent::getInstance()->getNodeByIndex(key.all) : nullptr;
 }
 Node* ofCity(int id) { return cityShown() ? cityShown()->getBuildById(id, true) : nullptr; }
+bool isLit() { return toInt(guide().of("show_light")) == 1; }
 Node* ofRing(const Key& key) {
     if (key.parts.size() < 3 || !cityShown()) return nullptr;
-    return cityShown()->getBuildNameById(key.number(), key.parts[2], toInt(guide().of("num")), toInt(guide().of("show_light")) == 1);
+    return cityShown()->getBuildNameById(key.number(), key.parts[2], toInt(guide().of("num")), isLit());
 }
 Node* ofTroops(const Key& key) {
     auto* troops = dynamic_cast<GuidedTroopsWindow*>(topWindow());
@@ -128,7 +129,7 @@ constexpr Source sources[] = {
     {"ED",        ofTroops},
     {"EQUIP1",    [](const Key&) -> Node* { return nullptr; }},  // the set's window has nothing to point at
     {"EQUIP2",    [](const Key& key) { return equipmentListGuideNode(topWindow(), key.name()); }},
-    {"EQUIP3",    [](const Key&) { return forgeGuideNode(topWindow()); }},
+    {"EQUIP3",    [](const Key&) { return forgeGuideNode(topWindow(), isLit()); }},
     {"GD",        [](const Key& key) { return storeGuideNode(topWindow(), key.all); }},
     {"Guide_Cure", [](const Key&) { return ofCity(buildingTypes::kHospital); }},
     {"HG_BTN",    [](const Key&) -> Node* { auto* hud = UIComponent::getInstance(); return hud ? hud->m_newuserHelpNode.get() : nullptr; }},

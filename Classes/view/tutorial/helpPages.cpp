@@ -37,7 +37,8 @@ std::vector<int> idleBarracks() {
         if (queues().checkIsExistAndCanMake(type) && buildings().isNormalStateBuildByType(type)) types.push_back(type);
     return types;
 }
-int leaderTile() { return player().isInAlliance() ? ownAlliance().leaderWorldPoint : -1; }
+bool hasLeader() { return player().isInAlliance() && ownAlliance().rank < kLeaderRank; }
+int leaderTile() { return hasLeader() ? ownAlliance().leaderWorldPoint : -1; }
 bool hasNeverMoved() { return settings().getBoolForKey(player().uid + "isFirstHelpMoveCity", true); }
 
 bool canDo(int item) {
@@ -59,7 +60,7 @@ bool canDo(int item) {
 
 std::vector<HelpItem> itemsOf(int list) {
     constexpr int kSecond = 2;
-    const bool asks = list == kSecond && hasNeverMoved() && player().isInAlliance() && leaderTile() < 0;
+    const bool asks = list == kSecond && hasNeverMoved() && hasLeader() && leaderTile() < 0;
     if (asks) (new GetLeaderPointCommand)->sendAndRelease();  // known by the next time
     struct Sorted {
         int place;
@@ -109,8 +110,7 @@ int freeSiteFor(int type) {  // in the inner city; -1: none
 }
 void goToMap(bool WorldLesson::* wish) {
     worldLesson().*wish = true;
-    closeAllWindows();
-    goToWorld();
+    showOwnState();
     tellGuide("UI_world_go");
 }
 void goTrain() {

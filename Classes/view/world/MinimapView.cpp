@@ -71,7 +71,7 @@ public:
     bool onBackKey() override {
         if (m_serverId == world().getCurrentServerId()) return false;
         const int city = isHome() ? world().getSelfCityIndex() : 0;
-        showOnWorldMap(city ? city : worldGrid::kThroneIndex, m_serverId);
+        showOnWorldMap(placeAt(city ? city : worldGrid::kThroneIndex, m_serverId));
         return true;
     }
 
@@ -318,7 +318,7 @@ private:
         m_locator->setVisible(true);
         m_locator->setPosition(point);
         m_pan->glideTo(point, [this, index] {
-            m_pan->zoomIn(holding(std::pair(index, m_serverId), [](const auto& place) { showOnWorldMap(place.first, place.second); }));
+            m_pan->zoomIn(holding(placeAt(index, m_serverId), [](const worldGrid::Place& place) { showOnWorldMap(place); }));
         });
     }
 

@@ -184,7 +184,7 @@ PopupBaseView* openMoveCity(int index, const std::string& invitationMail) {
 PopupBaseView* openCrossServerAlert(std::function<void()> yes) { return asDialog(CrossServerAlertPopUpView::create(std::move(yes))); }
 
 void offerMoveTo(int index, const std::string& invitationMail) {
-    showOnWorldMap(index, world().getSelfServerId(), {.moveTo = index, .invitationMail = invitationMail});
+    showOnWorldMap(placeAt(index), {.moveTo = index, .invitationMail = invitationMail});
 }
 
 bool movesForGood() {

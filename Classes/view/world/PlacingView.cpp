@@ -62,14 +62,18 @@ void PlacingView::onTouchEnded(Touch* touch, Event*) {
     if (!wasMoved && !isTouchInside(m_buttonNode, touch)) closeSelf();
 }
 
-// The map gives way when the likeness comes near the window's edge.
+// The map gives way when the likeness comes near the window's edge, but not into the next kingdom: there at most along the border.
 void PlacingView::update(float) {
     if (!view()) return;
     DynamicTiledMap& ground = view()->ground();
     const Vec2 foot = ground.convertToWorldSpace(this->foot());
     const Vec2 allowed{std::clamp(foot.x, m_fromEdge, window().width - m_fromEdge), std::clamp(foot.y, 360.f, window().height - 300)};
-    if (const Vec2 push = allowed - foot; push.length() > 1)
-        ground.setPosition(ground.getPosition() + push * std::min(1.f, 15 / push.length()));
+    if (Vec2 push = allowed - foot; push.length() > 1) {
+        push *= std::min(1.f, 15 / push.length());
+        const Vec2 ways[] = {push, {push.x, 0}, {0, push.y}};
+        const Vec2* way = std::ranges::find_if(ways, [&](Vec2 each) { return ground.staysInKingdom(each); });
+        if (way != std::end(ways)) ground.setPosition(ground.getPosition() + *way);
+    }
     followFinger();
     m_buttonNode->setPosition(convertToNodeSpace({std::clamp(foot.x, 200.f, window().width - 200), allowed.y - 110}));
 }
@@ -79,7 +83,8 @@ void PlacingView::followFinger() {
     const DynamicTiledMap& ground = view()->ground();
     const Vec2 point = ground.convertToNodeSpace(m_finger) - *m_grip;
     const int index = ground.getServerIdByViewPoint(point) == world().getCurrentServerId() ? ground.indexAt(point) : 0;
-    if (index && index != worldGrid::indexOf(m_target)) {
+    if (!index) return;
+    if (index != worldGrid::indexOf(m_target)) {
         m_target = worldGrid::tileOf(index);
         reDraw();
     }

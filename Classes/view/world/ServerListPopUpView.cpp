@@ -123,10 +123,8 @@ private:
             if (id == world().kingdomServer.id) return toggleLaunchCentreSign(m_pan->picture()->findByName(fmt::format("kingdom{}", id)));
             playSound("city_castle");
             return m_pan->glideTo(place, holding(id, [](int kingdom) {
-                                      showOnWorldMap(world().isInSelfServer(kingdom) && world().getSelfCityIndex()
-                                                         ? world().getSelfCityIndex()
-                                                         : worldGrid::kThroneIndex,
-                                                     kingdom);
+                                      const int city = world().isInSelfServer(kingdom) ? world().getSelfCityIndex() : 0;
+                                      showOnWorldMap(placeAt(city ? city : worldGrid::kThroneIndex, kingdom));
                                   }));
         }
     }

@@ -98,7 +98,7 @@ private:
             world().isFirstRebuild = true;
             settings().setIntegerForKey(visited, 1);
         }
-        showOnWorldMap(index, world().getSelfServerId());
+        showOnWorldMap(placeAt(index));
         if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
         const worldGrid::Tile tile = worldGrid::tileOf(index);
         CCCommonUtils::flyHint("", "", lang("108877", "1", written::place(tile.x, tile.y)), 1);

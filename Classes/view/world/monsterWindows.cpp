@@ -113,9 +113,9 @@ private:
     void onAttackButton() {
         if (!world().canAttackMonster()) return toast("E100047");
         if (isEventMonster()) return attackEventMonster();
-        const int index = m_tile.objectIndex();
+        const worldGrid::Place place = m_tile.place();
         closeSelf();
-        world().openMarchDeploy({.targetIndex = index, .targetType = kMonsterTile});
+        world().openMarchDeploy({.target = place, .targetType = kMonsterTile});
     }
 
     void attackEventMonster() {
@@ -168,11 +168,11 @@ private:
         m_bar->setScaleX(share);
     }
     void onAttackButton() {
-        const int index = m_tile.objectIndex();
+        const worldGrid::Place place = m_tile.place();
         const bool isMember = player().isInAlliance();
         if (isMember && world().stamina.points < data().worldConfig.bossEnergyCost) return toast("E100047");
         closeSelf();
-        if (isMember) openRallySetUp(index);
+        if (isMember) openRallySetUp(place);
         else openAllianceLobby();
     }
 
@@ -190,16 +190,21 @@ public:
         showHorde(horde->uid);
         m_nameAndLvText->setString(lang("77001000"));
         m_vs_label->setString("VS");
+        scheduleUpdate();
+        return true;
+    }
+    void onShown() override {
+        const EnemyInfo* horde = enemyInfo().firstOfType(kZombieMarch);
+        if (!horde) return closeSelf();
         m_coordText->setString(horde->attackText);
         const long long own = std::llround(player().getArmyPower()), advised = toLong(horde->allianceId);
         m_recommended_forceNum->setString(written::count(advised));
         m_player_forceNum->setString(written::count(own));
         const std::string judgement = own * 10 >= advised * 11 ? "green" : own * 100 >= advised * 99 ? "yellow" : "red";
-        for (const std::string& name : {"m_playerForce_" + judgement + "Bg", "m_" + judgement})
-            if (Node* sign = findByName(name)) sign->setVisible(true);
+        for (const std::string colour : {"green", "yellow", "red"})
+            for (const std::string& name : {"m_playerForce_" + colour + "Bg", "m_" + colour})
+                if (Node* sign = findByName(name)) sign->setVisible(colour == judgement);
         update(0);
-        scheduleUpdate();
-        return true;
     }
 
 private:
@@ -210,7 +215,7 @@ private:
             m_progressText->setString(written::countdown(std::max(0LL, (long long)horde->arrival - data().getWorldTime())));
     }
     void onScoutBtnClick() {
-        if (const EnemyInfo* horde = enemyInfo().firstOfType(kZombieMarch)) showOnWorldMap(horde->attackIndex, world().getSelfServerId());
+        if (const EnemyInfo* horde = enemyInfo().firstOfType(kZombieMarch)) showOnWorldMap(placeAt(horde->attackIndex));
     }
 
     CCSafeObject<CCLabelVQ> m_vs_label, m_coordText, m_recommended_forceNum, m_player_forceNum, m_progressText;
@@ -273,9 +278,9 @@ private:
         if (isSearched) openRuinSearch(index);
     }
     void explore(int duration) {
-        const int index = m_tile.objectIndex();
+        const worldGrid::Place place = m_tile.place();
         closeSelf();
-        world().openMarchDeploy({.targetIndex = index, .haveOwner = kRuinTimes + duration, .targetType = kRuinTile});
+        world().openMarchDeploy({.target = place, .haveOwner = kRuinTimes + duration, .targetType = kRuinTile});
         if (duration == 0) tellGuide("TX_15");
     }
     void onClickButton1() { explore(0); }
@@ -482,11 +487,12 @@ private:
         m_time->setString(written::countdown(detail.getLong("scoutTime") / 1000));
     }
     void onClickButtonScout() {
-        const int index = m_tile.index, cost = m_scoutCost;
+        const worldGrid::Place place = m_tile.place();
+        const int cost = m_scoutCost;
         closeSelf();
         if (world().getCurrentMarchCount() >= world().getMaxMarchCount()) world().showMarchAlert(world().getMaxMarchCount());
         else if (data().resourceInfo.food < cost) YesNoDialog::showYesDialog(lang("108654"));
-        else sendScout(index, cost);
+        else sendScout(place, cost);
     }
     void showReport() {
         const MailState::ScoutMail* report = freshScoutMark(m_tile);

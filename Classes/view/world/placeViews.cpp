@@ -93,7 +93,7 @@ class FavoriteListCell : public LayoutCell<FavoriteListCell> {
 public:
     bool init() override {
         if (!load("FavoriteCell")) return false;
-        TapArea::over(m_gotoTileBG1, [this] { showOnWorldMap(index(), m_place.server, true); });
+        TapArea::over(m_gotoTileBG1, [this] { showOnWorldMap(placeAt(index(), m_place.server), true); });
         RowSlider::attach(m_gotoButtonNode);
         return true;
     }
@@ -215,7 +215,7 @@ private:
         map.gotoX = x;
         map.gotoY = y;
         map.gotoServer = kingdom;
-        showOnWorldMap(worldGrid::indexOf({x, y}), kingdom);
+        showOnWorldMap(placeAt(worldGrid::indexOf({x, y}), kingdom));
     }
 
     CCSafeObject<Node> m_touchNode;

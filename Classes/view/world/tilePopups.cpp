@@ -115,7 +115,9 @@ class BlankTile : public NewBaseTileInfo {
     }
     std::vector<TileButton> withInvitation(std::vector<TileButton> buttons) const {
         if (canOccupy() && ownAlliance().rank >= kOfficerRank && world().switches.hasTerritories)
-            buttons.push_back({4, {26, "115302", "place"}, [index = m_tile.index] { openTerritory(index, true); }});
+            buttons.push_back({4, {26, "115302", "place"}, [index = m_tile.index] {
+                                   if (!isBarredByWar()) openTerritory(index, true);
+                               }});
         if (canOccupy() && ownAlliance().rank >= kMovesMembersFromRank)
             buttons.push_back({1, {22, "115285", "invite"}, holding(m_tile.index, [](int index) { openMemberInvitation(index); })});
         return buttons;
@@ -144,7 +146,7 @@ class BlankTile : public NewBaseTileInfo {
     void onClickOccupy() {
         if (!canOccupy()) return refuse(lang("108733"));
         noteWantToFight();
-        world().openMarchDeploy({.targetIndex = m_tile.index});
+        world().openMarchDeploy({.target = m_tile.place()});
         reportMapScreen("Field_Occupy");
     }
     void onClickTransKingdom() {
@@ -168,7 +170,7 @@ public:
 
 private:
     struct Assault {
-        int index;
+        worldGrid::Place place;
         float slowDown;
         bool tooStrong;
     };
@@ -300,13 +302,13 @@ private:
 
     void reinforce() {
         reportMapScreen("AllyPCity_Reinfrcmnt");
-        openReinforceTip(m_tile.objectIndex());
+        openReinforceTip(m_tile.place());
     }
 
     void rally() {
         if (m_tile.cross == 1) return refuse(lang("79000011"));
         if (isInProtect()) return toast("108623");
-        askPastOwnShield(holding(m_tile.objectIndex(), openRallySetUp));
+        askPastOwnShield(holding(m_tile.place(), openRallySetUp));
     }
 
     void useOnOwner(int item) {
@@ -319,10 +321,10 @@ private:
         if (m_tile.cross == 1) return refuse(lang("79000011"));
         if (isInProtect()) return toast("108623");
         noteWantToFight();
-        m_assault.index = m_tile.objectIndex();
+        m_assault.place = m_tile.place();
         const std::function<void()> go = holding(m_assault, [](const Assault& assault) {
             auto setUp = [assault] {
-                world().openMarchDeploy({.targetIndex = assault.index, .haveOwner = kOwned, .timeFactor = assault.slowDown});
+                world().openMarchDeploy({.target = assault.place, .haveOwner = kOwned, .timeFactor = assault.slowDown});
             };
             if (assault.tooStrong)
                 YesNoDialog::open({.text = lang("105152"), .ok = lang("105153"), .hasCancel = true, .yes = CallFunc::create(setUp)});
@@ -359,8 +361,8 @@ private:
         if (m_tile.cross == 1) return refuse(lang("79000011"));
         if (isInProtect() && !gameMaster().getDemoBattle()) return toast("108623");
         noteWantToFight();
-        askPastOwnShield(
-            holding(m_tile.objectIndex(), [](int index) { world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); }));
+        askPastOwnShield(holding(m_tile.place(),
+                                 [](const worldGrid::Place& place) { world().openMarchDeploy({.target = place, .haveOwner = kOwned}); }));
     }
 };
 
@@ -455,7 +457,7 @@ private:
         if (CCCommonUtils::isKuaFuWangZhan() && field.level == 100) return refuse(lang("79000292"));
         noteWantToFight();
         const std::function<void()> go =
-            holding(m_tile.index, [](int index) { world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); });
+            holding(m_tile.place(), [](const worldGrid::Place& place) { world().openMarchDeploy({.target = place, .haveOwner = kOwned}); });
         isHeld ? askPastOwnShield(go) : go();
         if (!isHeld) report("Occupy");
         tellGuide("WR_attack");
@@ -517,8 +519,8 @@ class ThroneTile : public NewBaseTileInfo {
                    isOurs = isHeld && (isThrone() ? world().isSelfThrone(m_tile) : world().isSelfTrebuchet(m_tile));
         const MarchInfo* own = world().ownMarchStayingAt(index);
         setTitle(isHeld ? nameWithTag(m_tile.ownerName, m_tile.allianceTag) : lang("world_holder_none"));
-        auto march = [index, type = m_tile.type] {
-            askPastOwnShield([=] { world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned, .targetType = type}); });
+        auto march = [place = m_tile.place(), type = m_tile.type] {
+            askPastOwnShield([=] { world().openMarchDeploy({.target = place, .haveOwner = kOwned, .targetType = type}); });
         };
         std::vector<TileButton> buttons;
         if (isAtHome(m_tile) && (isOurs || !isHeld))  // the server answers for the own State alone
@@ -530,8 +532,8 @@ class ThroneTile : public NewBaseTileInfo {
             else if (!isHeld) buttons.push_back({0, kOccupyButton, march});
             else
                 buttons.insert(buttons.end(),
-                               {scoutButton(0), {0, kAttackButton, march}, {0, kRallyButton, [index] {
-                                                                                askPastOwnShield(holding(index, openRallySetUp));
+                               {scoutButton(0), {0, kAttackButton, march}, {0, kRallyButton, [place = m_tile.place()] {
+                                                                                askPastOwnShield(holding(place, openRallySetUp));
                                                                             }}});
         }
         setButtons(linedUp(buttons));

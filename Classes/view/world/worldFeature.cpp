@@ -72,15 +72,16 @@ constexpr PushRow kingdomPushes[] = {
 
 static void answerLowerLayers() {
     uiHooks().coverScene = [] { onShownMap([](WorldMapView& view) { view.taps().onCloseTilePopup(); }); };
-    uiHooks().showThrone = [] { showOnWorldMap(worldGrid::kThroneIndex, world().getSelfServerId()); };
+    uiHooks().showThrone = [] { showOnWorldMap(placeAt(worldGrid::kThroneIndex)); };
     uiHooks().showTroopInfo = [](const std::string& uuid) { onShownMap([&](WorldMapView& view) { view.showTroopInfo(uuid, true); }); };
     uiHooks().worldMapNode = []() -> Node* { return WorldMapView::instance() ? &WorldMapView::instance()->ground() : nullptr; };
     gameHooks().flyResources = [](Array* rewards) {
         onShownMap([&](WorldMapView& view) { view.effects().attackResourcesList(*rewards); });
     };
     netHooks().openMonsterAt = [](int index) {
-        if (WorldMapView* view = WorldMapView::instance()) view->gotoMonsterAndOpen(WorldController::getPointByIndex(index));
-        else showOnWorldMap(index, -1, true);
+        WorldMapView* view = player().isInSelfServer() ? WorldMapView::instance() : nullptr;
+        if (view) view->gotoMonsterAndOpen(WorldController::getPointByIndex(index));
+        else showOnWorldMap(placeAt(index), true);
     };
 }
 

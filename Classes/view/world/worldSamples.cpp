@@ -43,8 +43,8 @@ Node* findWorldPlace(const std::string& name) {
     if (name.starts_with("march:")) return view->layers().figures->findByName(name);
     int x = 0, y = 0;
     if (sscanf(name.c_str(), "tile:%d,%d", &x, &y) != 2) return nullptr;
-    Node* place = view->layers().floor->findByName("place");
-    if (!place) (place = placeOn(view->layers().floor, Node::create(), {}))->setName("place");
+    Node* place = view->layers().floor->findByName("tappedTile");
+    if (!place) (place = placeOn(view->layers().floor, Node::create(), {}))->setName("tappedTile");
     place->setPosition(view->getViewPointByTilePoint(Vec2(x, y)));
     return place;
 }

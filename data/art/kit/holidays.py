@@ -69,6 +69,19 @@ def pumpkin(s):
         s.ball(1.7 - 0.06 * abs(i - 2) ** 2, (i - 2) * 0.3, 0.8 + 0.05 * abs(i - 2) ** 2, 0.17, light)
 
 
+def goal(s):
+    """Pipes and a net, open towards x."""
+    white, net = paint('#efe9da', dirt=0.3), paint('#c9c4b4', dirt=0.3)
+    for y in (-3, 3):
+        s.rod((0, y, 0), (0, y, 2.6), 0.14, white)
+        s.rod((0, y, 2.6), (-1.6, y, 0), 0.05, net)
+    s.rod((0, -3, 2.6), (0, 3, 2.6), 0.14, white)
+    for i in range(1, 10):
+        s.rod((0, i * 0.6 - 3, 2.6), (-1.6, i * 0.6 - 3, 0), 0.03, net, sides=6)
+    for i in range(1, 5):
+        s.rod((-0.32 * i, -3, 2.6 - 0.52 * i), (-0.32 * i, 3, 2.6 - 0.52 * i), 0.03, net, sides=6)
+
+
 def ball(s):
     """A football: white, with dark patches."""
     s.ball(0, 0, 1.2, 1.2, paint('#f0efe8', dirt=0.12))

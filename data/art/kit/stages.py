@@ -25,6 +25,7 @@ def battlefield(w, h, roads, places, base='dry', patch='dirt'):
     """Ground with roads and places for turrets, in the field's points; trees and wrecks stand where neither is."""
     lift = (h - FIELD_HEIGHT) / 2
     lines = [[tuple(float(n) for n in point.split(',')) for point in road.split(';')] for road in roads.split('|')]
+    lines = [[(line[0][0], h), *line] for line in lines]    # the enemy comes from beyond the border
     pieces = [(x0, y0 + lift, x1, y1 + lift, 46) for line in lines for (x0, y0), (x1, y1) in zip(line, line[1:])]
     plots = [(float(x), float(y) + lift, 34) for x, y in (point.split(',') for point in places.split(';'))]
     patches = [(patch, w * 0.3, h * 0.3, 300), (patch, w * 0.8, h * 0.7, 260)]

@@ -1,5 +1,5 @@
 """The city's looks, and what each level of the headquarters brings."""
-from cells import ABOUT, NAME
+from cells import ABOUT, NAME, opens_at
 
 FIRST = 8510000
 BUILDING, NOVELTY, THING = 1, 2, 3
@@ -22,7 +22,7 @@ def looks(config):
                    name=name, description=f'{name}_about', **art, **({'everlasting': 1, 'effectart': f'{name};{name}'} if for_good else {}))
         for item, days in items:
             config.add('goods', id=item, type=4, type2=100, color=EVERLASTING if for_good else 4, price='' if row['gift'] else PRICES[int(days)],
-                       lv=6, page=4, pages=4, use=1, icon=f'item_{name}', name=name, description=f'{name}_about', para=f'{name};{name}_about',
+                       lv=6, page=4, pages=4, use=1, icon=f'item_{name}', name=name, description=f'{name}_about' if for_good else f'{name}_about_{days}', para=f'{name};{name}_about',
                        para1=row['state'], para2=f'skin_days_{days}', seconds=int(days) * DAY, order_num=900 + int(days), useall=0,
                        showInShop=0, onsale=int(not row['gift']))
             config.add('skin', id=STORE_IDS + int(item) % 1000, itemid=item, display=int(days in '70'), giftid=row['gift'])
@@ -47,7 +47,7 @@ def level_news(config):
     base = dict(part.split('=') for row in config.tables['switch'] if row['key'] == 'building_base' for part in row['value'].split())
     for level in range(2, 31):
         for row in config.tables['building']:
-            if row['at'] and int(row['from']) == level:
+            if row['at'] and opens_at(row) == level:
                 add(level, int(row['type']), BUILDING)
         for resource, key in ((2, 'k3'), (1, 'k4')):
             if int(base[key]) == level:

@@ -1,7 +1,7 @@
 """Works out the quests: the main line follows what the headquarters ask for, and each pays a share of what its step cost."""
 from xml.sax.saxutils import quoteattr
 
-from cells import ABOUT, NAME, grown, numbers, tidy
+from cells import ABOUT, FIRST_ISLAND_GROUND, ISLAND_OPENS, NAME, grown, numbers, opens_at, tidy
 
 HQ, MEDALS = 400000, 9300
 GOLD_FOR_STEP = 10, 20, 50, 100, 200, 300, 400, 500, 600, 700, 800, 1000
@@ -9,7 +9,6 @@ MAIN, LISTED = 1, 2                                         # "type": the line t
 THANKS = {'item': '200200|200300|200310', 'num': '2|2|2'}     # for a rating or a like
 SHARE = 0.25                                                # of its cost comes back
 CHAPTERS_END, LAST_LEVEL = 7, 30                            # the main line follows the headquarters between these
-FIRST_ISLAND_GROUND, ISLAND_OPENS = 100, 20
 WORTH = {'level': 1, 'buildings': 0.3, 'science': 0.6, 'hordes': 0.2, 'alliance': 0.3}      # of the headquarters' price, where a goal has none of its own
 RAISE, BUILD, RESEARCH, OWN = 21000000, 22000000, 23000000, 25000000     # plus a building or a science: the texts of its quests
 GO_BUILD, GO_RAISE, GO_GATHER, GO_RENAME, GO_RESEARCH, GO_WORLD, GO_ALLIANCE, GO_DEFEND, GO_BUILDERS = 1, 2, 4, 5, 6, 9, 10, 13, 14
@@ -98,11 +97,6 @@ def chapters(config):
                   'guide': lesson(config, f'chapter;{ident}')}
         lines.append(f'  <Item {" ".join(f"{key}={quoteattr(str(value))}" for key, value in record.items())}/>')
     config.files['client/chapter.xml'] = '\n'.join([*lines, '</Group>', '</Database>', ''])
-
-
-def opens_at(building):
-    on_island = numbers(building['at'])[0] >= FIRST_ISLAND_GROUND
-    return max(int(building['from']), ISLAND_OPENS if on_island else 0)
 
 
 def main_line(config):

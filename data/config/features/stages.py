@@ -1,9 +1,10 @@
 """Works out the stages of the last line: waves that grow with the heroes they are made for, and what a victory gives."""
 from math import ceil
 
-from cells import numbers
+from cells import numbers, opens_at
 
 STAGES, TITLE, ABOUT_STAGE = 10, 530000000, 630000000
+LAST_LINE = 9990017                                         # the city's way there
 FIRST_BLOCK, FIRST_ZONE, FIRST_ZONE_CHAPTER, ZONE_UNIT, ZONE_TROOPS = 8901, 10001, 101, 98500, 98600
 HARD = 1000                                                 # added to a chapter's number
 DIFFICULTIES = (0, 6, 10), (HARD, 12, 3)                    # added, Energy, battles a day
@@ -73,6 +74,7 @@ def zones(config):
                        reward_every=rewards((EXP_ITEM, 1)), map=row['map'], waves=waves(min(block, 5), number), hero_lv=level,
                        toughness=toughness(level, number, False))
             zone += 1
+    config.add('city_zone_way', id=LAST_LINE, name=190900, pic='picVAZ')    # the first block brings no land, but the way there
     for row in config.tables['zone_troops']:
         config.add('city_zone_icon', id=ZONE_TROOPS + int(row['kind']), icon=row['icon'], unit=row['unit'], name=f'zone_troops_{row["kind"]}')
 
@@ -125,3 +127,12 @@ def make(config):
                     reward_first=rewards((EXP_ITEM, 2 + chapter), (part, 2), (shard, 2)), reward_every=rewards((EXP_ITEM, 1), (shard, 1), (part, 1)),
                     map=row['map'], waves=waves(chapter, stage), hero_lv=level, toughness=toughness(level, stage, added),
                     plot=f'plot{chapter}1,plot{chapter}2' if stage == 1 and not added else '', **box)
+
+
+def check(config):
+    buildings = {row['type']: row for row in config.tables['building']}
+    for block in config.tables['zone_block']:
+        grounds = next((set(numbers(row['grounds'])) for row in config.tables['tile'] if row['id'] == block['land']), set())
+        for kind in block['unlock'].split(','):
+            if kind in buildings and (opens_at(buildings[kind]) > int(block['level']) or not grounds & set(numbers(buildings[kind]['at']))):
+                yield f'block {block["id"]} promises {kind}, which its land can\'t have yet'

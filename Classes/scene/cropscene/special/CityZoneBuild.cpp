@@ -181,6 +181,14 @@ Node* CityZoneBuild::getMovePosition() const {
 
 // --- taps
 
+// The arrow and the plate over the district that is next.
+bool CityZoneBuild::isMarkTouched(Touch* touch) const {
+    const Node* plate = member("m_nameNode");
+    return isCloud() && !buildings().blockComplete && ofZone("m_pos", buildings().currentZoneOrder) &&
+           (isInside("m_cityZoneArrow", touch) ||
+            (plate && std::ranges::any_of(plate->getChildren(), [touch](auto& piece) { return isTouchInside(piece, touch); })));
+}
+
 bool CityZoneBuild::onTouchBegan(Touch* touch, Event*) {
     m_land.selectedZone = -1;
     if (isCloud() && m_land.warRunning) return false;
@@ -194,6 +202,10 @@ bool CityZoneBuild::onTouchBegan(Touch* touch, Event*) {
                 return true;
             }
         if (isCloud() && buildings().blockComplete && isInside("m_rewardNode", touch)) return true;
+        if (isMarkTouched(touch)) {
+            m_land.selectedZone = buildings().currentZoneOrder;
+            return true;
+        }
     }
     return SpeBuild::onTouchBegan(touch, nullptr);
 }

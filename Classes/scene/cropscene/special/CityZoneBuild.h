@@ -20,6 +20,7 @@ public:
 private:
     CityZoneBuild(DozizedoBaseScene& city, CityLand& land, int itemId) : SpeBuild(city, itemId), m_land(land) {}
     bool isCloud() const { return m_itemId >= specialIds::kZoneClouds; }
+    bool isMarkTouched(Touch* touch) const;
     Node* ofZone(const char* prefix, int zone) const { return member(prefix + std::to_string(zone)); }
     void onClickThis() override;
     void tint(Color3B color) override;

@@ -26,6 +26,7 @@ constexpr int kOpenLevel = 4, kRewardTaken = 2;
 constexpr Vec2 kParked{0, 40}, kHovering{0, 300}, kFarAway{1770, 863};
 
 static bool isAllowed() { return buildings().getMainCityLv() >= kOpenLevel; }
+static bool isOwned() { return data().receiveStat == kRewardTaken; }  // it comes with the second day's reward
 
 // --- the bar and the bubble
 
@@ -86,16 +87,18 @@ void RescueHelicopter::setNamePos(Vec2 middle) {
         helicopterGetCall();
         leadOn();
     };
-    m_state->onTimeUp = [this] { helicopterFlyBack(); };
+    m_state->onTimeUp = [this] { checkHelicopterStatus(); };
     addChild(m_state, 2);
     m_observers.on(notice::secondDayTaken, [this] { secondRewardCallback(); });
     m_observers.on(notice::missionsChanged, [this] {
-        if (!m_busy) checkHelicopterStatus();
+        if (m_busy) return;
+        if (helicopter().secondsLeft() > 0) showState(false);  // who sends it calls `launch`
+        else checkHelicopterStatus();
     });
 }
 
 void RescueHelicopter::createHelicopter() {
-    if (m_helicopter || data().receiveStat != kRewardTaken) return;
+    if (m_helicopter || !isOwned()) return;
     CCLoadSprite::autoDoResourceByDozizedoIndex(14, this);  // its dust
     m_helicopter = CCLoadSprite::createSprite("helicopter_jingzhi.png");
     m_helicopter->setPosition(kParked);
@@ -114,7 +117,7 @@ void RescueHelicopter::checkHelicopterStatus() {
 
 void RescueHelicopter::showState(bool back) {
     m_state->showProgressBar(!back);
-    m_state->showGetBubble(back && isAllowed());
+    m_state->showGetBubble(back && isAllowed() && isOwned());
 }
 
 // --- flights
@@ -221,7 +224,7 @@ bool RescueHelicopter::takeTap(Touch* touch) {
     const bool hit = pad.containsPoint(convertTouchToNodeSpace(touch)) || isTouchInside(m_horn, touch) ||
                      (m_helicopter && !m_away && isTouchInside(m_helicopter, touch));
     if (!hit || popups().getCurrentPopupView()) return false;
-    if (m_state->isHeliBubbleVisible()) helicopterGetCall();
+    if (m_state->isHeliBubbleVisible() || (isAllowed() && !isOwned())) helicopterGetCall();
     else m_tap.once(0.1f, [this] { onClickThis(); });
     leadOn();
     return true;
@@ -243,6 +246,6 @@ void RescueHelicopter::onClickThis() {
 }
 
 void RescueHelicopter::helicopterGetCall() {
-    if (data().receiveStat == kRewardTaken && data().helicopterSwitch) openMissions();
+    if (isOwned() && data().helicopterSwitch) openMissions();
     else tell("77100000");
 }
