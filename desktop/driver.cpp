@@ -1,4 +1,5 @@
 #include "driver.h"
+#include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/touchTests.h"
 #include "billing.h"
@@ -23,6 +24,7 @@
 #include "social_network.h"
 #include "view/tutorial/GuideController.h"
 #include "view/tutorial/GuideView.h"
+#include "view/tutorial/tutorialParts.h"
 #include <climits>
 #include <filesystem>
 #include <fmt/ranges.h>
@@ -223,8 +225,6 @@ std::string Driver::until(const Words& words, const std::string& text) {
     return {};
 }
 
-// Drags the map, as a person would, until the place is clear of the screen's edges and what lies along them. A finger that comes down on
-// a bubble moves nothing: the next one takes other ground.
 // Far land behind a tilted camera is mirrored on the screen: there it's the way over the ground that counts.
 static Vec2 wayToMiddle(const Node* place) {
     const Vec2 middle = Vec2(Director::getInstance()->getWinSize()) / 2;
@@ -232,6 +232,8 @@ static Vec2 wayToMiddle(const Node* place) {
     return overGround.length() > 4 * middle.y ? overGround : middle - middleOf(place);
 }
 
+// Drags the map, as a person would, until the place is clear of the screen's edges and what lies along them. A finger that comes down on
+// a bubble moves nothing: the next one takes other ground.
 void Driver::bringIntoSight(const std::string& name) {
     const Vec2 middle = Vec2(Director::getInstance()->getWinSize()) / 2, reach = middle - Vec2(130, 230);
     constexpr Vec2 starts[] = {{0, 10}, {-90, -120}, {110, 130}, {60, -190}, {-120, 70}};
@@ -424,6 +426,7 @@ std::string Driver::guide(const Words&, const std::string& text) {
     };
     if (text.empty()) return state();
     if (text != "follow") {
+        if (!hasWhatItAwaits(text)) fail("this lesson awaits " + CCCommonUtils::getPropById(text, "awaits"));
         tutorial.setGuide(text);
         m_host.step();
         if (tutorial.step() != text) fail("no step " + text + ", or it can't begin");

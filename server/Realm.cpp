@@ -318,8 +318,8 @@ bool Realm::advance(double now, double seconds) {
     const InRealm here(inside);
     inside.present = now;
     if (inside.records.isTouched() || !inside.told.empty() || !inside.forVisitors.empty()) inside.finish([] { return true; });
-    while (!inside.agenda.empty() && std::get<0>(*inside.agenda.begin()) <= now) {
-        if (gameClock::processorTime() > end) return false;
+    for (bool isFirst = true; !inside.agenda.empty() && std::get<0>(*inside.agenda.begin()) <= now; isFirst = false) {
+        if (!isFirst && gameClock::processorTime() > end) return false;
         auto next = inside.agenda.extract(inside.agenda.begin());
         auto& [time, serial, id] = next.value();
         const StoredEvent* event = read(kStoredEvents, id);

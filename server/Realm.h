@@ -27,7 +27,8 @@ public:
     ~Realm();
     bool isOpen() const;  // false: the store can't be had, as when another server holds it
 
-    // Runs the events that are due. After a long absence they take their time: `seconds` is how long they may. False: some are left.
+    // Runs the events that are due. After a long absence they take their time: `seconds` is how long they may, and
+    // one runs in any case. False: some are left.
     bool advance(double now, double seconds = 1e9);
     bool turn(double now, const std::function<bool()>& rule);  // after those; false takes all back
     Answer request(Player& player, const std::string& name, const Dictionary& params, double now);

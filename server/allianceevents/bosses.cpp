@@ -84,7 +84,9 @@ int nearestBoss(Player& lord) {  // 0: none
 }
 
 Dictionary* showPrey(Call& call) {
-    int prey = nearestBoss(call.player);
+    // The World boss and fools' day don't say whom they ask for. That day's jesters come first: bosses are back in a week.
+    const bool wantsJester = call.params.getString("event") == kChristmas || runningEvent(kFoolsDay);
+    int prey = wantsJester ? 0 : nearestBoss(call.player);
     if (!prey) prey = nearestJester(call.player);
     return prey ? wireOf("id", prey) : refusal("boss_none");
 }

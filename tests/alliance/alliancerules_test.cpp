@@ -260,6 +260,8 @@ TEST_CASE("alliance rules: the leadership is taken over after a week to the seco
     CHECK(std::pair(allianceRankOf(ben), allianceRankOf(anna)) == std::pair(5, 1));
     CHECK(pack.heard(ben) == Names{"player.rank", "push.al.leader.trans", "push.al.update"});
     CHECK(pack.ask(anna, "get.leader.pt")->getInt("leaderWorldPoint") == cityOf(ben).index);
+    REQUIRE(pack.realm.order(ben, {"place", "300", "300", ben.name(), "2"}, pack.now).isDone);
+    CHECK(pack.ask(anna, "get.leader.pt")->getInt("leaderWorldPoint") == -1);
 }
 
 TEST_CASE("alliance rules: what settings cost, and what they refuse") {

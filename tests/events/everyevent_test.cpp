@@ -80,6 +80,7 @@ TEST_CASE("what the events' windows ask for ends its spinner when it is refused 
         {"activity.exchange.info", "57110", "m_openBtn"},
         {"snowball.get", "57011", "m_openBtn"},
         {"get.act.boss.point", "57010", "m_btnBattle"},
+        {"get.act.boss.point", "57008", "m_openBtn"},
         {"al.march.start", "57019", "m_jumpBtn"},
         {"get.act.boss.point", "57004", "m_btnBattle"},
     };
@@ -93,18 +94,19 @@ TEST_CASE("what the events' windows ask for ends its spinner when it is refused 
             if (tap) game.play(std::string("tap ") + tap + "; wait 1.5");
             CHECK(game.sent(name).size() == 1);
         };
+        bool hasAskedAnew = false;  // by itself, behind the login that a lost answer brings
         for (const bool isLost : {false, true}) {
             INFO(std::string(request), std::string(isLost ? " is lost" : " is refused"));
             game.answer(request, isLost ? nullptr : server::refusal("E100085"));
             ask();
             game.skip(isLost ? kTimeOut : 1);
             CHECK_FALSE(game.find("WaitInterface"));
+            hasAskedAnew = game.sent(request).size() > 1;
             closeAllWindows();
             game.wait(.5);
         }
         INFO(std::string(request));
-        const bool hasCome = game.sent(request).size() > 1;  // behind the lost answer, by itself
-        if (!hasCome) ask();
+        if (!hasAskedAnew) ask();
         closeAllWindows();
         game.wait(.5);
     }

@@ -41,6 +41,20 @@ TEST_CASE("a visit to a jester brings tokens and no fight; the 21st of a day is 
     CHECK(game.visit(index) == "");
 }
 
+TEST_CASE("who looks for a present or a jester is shown one, also while world bosses are hunted") {
+    Holiday game;
+    const auto shown = [&](const char* asked) {
+        return game.ask(game.anna, "get.act.boss.point", fmt::format(R"({{"event": "{}"}})", asked))->getInt("id");
+    };
+    game.order(game.anna, "event 57004 start 500000");
+    game.order(game.anna, "event 57008 start 500000");
+    CHECK(shown("57008") == game.jester());
+    CHECK(shown("") != game.jester());
+    game.order(game.anna, "event 57008 end");
+    game.order(game.anna, "event 57010 start 500000");
+    CHECK(shown("") == game.jester());
+}
+
 TEST_CASE("the exchange goes in order, pays a level once, and has a new list after midnight") {
     Holiday game;
     const auto trade = [&](int level) {

@@ -96,6 +96,14 @@ TEST_CASE("hud: each area opens its window with one tap") {
     CHECK(game.warnings() == Texts{});
 }
 
+TEST_CASE("hud: on the shortest phone the question mark and the quill stand side by side") {
+    Hud game({.level = 5, .screen = "640x852"});
+    for (const Tap& tap : {Tap{"m_configSet", "SuggestionView"}, Tap{"m_newuserHelpBG", "HelpPopupView"}}) {
+        tapAt(middleOf(part(tap.node)));
+        CHECK(game.opened() == Texts{tap.window});
+    }
+}
+
 TEST_CASE("hud: the second half of a double tap that closes a window opens nothing beneath it") {
     Hud game;
     game.play("open StoreView; wait 1");

@@ -1,6 +1,7 @@
 // Reports as a player reads them: by taps from the city, and with the texts that he sees.
 #include "Ext/CCDevice.h"
 #include "controller/core/SceneController.h"
+#include "controller/world/WorldController.h"
 #include "engine/scene/progress.h"
 #include "server/stock.h"
 #include "tests/mail/mailPlay.h"
@@ -146,6 +147,19 @@ TEST_CASE("two pulls bring all of 45 harvests; one is deleted, a new one comes o
     CHECK(group->reports.size() == 45);
     game.play("close; wait 1");
     CHECK(group->unreadItems() == 0);
+}
+
+TEST_CASE("what was gathered in another State names it, and its place leads there") {
+    Reader game;
+    const auto moveTo = [&](int kingdom) { game.play(fmt::format("server place 300 300 {} {}", game.player().name(), kingdom)); };
+    moveTo(server::kSecondKingdom);
+    game.report("harvest");
+    moveTo(server::kFirstKingdom);
+    game.logInAgain();
+    openMail(game, heldOf(mailType::gathering).at(0)->uid);
+    CHECK(game.text("m_posTxt").ends_with(" #2"));
+    game.play("tap m_posTxt; wait 6");
+    CHECK(world().getCurrentServerId() == server::kSecondKingdom);
 }
 
 TEST_CASE("who deletes all harvests that he sees gets the next ones") {

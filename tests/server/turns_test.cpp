@@ -9,6 +9,7 @@
 #include "server/net/GameServer.h"
 #include "server/stock.h"
 #include "server/store.h"
+#include "server/wire.h"
 #include "tests/game.h"
 #include "tests/logged.h"
 #include "tests/packagedData.h"
@@ -332,6 +333,18 @@ TEST_CASE("turns: the tutorial leads new players if the server shall, but nobody
         CHECK(realm.create("phone", kStart)->section("_tutorial").getInt("isLed") == int(leads));
         CHECK(realm.create("tablet", kStart, 12)->section("_tutorial").getInt("isLed") == 0);
     }
+}
+
+TEST_CASE("turns: what a long absence has left to do is done in portions") {
+    Home home;
+    home.open().turn(kStart, [] {
+        for (int i = 1; i <= 3; ++i) at(kStart + i, "test.note", wireOf("word", "late"));
+        return true;
+    });
+    int portions = 1;
+    while (!home.realm->advance(kStart + 10, 0)) ++portions;
+    CHECK(portions > 2);
+    CHECK(ran == std::vector<std::string>{"late 1", "late 2", "late 3"});
 }
 
 TEST_CASE("turns: players' files of old are taken over once; a damaged one stays, and is told of") {

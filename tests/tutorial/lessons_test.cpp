@@ -1,4 +1,5 @@
 // Each lesson, played in a city that has what it is about.
+#include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "controller/city/buildingJobs.h"
 #include "controller/research/ScienceController.h"
@@ -270,6 +271,20 @@ TEST_CASE("what ended while the player was away brings its lesson at his return,
         game.play("login; close; wait 1; close; wait 1");
         CHECK(step() == expected);
     }
+}
+
+TEST_CASE("what waits for a lesson's end doesn't open over the battle to which it has led") {
+    Game game({.level = 6});
+    game.play("server zone 10001");
+    leadOn(game);
+    game.play("guide 71000700; wait 1");
+    popups().pushPop(TipsView::create("later"), true);
+    for (int steps = 0; steps < 8 && !game.find(kBattle); ++steps) game.play("guide follow; wait 2");
+    REQUIRE(game.find(kBattle));
+    game.play("key back; wait 1; tap Continue; wait 2");
+    CHECK(!topWindow());
+    game.play("key back; wait 1; tap Leave; wait 4");
+    CHECK(dynamic_cast<TipsView*>(topWindow()));
 }
 
 TEST_CASE("no lesson teaches what the player has done, or is about what he lacks") {

@@ -17,11 +17,15 @@ void showOnWorldMap(worldGrid::Place place, AwaitedOnMap wanted) {
     else sceneSwitch().gotoScene(kWorldScene, false, true, place.index, place.kingdom);
 }
 
+void showState(int kingdom) {
+    const int city = world().isInSelfServer(kingdom) ? world().getSelfCityIndex() : 0;
+    showOnWorldMap(placeAt(city ? city : worldGrid::kThroneIndex, kingdom));
+}
+
 void showOwnState() {
-    const int city = world().getSelfCityIndex();
     closeAllWindows();
     if (!WorldMap::shown()) goToWorld();
-    else if (!player().isInSelfServer()) showOnWorldMap(placeAt(city ? city : worldGrid::kThroneIndex));
+    else if (!player().isInSelfServer()) showState(world().getSelfServerId());
 }
 
 void showOnWorldMap(worldGrid::Place place, bool open) { showOnWorldMap(place, open ? AwaitedOnMap{.tile = place.index} : AwaitedOnMap()); }

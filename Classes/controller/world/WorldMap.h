@@ -64,4 +64,5 @@ AwaitedOnMap takeAwaited();  // by the map alone
 // Shows a tile, from whatever scene; `open`: with its popup, once its data are there.
 void showOnWorldMap(worldGrid::Place place, bool open = false);
 void showOnWorldMap(worldGrid::Place place, AwaitedOnMap wanted);
-void showOwnState();  // wherever in it the map is already
+void showState(int kingdom);  // the player's city there, or else its Capitol
+void showOwnState();          // wherever in it the map is already

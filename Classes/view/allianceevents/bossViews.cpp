@@ -10,9 +10,10 @@
 #include "view/alliancewar/alliancewar.h"
 #include "view/kit/kit.h"
 
-void goToPrey(Node* button) {
-    Request::make("get.act.boss.point")
-        ->withHint()
+void goToPrey(Node* button, const std::string& event) {
+    CommandBase* request = Request::make("get.act.boss.point");
+    if (!event.empty()) request->with("event", event);
+    request->withHint()
         ->busy(button)
         ->then([](const Dictionary& params) { showOnWorldMap(placeAt(params.getInt("id")), true); })
         ->sendAndRelease();

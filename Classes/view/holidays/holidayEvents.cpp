@@ -56,7 +56,7 @@ private:
     BIND_ALL(m_scrollNode, m_rewardNode, m_txt1, m_readyTime, m_startTip, m_advertisePic, m_openBtn, onOpenClick);
     bool hasPresents() const { return m_event->type == kChristmas; }  // they lie on the map
     void onOpenClick() {
-        if (hasPresents()) return goToPrey(m_openBtn);
+        if (hasPresents()) return goToPrey(m_openBtn, m_event->id);
         for (const WindowRow* row : features::windows())
             if (m_opens == row->name) return void(row->open());
     }

@@ -62,7 +62,9 @@ void HudGuide::bind(const Layout& layout) {
 }
 
 void HudGuide::start() {
-    m_newuserHelpNode->setPositionY(m_node->getContentSize().height / 2 - 200);
+    constexpr float kAboveQuill = 290, kBesideQuill = 80;
+    const float height = m_node->getContentSize().height / 2 - 200;
+    m_newuserHelpNode->setPosition(height < kAboveQuill ? kBesideQuill : m_newuserHelpNode->getPositionX(), height);
     m_observers.onAny(notice::guideFirstScene, [this](Ref* covered) { playGuideStartScene_One(dynamic_cast<Node*>(covered)); });
     observe<String>(m_observers, notice::guideVideo, [this](String* file) { showVideo(file->str()); });
     observe<Integer>(m_observers, notice::guideItem, [](Integer* item) { openPropGuide(item->getValue()); });

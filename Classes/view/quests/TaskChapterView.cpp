@@ -89,7 +89,9 @@ public:
     void onShown() override { refresh(); }
     Node* getGuideNode(const std::string& name) {
         auto* first = name == "main" ? m_list.cellAt(0) : nullptr;
-        return first ? first->guideButton() : nullptr;
+        if (!first) return nullptr;
+        Node* button = first->guideButton();
+        return button ? button : m_getBtn;  // all that is left to claim is the chapter's own reward
     }
 
 private:

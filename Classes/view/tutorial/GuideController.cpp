@@ -290,7 +290,9 @@ void GuideController::everyTenth() {
 constexpr const char* kHadLessons = "hadLessons";
 
 static void markLesson(const std::string& lesson) {
-    settings().setStringForKey(ownKey(kHadLessons), settings().getStringForKey(ownKey(kHadLessons)) + lesson + ";");
+    const std::string had = settings().getStringForKey(ownKey(kHadLessons));
+    if (!std::ranges::count(CCCommonUtils::splitString(had, ";"), lesson))
+        settings().setStringForKey(ownKey(kHadLessons), had + lesson + ";");
 }
 
 void GuideController::orderMissedLessons() {
@@ -320,7 +322,7 @@ void GuideController::beginWaitingLesson() {
     m_lessons.waiting.erase(ready);
     markLesson(lesson);
     if (isPointless(lesson)) return;
-    lureHorde(lesson);
+    prepareLesson(lesson);
     setGuide(lesson);
 }
 
@@ -338,14 +340,17 @@ void GuideController::watchLimit() {
     if (m_limitLeft <= 0) cannotBeDone();
 }
 
-// Those that open by themselves have waited for the end of the chain. It may have led into a battle, which they don't disturb.
+// Those that open by themselves have waited for the end of the chain. A window that it leaves may lead into a battle, which they don't
+// disturb.
 void GuideController::releaseWindows() {
-    constexpr int kPause = 2;
+    constexpr int kPause = 2, kBehindWindow = 10;
+    if (!m_step.empty() || popups().isPushPopEnabled()) return;
     const bool isAtHome = DozizedoScene::shown() || WorldMapView::instance();
-    if (!m_step.empty() || !isAtHome || popups().isPushPopEnabled() || ++m_heldTicks < kPause) return;
+    m_heldTicks = isAtHome && m_lessons.clearTicks >= kBehindWindow ? m_heldTicks + 1 : 0;
+    if (m_heldTicks < kPause) return;
     m_heldTicks = 0;
     popups().setPushPopEnabled(true);
-    if (!popups().getCurrentPopupView()) popups().showPushPop();  // else it follows that one
+    popups().showPushPop();
 }
 
 bool isPartOf(const Node* node, const Node* whole) {

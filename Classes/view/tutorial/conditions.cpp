@@ -142,13 +142,16 @@ constexpr const char* kHasLured = "key_fort_zombie";
 static bool isOfTraps(int building) { return building / 100 * 100 == buildingTypes::kTrapWorks; }
 static bool mayCome(int building) { return !isOfTraps(building) || !settings().getBoolForKey(kHasLured); }
 
-void lureHorde(const std::string& lesson) {
-    const int building = toInt(CCCommonUtils::getPropById(lesson, "para1"));
-    if (!isOfTraps(building) || !mayCome(building)) return;
+static void lureHorde(const std::string& lesson) {
     settings().setBoolForKey(kHasLured, true);
     auto* request = new QuietCommand("get.zombie");
     if (const std::string zombie = CCCommonUtils::getPropById(lesson, "zombie"); !zombie.empty()) request->putParam("zombieId", zombie);
     request->sendAndRelease();
+}
+
+void prepareLesson(const std::string& lesson) {
+    const int building = toInt(CCCommonUtils::getPropById(lesson, "para1"));
+    if (isOfTraps(building) && mayCome(building)) lureHorde(lesson);
 }
 
 // --- lessons that a building starts: items of the group "guide" with "open" 1, and in "para1" its type plus its level

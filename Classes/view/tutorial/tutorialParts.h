@@ -13,8 +13,8 @@ void tellMapOfLesson();                              // it keeps tiles of its ow
 bool hasWhatItAwaits(const std::string& lesson);     // before, it can't be done
 bool isPointless(const std::string& lesson);         // he has done what it teaches, or lacks what it is about
 bool hasMarchLeft();
-void lureHorde(const std::string& lesson);  // for the one on traps
-std::vector<std::string> lessonsSoFar();    // that buildings, the chapter and its tasks have brought
+void prepareLesson(const std::string& lesson);
+std::vector<std::string> lessonsSoFar();  // that buildings, the chapter and its tasks have brought
 
 void addTipHooks();
 void addHelpHooks();

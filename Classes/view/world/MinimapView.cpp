@@ -70,8 +70,7 @@ public:
     // From another kingdom's minimap, the way back leads into that kingdom.
     bool onBackKey() override {
         if (m_serverId == world().getCurrentServerId()) return false;
-        const int city = isHome() ? world().getSelfCityIndex() : 0;
-        showOnWorldMap(placeAt(city ? city : worldGrid::kThroneIndex, m_serverId));
+        showState(m_serverId);
         return true;
     }
 

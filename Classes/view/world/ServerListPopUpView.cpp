@@ -122,10 +122,7 @@ private:
             if (point.distance(place) > 120) continue;
             if (id == world().kingdomServer.id) return toggleLaunchCentreSign(m_pan->picture()->findByName(fmt::format("kingdom{}", id)));
             playSound("city_castle");
-            return m_pan->glideTo(place, holding(id, [](int kingdom) {
-                                      const int city = world().isInSelfServer(kingdom) ? world().getSelfCityIndex() : 0;
-                                      showOnWorldMap(placeAt(city ? city : worldGrid::kThroneIndex, kingdom));
-                                  }));
+            return m_pan->glideTo(place, holding(id, showState));
         }
     }
 

@@ -12,6 +12,7 @@ public:
 
     SpeBuild* tile(int bigTileId) const;             // null: open, or none
     CityZoneBuild* zoneBuilding(int blockId) const;  // the cloud of the block that is fought for, else its cover
+    CityZoneBuild* front() const;                    // the cloud of the block that is fought for; null: there is none
     Node* touchAreaOf(int zone) const;               // null: the zone isn't fought for
     void refreashTile();
     void updateCityZone();
@@ -30,7 +31,6 @@ private:
     bool openIfBuiltOn(const CityZoneBlock& block);
     CityZoneBuild* addCover(const CityZoneBlock& block, bool foughtFor);
     void moveDefences(const CityZoneBuild* front);
-    CityZoneBuild* front() const;  // the cloud of the block that is fought for; null: there is none
     void claimWithoutReward();
 
     std::map<int, CCSafeObject<SpeBuild>> m_tiles;

@@ -169,8 +169,9 @@ Node* CitySpecials::getBuildById(int id) {
     if (id == 9922 || id == 992200) {
         CityLand& land = m_city.part<CityLand>();
         land.onMoveWarCityZone(0);
-        const CityZoneBuild* first = land.zoneBuilding(buildings().getCityZoneListByPos(kFirstPlace).id);
-        return first ? first->getMovePosition() : nullptr;
+        const CityZoneBuild* district = land.zoneBuilding(buildings().getCityZoneListByPos(kFirstPlace).id);
+        if (!district) district = land.front();  // the first ones are free already
+        return district ? district->getMovePosition() : nullptr;
     }
     if (id == kLottery) return find(id);
     if (id == kCargo) return find(id) ? find(id)->getRewardBtn() : nullptr;
