@@ -442,6 +442,26 @@ TEST_CASE("troops at a discovery show their time, which goes with their march") 
     CHECK(!game.map().findByName("timeBar"));
 }
 
+TEST_CASE("knights shoot at the city that they reach") {
+    OnMap game;
+    const double now = worldNow();
+    world().takeMarch(*server::wireOf({{"uuid", "knights"},
+                                       {"oType", kForeignMarch},
+                                       {"mType", kKnightMarch},
+                                       {"tType", kCityTile},
+                                       {"sType", kMarchGoing},
+                                       {"sp", tileAt(294, 300)},
+                                       {"dp", tileAt(300, 300)},
+                                       {"st", now - 1000},
+                                       {"et", now + 1000}}),
+                      server::kFirstKingdom);
+    game.wait(0.5);
+    CHECK(game.map().findByName("marchLine")->isVisible());
+    CHECK(!game.map().findByName("arrow"));
+    game.wait(1.5);
+    CHECK(game.map().findByName("arrow"));
+}
+
 TEST_CASE("the tutorial's march is shortened, fights its horde, and frees the land") {
     OnMap game;
     worldLesson().fieldMonster = true;

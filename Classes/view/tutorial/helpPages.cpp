@@ -12,6 +12,7 @@
 #include "controller/core/SceneController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/world/WorldController.h"
+#include "controller/world/WorldMap.h"
 #include "engine/base/random.h"
 #include "records/data.h"
 #include "records/world/worldState.h"
