@@ -103,6 +103,7 @@ Host::Host(const Options& options, Application& application) : GameRunner(applic
     provideJavaNetwork();
     provideWebPages();
 
+    if (options.headless) SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");  // Ctrl+C ends it; SDL would only tell a window
     // No sound card: everything works, unheard.
     if (options.headless || options.serverOnly || !hasSoundCard()) setenv("SDL_AUDIODRIVER", "dummy", 1);
 }
