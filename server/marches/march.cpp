@@ -480,6 +480,8 @@ static void arriveAtTarget(March& march, Site* site) {
 
 // Of what it has lost others still speak: lists, sites, those who follow a leader, soldiers and heroes who are away.
 static void mendMarches(double) {
+    for (const Id& uuid : idsOf(kMarches))
+        if (const Id& owner = findMarch(uuid)->owner; !owner.empty() && !lookAt(owner)) erase(kMarches, uuid);
     for (const Kind<bool> index : {kMarchesByOwner, kMovingMarches})
         for (const Id& key : idsOf(index))
             if (!findMarch(key.substr(key.find('/') + 1))) erase(index, key);
@@ -495,10 +497,6 @@ static void mendMarches(double) {
     std::set<std::pair<Id, int>> heroes;
     for (const Id& uuid : idsOf(kMarches)) {
         March& march = editMarch(uuid);
-        if (!march.owner.empty() && !lookAt(march.owner)) {
-            erase(kMarches, uuid);
-            continue;
-        }
         for (auto& [id, count] : march.troops) marching[march.owner][id] += count;
         heroes.emplace(march.owner, march.hero.id);
         edit(kMarchesByOwner, march.owner + "/" + uuid) = true;

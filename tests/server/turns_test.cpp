@@ -425,9 +425,10 @@ TEST_CASE("turns: of a damaged store all who are whole play on, and only the oth
     CHECK(namesOf(home.realm->logIn(lord("1001"), kStart)) == "init push.save.damaged");
 }
 
-TEST_CASE("turns: nobody trips over the single row that a damaged store has lost, and no number comes twice") {
+TEST_CASE("turns: nobody trips over what a damaged store has lost, and no number comes twice") {
     const std::pair<const char*, const char*> losses[] = {
         {"room", "room1"}, {"counter", "room"}, {"march", "march1"}, {"event", "march.march1"}, {"player", "1002"},  // the newest
+        {"player", "1002' OR kind = 'name"},
     };
     for (auto [kind, id] : losses) {
         INFO(std::string(kind));
@@ -451,10 +452,17 @@ TEST_CASE("turns: nobody trips over the single row that a damaged store has lost
         sqlite3_open(home.file.c_str(), &file);
         sqlite3_exec(
             file, fmt::format("UPDATE records SET value = value || ' ' WHERE kind = '{}' AND id = '{}'", kind, id).c_str(), 0, 0, 0);
-        CHECK(sqlite3_changes(file) == 1);
+        CHECK(sqlite3_changes(file) > 0);
         sqlite3_close(file);
 
         home.open();
+        if (!home.realm->playerOf("1002")) {  // lost with his name, so nothing tells that he was there
+            home.realm->turn(kStart, [] {
+                CHECK(marchesOf("1002").empty());
+                return true;
+            });
+            continue;
+        }
         const Id newcomer = home.newLord().uid;
         CHECK(newcomer == "1003");
         CHECK(rooms::roomsOf(newcomer).empty());
