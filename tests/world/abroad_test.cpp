@@ -4,6 +4,7 @@
 #include "desktop/server_hook.h"
 #include "records/quests/QuestInfo.h"
 #include "scene/world/MapGuide.h"
+#include "server/heroes/heroes.h"
 #include "server/net/GameServer.h"
 #include "tests/alliancewar/pack.h"
 #include "view/quests/quests.h"
@@ -60,7 +61,10 @@ TEST_CASE("a guest is led to his alliance's land, and can only look at it; he bu
 }
 
 TEST_CASE("whatever names a place without its State leads home, also while another State is looked at") {
-    OnMap game({.level = 12}, "server spawn field 1 302 300");
+    const auto loseHero = [](server::Player& lord) {
+        server::setHeroPlace(lord, 240030, server::kHeroCaptured, server::wireOf({{"ownerUid", "77"}, {"ownerPoint", tileAt(302, 300)}}));
+    };
+    OnMap game({.level = 12, .prepare = loseHero}, "server spawn field 1 302 300");
     QuestInfo quest;
     quest.gotype = 4;
     quest.go = Reward::kWood;
@@ -68,6 +72,11 @@ TEST_CASE("whatever names a place without its State leads home, also while anoth
         {"a number alone", [] { showOnWorldMap(placeAt(tileAt(302, 300)), true); }},
         {"a horde that the server names", [] { openMonsterAt(tileAt(302, 300)); }},
         {"a quest's field", [&] { goToQuestTarget(&quest); }},
+        {"a hero's captor",
+         [&] {
+             game.play("open HeroListPopupView; wait 1; tap hero240030; until HeroPropertyView 2; wait .5; tap m_goBtn; wait 4; "
+                       "tap tile:302,300");
+         }},
     };
     for (auto& [name, follow] : links) {
         CAPTURE(std::string(name));
