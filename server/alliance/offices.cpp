@@ -41,10 +41,11 @@ static const Player* holderOfOffice(int office, const Court& court, int kingdom)
     return nullptr;
 }
 
+// To all who belong to his State, guests elsewhere too. Its own guests have offices of another.
 static void announce(const char* what, const Player& lord, const Court& court) {
-    tell(wholeKingdom(reachOf(lord, court)),
-         court.pushes + std::string(what),
-         wireOf({{"uid", lord.uid}, {"name", lord.name()}, {"posId", officeOf(lord, court)}}));
+    std::vector<Id> hearers = wholeKingdom(0).addresses;
+    std::erase_if(hearers, [&](const Id& uid) { return reachOf(*lookAt(uid), court) != reachOf(lord, court); });
+    tell(hearers, court.pushes + std::string(what), wireOf({{"uid", lord.uid}, {"name", lord.name()}, {"posId", officeOf(lord, court)}}));
 }
 
 static void takeOffice(Player& holder, const Court& court) {

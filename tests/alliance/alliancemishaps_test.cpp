@@ -31,6 +31,14 @@ TEST_CASE("alliance mishaps: applicants, posts and the hand-over") {
     });
 }
 
+TEST_CASE("alliance mishaps: the list of members comes, though its first answer was lost") {
+    Game game(loneLeader());
+    game.answer("al.rank", nullptr);
+    game.play("open AllianceInfoMembersView");
+    game.skip(kTimeOut + 3);
+    CHECK(game.find("lord:" + me().name));
+}
+
 TEST_CASE("alliance mishaps: applying, the board, inviting and leaving") {
     const Game::Start start{.prepare = [](server::Player& player) { player.section("user").set("isfirstJoin", 0); }};
     const auto story = [](Game& game) {

@@ -319,7 +319,6 @@ TEST_CASE("alliance: the picker invites, and a member is invited to move") {
     const std::string call = fmt::format("close; wait 1; {}; tap lord:Ben; wait 1; tap move; wait 1; tap m_btnOk; wait 1", kToMembers);
     const size_t mails = server::mailsOf(ben.uid).size();
     strike(game, "al.invite.move", call, [&] { CHECK(server::mailsOf(ben.uid).size() == mails); });
-    openAllGroups();  // a new login has closed them
     game.play(call);
     const server::StoredMail& mail = *server::mailsOf(ben.uid).back();
     REQUIRE(mail.type == mailType::moveInvitation);

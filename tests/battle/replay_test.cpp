@@ -83,20 +83,20 @@ TEST_CASE("a defeat leads back to the world, a double fall is a draw; a standsti
 TEST_CASE("only a good report costs energy, replaces the kept one and changes the scene") {
     Game game({.level = 6});
     game.play("server gm 1; wait 0.2");
-    data().energy = 50;
+    const int energy = data().energy;
     const CCSafeObject<Dictionary> replies[] = {server::refusal("115282"), replyWith(""), replyWith("{\"battlereport\":"), nullptr};
     for (Dictionary* reply : replies) {
         game.answer("fight.test", reply);
         BattleManager::shared()->requestBattleInfo(0, 0, 5);
         game.skip(reply ? 1 : 40);
         CHECK(sceneId() == kCityScene);
-        CHECK(data().energy == 50);
+        CHECK(data().energy == energy);
         CHECK(UIComponent::getInstance()->isVisible());
     }
     game.play("server fight 107000=77 vs 107100=5");
     BattleManager::shared()->requestBattleInfo(0, 0, 5);
     game.play("until BattleScene");
-    CHECK(data().energy == 45);
+    CHECK(data().energy == energy - 5);
     CHECK(forcesShown(0) == 77);
     CHECK(!BattleManager::shared()->parseBattleReport(replyWith("nonsense")));
     CHECK(BattleManager::shared()->parseBattleReport(nullptr));

@@ -137,6 +137,18 @@ TEST_CASE("odd data at a login end no game") {
     }
 }
 
+TEST_CASE("who has too little gold is led to the store") {
+    Game game({.level = 12});
+    game.refuse("army.cd", "E100001");  // the server knows better
+    game.play("open ProductionSoldiersView; wait 1; tap m_immediateBtn; wait 1");
+    CHECK(game.find(lang("104912")));
+
+    server::addGold(game.player(), 1 - server::goldOf(game.player()));
+    game.play("server health 40; login; wait 3; close; open AddHealthView; wait 1; tap m_fufeiBtn; wait 1; tap m_btnOk; wait 1");
+    CHECK(game.find(lang("104912")));
+    CHECK(game.sent("towerdefense.restore.healthValue").empty());
+}
+
 TEST_CASE("whoever leaves the city is called back after a minute, unless they come by themselves") {
     Game game;
     static std::vector<std::string> calls;

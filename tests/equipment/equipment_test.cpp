@@ -75,6 +75,15 @@ TEST_CASE("the forge makes what it shows, of the materials chosen, also after a 
     CHECK(orders[0]->getString("makeId") == "1209021");
 }
 
+TEST_CASE("a piece that the lord has lost meanwhile can't be taken off") {
+    Game game({.level = 25});
+    game.play("server as me user.equip {\"method\": 20, \"suitId\": 2999001, \"heroId\": 1}; login; wait 1; close; "
+              "open EquipWareroomView.worn; wait .5; tap m_itemNode1; wait .4");
+    REQUIRE(game.find("m_suitInfor"));
+    game.reconnect([&] { game.player().list("equipArray").removeAllObjects(); });
+    CHECK_FALSE(game.find("m_suitInfor"));
+}
+
 TEST_CASE("one drag orders as many materials as there are free places") {
     Game game({.level = 12});
     game.play("open MaterialSynthesisView; wait .5");

@@ -505,6 +505,11 @@ TEST_CASE("kingdoms: a young city moves for good; a guest comes while the event 
     REQUIRE(move(old, 2, 1)->getString("errorCode") == "");
     CHECK(kingdom.ask(young, "kingdom.offices")->getArray("offices")->getDictionary(0)->getString("uid") == late.uid);
     CHECK(kingdom.refusal(old, "kingdom.king.choose", fmt::format(R"({{"uid": "{}"}})", young.uid)) == "alliance_no_lord");
+    // He hears what becomes of offices at home, not where he is a guest: he would think that his own has gone to another.
+    kingdom.order(young, "office 216000");
+    CHECK(kingdom.heard(old, "push.kingdom.king").size() == 1);  // when he got it
+    kingdom.order(old, "office 216001");
+    CHECK(kingdom.heard(old, "push.kingdom.officer.add").back()->getString("uid") == old.uid);
     kingdom.order(old, "visit 2 off");
     REQUIRE(old.kingdom() == 1);
 

@@ -3,10 +3,12 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/LayoutView.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "commands/init/InitCommand.h"
 #include "controller/Features.h"
 #include "controller/core/SceneController.h"
 #include "controller/world/WorldMap.h"
 #include "desktop/label_faults.h"
+#include "desktop/screen_names.h"
 #include "engine/scene/action_manager.h"
 #include "engine/scene/director.h"
 #include "tests/game.h"
@@ -90,6 +92,36 @@ void checkRunsWithoutLayouts(Game& game, const WindowRow& row) {
     const std::string usual = std::exchange(layoutFolder, "nowhere/");
     checkLeavesNothing(game, row);
     layoutFolder = usual;
+}
+
+// Without figures: clocks run on.
+void addWords(Node* node, std::multiset<std::string>& words) {
+    if (!node->isVisible()) return;
+    std::string text = textOf(node);
+    std::erase_if(text, [](unsigned char letter) { return std::isdigit(letter); });
+    if (!text.empty() && isOnScreen(node)) words.insert(text);
+    for (auto& child : node->getChildren()) addWords(child, words);
+}
+
+// The game logs in anew behind it, with the same data: it goes on as it was.
+void checkOutlivesLogin(Game& game, const WindowRow& row) {
+    for (std::string_view name : {"QJAccountInfoView", "MonsterAttackUp"})  // the server knows nothing of their samples
+        if (row.name == name) return;
+    const Logged expected;
+    visit(game, row, [&] {
+        PopupBaseView* window = popups().getCurrentPopupView();
+        const auto wordsLater = [&] {
+            std::multiset<std::string> words;
+            game.skip(0.75, 0.125);
+            if (window && popups().getCurrentPopupView() == window) addWords(window, words);
+            return words;
+        };
+        const auto before = wordsLater();
+        if (before != wordsLater()) return;  // it moves
+        (new InitCommand)->sendAndRelease();
+        if (const auto after = wordsLater(); after != before)
+            FAIL_CHECK(fmt::format("{} became {}", fmt::join(before, " | "), fmt::join(after, " | ")));
+    });
 }
 
 void checkEach(Game& game, const WindowRows& rows, const std::string& how, void (*check)(Game&, const WindowRow&)) {
@@ -181,5 +213,6 @@ TEST_CASE("every window can be read on every phone, agrees with its layouts and 
         }
         checkEach(game, rows, "again and again", checkLeavesNothing);
         checkEach(game, rows, "without its layouts", checkRunsWithoutLayouts);
+        checkEach(game, rows, "behind a new login", checkOutlivesLogin);
     }
 }

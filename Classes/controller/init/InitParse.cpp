@@ -83,7 +83,7 @@ public:
         data.inviteFriends.clear();
         data.playerInfo->setAllianceId("");
         data.playerInfo->countryFlag.clear();
-        UserDefault::getInstance().setStringForKey("alliance_member_btn_status", "");
+        if (g_isInLoadingScene) UserDefault::getInstance().setStringForKey("alliance_member_btn_status", "");  // it may be another player
         // What is left of the old player's reply must not reach the new state.
         CCSafeNotificationCenter::getInstance()->add(this, [](Ref*) { InitParse::cancel(); }, notice::recordsCleared);
         parseStep(0, {*params});

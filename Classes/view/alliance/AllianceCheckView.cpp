@@ -37,7 +37,7 @@ protected:
 
     void choose(const std::string& flag) {
         m_chosen = flag;
-        AllianceFlagPar::in(m_icon, (flag.empty() ? "Sun" : flag) + ".png", 140);
+        AllianceFlagPar::in(m_icon, AllianceFlagPar::pictureOf(flag), 140);
         m_grid.show(int(m_flags.size()), [this](FlagCell* cell, int index) { cell->setData(m_flags[index], m_flags[index] == m_chosen); });
         m_btnChange->setEnabled(flag != ownAlliance().icon);
     }

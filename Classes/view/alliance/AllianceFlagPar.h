@@ -5,6 +5,7 @@
 
 class AllianceFlagPar : public Touchable<Node> {
 public:
+    static std::string pictureOf(const std::string& flag) { return (flag.empty() ? "Sun" : flag) + ".png"; }
     static AllianceFlagPar* create(const std::string& picture);  // "Sun.png"; an unknown one gives a plain flag
     // In the holder's middle, in place of the flag that it has; the same flag stays as it is.
     static AllianceFlagPar* in(Node* holder, const std::string& picture, float height);

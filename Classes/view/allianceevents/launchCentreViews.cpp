@@ -10,6 +10,7 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/world/worldGrid.h"
+#include "view/alliance/AllianceFlagPar.h"
 #include "view/kit/kit.h"
 #include "view/lord/lord.h"
 
@@ -98,7 +99,7 @@ private:
                               .lord = {alliance.allianceId, alliance.allianceName, alliance.allianceAbbr},
                               .value = written::count(alliance.score),
                               .detail = alliance.allianceLeaderName,
-                              .picture = alliance.allianceIcon});
+                              .picture = AllianceFlagPar::pictureOf(alliance.allianceIcon)});
         });
         m_users.show(users);
         m_scores.show(scores);

@@ -13,6 +13,7 @@
 #include "records/alliance/rankBoards.h"
 #include "records/data.h"
 #include "servicesKit.h"
+#include "view/alliance/AllianceFlagPar.h"
 #include "view/lord/lord.h"
 
 namespace {
@@ -47,7 +48,7 @@ RankEntry entryOf(const RankBoard& board, const Dictionary& entry, int rank) {
     } else if (board.of == RankBoard::alliances) {
         shown.lord.name = alliance;
         shown.detail = lang("105403") + entry.getString("leader");
-        shown.picture = (entry.getString("icon").empty() ? "Sun" : entry.getString("icon")) + ".png";
+        shown.picture = AllianceFlagPar::pictureOf(entry.getString("icon"));
         shown.own = player().isInAlliance() && shown.lord.uid == ownAlliance().uid;
     } else {
         shown.lord.name = entry.getString("serverName").empty() ? "State#" + entry.getString("serverId") : entry.getString("serverName");

@@ -23,6 +23,7 @@ public:
         return true;
     }
     void onShown() override { refreshWord(); }
+    void onNewLogin() override {}
     bool onBackKey() override {
         advance();
         return true;

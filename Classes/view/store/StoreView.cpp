@@ -101,7 +101,7 @@ public:
     }
     HudMode hudMode() const override { return HudMode::store; }
     void onShown() override { setTitleName(lang("102160")); }
-    void onNewLogin() override { updateInfo(StoreTab(m_tabs.selected())); }
+    void onNewLogin() override { postNotification(notice::toolAmountsChanged); }
     Node* getGuideNode(const std::string& name) { return m_bag->getParent() ? m_bag->getGuideNode(name) : nullptr; }
 
 private:
