@@ -1,5 +1,4 @@
 #include "CommandBase.h"
-#include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -11,8 +10,6 @@
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
 #include "controller/net/NetController.h"
-#include "controller/net/netHooks.h"
-#include "engine/host/settings.h"
 #include "records/GlobalData.h"
 
 CommandBase::CommandBase(const std::string& name, CheckType check, Dictionary* checkDict)
@@ -194,25 +191,7 @@ bool CommandImpl::handleRecieve(Dictionary* reply) {
     return true;
 }
 
-// What some plain requests do beside telling their sender.
-static void followUp(const std::string& command, const Dictionary& params) {
-    const int point = params.getInt("point");
-    if (command == "get.near.monster.point" && sceneSwitch().currentSceneId == kWorldScene) {
-        if (point == -1) toast("170628");
-        else netHooks().openMonsterAt(point);
-    } else if (command == "get.act.res.point" && point != -1) {
-        netHooks().openMonsterAt(point);
-    } else if (command == "Branch.LinkData" || command == "Branch.Invite") {
-        UserDefault& settings = UserDefault::getInstance();
-        if (command == "Branch.LinkData") settings.setStringForKey("BranchLinkData", "");
-        settings.setStringForKey(usedLinkKey(command == "Branch.LinkData" ? g_theBranchLinkData : g_theBranchLinkUrl), "OK");
-        settings.flush();
-    }
-}
-
 bool SimpleCommand::handleRecieve(Dictionary* reply) {
     m_receivedData = reply->getDictionary("params");
-    if (!m_receivedData) return true;
-    if (m_receivedData->getString("errorCode").empty()) followUp(getCommand(), *m_receivedData);
-    return CommandBase::handleRecieve(reply);
+    return !m_receivedData || CommandBase::handleRecieve(reply);
 }

@@ -62,7 +62,7 @@ Picture decodeCompressedPvr(PictureData data) {
     uLongf size = bigEndian(&data[12], 4);
     if (size < pvrHead || size > 64 << 20 || size / 1100 > data.size()) return nullptr;
     std::vector<uint8_t> file(size);
-    if (uncompress(file.data(), &size, &data[head], data.size() - head) != Z_OK || size != file.size()) return nullptr;
+    if (uncompress(file.data(), &size, data.data() + head, data.size() - head) != Z_OK || size != file.size()) return nullptr;
 
     // Bits of red, green, blue and alpha, the first in the highest place of a little-endian number; whole bytes stand in that order.
     struct Layout {

@@ -9,7 +9,6 @@
 #include "Ext/GUI/game/ConfirmDialogView.h"
 #include "Ext/GUI/game/FlyReward.h"
 #include "Ext/GUI/game/GainHint.h"
-#include "Ext/GUI/game/HelpViews.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
@@ -21,9 +20,13 @@
 #include "engine/base/clock.h"
 #include "engine/scene/render_texture.h"
 #include "records/GlobalData.h"
+#include "records/items/itemIds.h"
 #include "records/research/ScienceInfo.h"
 #include "tests/game.h"
 #include "tests/test.h"
+#include "view/hud/UIComponent.h"
+#include "view/kit/GainAnimations.h"
+#include "view/tutorial/HelpViews.h"
 
 namespace {
 struct City : Game {
@@ -292,11 +295,11 @@ TEST_CASE("a banner takes taps only when they lead somewhere") {
 TEST_CASE("the help page shows as many entries as there are, and a tap leads to one") {
     City city;
     std::vector<int> wanted;
-    uiHooks().goToHelpItem = [&](int id) { wanted.push_back(id); };
     const std::vector<HelpItem> first{{1000, "102104", "building_icon", true}, {1002, "102104", "building_icon", false}},
         second{{1005}, {1006}};
-    uiHooks().helpItems = [&](int list) { return list == 1 ? first : second; };
     auto* page = HelpPopupView::create();
+    page->onChoice = [&](int id) { wanted.push_back(id); };
+    page->show(first, second);
     openDialog(page);
     for (const char* holder : {"m_node1", "m_node2", "m_node3"}) city.tapAt(middleOf(page->findByName(holder)));
     CHECK(wanted == std::vector{1000, 1005, 1002});
@@ -306,6 +309,28 @@ TEST_CASE("the help page shows as many entries as there are, and a tap leads to 
     page->show(first, second);
     city.tapAt(middleOf(page->findByName("m_node4")));
     CHECK(city.windows() == 0);
+}
+
+TEST_CASE("gains fly to their icon on the HUD, which bounces for each") {
+    City city;
+    const Vec2 place = UIComponent::getInstance()->getIconWorldPoint(Reward::kFood);
+    auto gain = [&](Node* animation, const char* holder, float seconds) {  // how often the icon bounced
+        city.top->addChild(animation);
+        city.wait(seconds);  // it has arrived, and fades
+        CHECK(middleOf(animation->findByName(holder)->getChildren().back()).distance(place) < 1);
+        int bounces = 0;
+        for (bool small = false; city.top->getChildrenCount() > 0; city.wait(0.025)) {
+            const bool isSmall = city.find("m_foodIcon")->getScale() < 1;
+            bounces += isSmall && !small;
+            small = isSmall;
+        }
+        return bounces;
+    };
+    CHECK(gain(DropSacrificeAnim::create(Reward::kFood, 2), "m_dropNode10_1_1", 1.3f) == 2);
+    CHECK(gain(ParachuteAnim::create(Reward::kFood), "m_mainNode", 1.85f) == 1);
+
+    Node* prize = DropSacrificeAnim::create(itemIds::kSpeedUp1h, 1);
+    CHECK(prize->findByName("m_dropNode10_1_1")->getChildrenCount() == 1);
 }
 
 TEST_CASE("a question mark explains its word") {

@@ -6,10 +6,6 @@
 #include "Ext/GUI/SpriteEffects.h"
 #include "Ext/GUI/SpriteSheetAni.h"
 #include "Ext/GUI/TipsView.h"
-#include "Ext/GUI/game/GainAnimations.h"
-#include "Ext/GUI/game/HelpViews.h"
-#include "Ext/GUI/game/LineSprites.h"
-#include "Ext/GUI/game/SkeletonActors.h"
 #include "engine/base/random.h"
 #include "engine/fx/particles.h"
 #include "engine/gfx/backend_gles.h"
@@ -23,8 +19,12 @@
 #include "engine/scene/render_texture.h"
 #include "engine/skeleton/skeleton_node.h"
 #include "engine/text/label.h"
+#include "scene/marches/SkeletonActors.h"
+#include "scene/world/LineSprites.h"
 #include "tests/game.h"
 #include "tests/test.h"
+#include "view/kit/GainAnimations.h"
+#include "view/tutorial/HelpViews.h"
 
 namespace {
 // A sheet with one frame of 48 x 48: a plate with a light edge, a notch in each corner and a red disc.

@@ -6,23 +6,29 @@
 #include "Ext/GUI/SmallWidgets.h"
 #include "Ext/GUI/SpriteEffects.h"
 #include "Ext/GUI/SpriteSheetAni.h"
-#include "Ext/GUI/game/GainAnimations.h"
-#include "Ext/GUI/game/LineSprites.h"
 #include "Ext/GUI/game/ParticleFireAni.h"
-#include "Ext/GUI/game/SkeletonActors.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/formatUtils.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
 #include "engine/ui/control_button.h"
+#include "scene/marches/SkeletonActors.h"
+#include "scene/world/LineSprites.h"
 #include "tests/logged.h"
 #include "tests/stage.h"
 #include "tests/test.h"
+#include "view/kit/GainAnimations.h"
 
 namespace {
 const std::string kAtlas = "page " SOURCE_DIR "/tests/files/page.png\nbody 0 0 10 20\n";
 const std::string kFigure = R"({"bones": [{"name": "root"}], "slots": [{"name": "body", "bone": "root", "picture": "body"}],
     "skins": {"default": {"body": {"body": {}}}}, "animations": {"yd_1": {"length": 0.5}, "gj_1": {"length": 4}, "SW_standby": {"length": 2}}})";
+
+struct Knight : VQHeiqishiNode {
+    Knight() { initFigure("m1", nullptr); }
+    void showTroops() override { ++shown; }
+    void playAttackAnimation() override { ++arrows; }
+    int shown = 0, arrows = 0;
+};
 
 // A folder of game data with one particle effect of 0.1 + 0.2 s, one figure, and a few frames.
 struct Data : Stage {
@@ -239,7 +245,7 @@ TEST_CASE("a leader is mirrored for the east, and the daily box reports each tim
 
 TEST_CASE("a march's figure plays one round a second and reports once") {
     Data data;
-    VQHeiqishiNode* knight = VQHeiqishiNode::create("m1");
+    auto* knight = autoreleased(new Knight);
     data.scene->addChild(knight);
     CHECK(knight->setSpineState("nobody", 21, 1, true) == nullptr);
     int calls = 0;
@@ -253,11 +259,6 @@ TEST_CASE("a march's figure plays one round a second and reports once") {
     data.run(5);
     CHECK(calls == 1);
 
-    std::string tapped;
-    int arrows = 0;
-    auto hooks = uiHooks();
-    uiHooks().showTroopInfo = [&](const std::string& march) { tapped += march; };
-    uiHooks().shootArrow = [&](const std::string&, Vec2, Vec2) { ++arrows; };
     knight->setPosition(200, 200);
     knight->setScaleX(-1);
     knight->setScale(1.2f);
@@ -265,11 +266,10 @@ TEST_CASE("a march's figure plays one round a second and reports once") {
     CHECK(knight->clickOnHeiQiShi({247, 153}));  // a square of 96
     CHECK_FALSE(knight->clickOnHeiQiShi({249, 200}));
     data.tap({210, 210});
-    CHECK(tapped == "m1m1");
+    CHECK(knight->shown == 2);
     knight->onStartCityAttack();
     data.run(10);
-    CHECK(arrows == 60);
-    uiHooks() = hooks;
+    CHECK(knight->arrows == 60);
     for (auto [direction, drawn] : std::map<int, int>{{-1, 0}, {0, 1}, {2, 4}, {7, 2}, {8, 0}})
         CHECK(VQHeiqishiNode::getExchangeDir(direction) == drawn);
 }
@@ -382,8 +382,6 @@ TEST_CASE("a march line shows what the screen shows of it") {
     Data data;
     Node* map = Node::create();
     data.scene->addChild(map);
-    auto hooks = uiHooks();
-    uiHooks().worldMapNode = [map] { return map; };
     std::string texture = SOURCE_DIR "/tests/files/page.png";  // 100 x 100
     struct Row {
         Vec2 start, end;
@@ -410,7 +408,6 @@ TEST_CASE("a march line shows what the screen shows of it") {
             CHECK(line->getTextureRect().origin.x == doctest::Approx(row.part));
         }
     }
-    uiHooks() = hooks;
 }
 
 TEST_CASE("clips show their part, within those around them") {
@@ -483,16 +480,12 @@ TEST_CASE("sprite effects") {
     }
 }
 
-TEST_CASE("gains reach the HUD one after another, and leave") {
+TEST_CASE("gains show for a moment, and leave") {
     Data data;
     data.put(
         "ccbi/Sacrifice.ccbi",
         "0 node - 0 0 0 0 0 0\n1 node m_dropNode10_1_1 0 0 0 0 0 0\n1 node m_dropNode10_2_1 50 0 0 0 0 0\n1 node m_dropNode10_10_1 90 0 0 0 0 0\n");
     data.files.purgeCachedEntries();
-    auto hooks = uiHooks();
-    std::vector<int> bounced;
-    uiHooks().bounceIcon = [&](int type) { bounced.push_back(type); };
-    uiHooks().rewardIcon = [](int) { return std::string("bang0.png"); };
     struct Listener : Ref {
         int ends = 0;
         void hear(Ref*) { ++ends; }
@@ -500,34 +493,25 @@ TEST_CASE("gains reach the HUD one after another, and leave") {
     CCSafeNotificationCenter::getInstance()->addObserver(&listener, &Listener::hear, "msg_shoot_end_callback");
     struct Row {
         int type, count;
-        size_t flying;
         double life;
     };
-    for (const Row& row : {Row{1, 1, 1, 1}, {1, 2, 2, 1}, {1, 3, 3, 1}, {4, 10, 0, 0.5}, {77, 2, 2, 1}}) {
-        bounced.clear();
+    for (const Row& row : {Row{1, 1, 1}, {1, 2, 1}, {1, 3, 1}, {4, 10, 0.5}, {77, 2, 1}}) {
         data.scene->addChild(DropSacrificeAnim::create(row.type, row.count, {300, 300}));
         data.run(row.life - 0.1);
         CHECK(data.scene->getChildrenCount() == 1);
         data.run(0.2);
         CHECK(data.scene->getChildrenCount() == 0);
-        CHECK(bounced == std::vector<int>(row.flying, row.type));
     }
     CHECK(listener.ends == 5);
 
     std::string sounds;
     const auto playSound = std::exchange(ControlButton::playSound, [&](const std::string& sound) { sounds += sound + " "; });
-    uiHooks().iconPoint = [](int) { return Vec2(500, 800); };
     data.put("ccbi/SacrificeParachute.ccbi", "0 node - 0 0 0 0 0 0\n1 node m_mainNode 0 0 0 0 0 0\n");
-    bounced.clear();
     ParachuteAnim* parachute = ParachuteAnim::create(3);
     parachute->setPosition(100, 100);
     data.scene->addChild(parachute);
-    data.run(0.45);
-    REQUIRE(parachute->findByName("m_mainNode"));
-    CHECK(parachute->findByName("m_mainNode")->getChildren().back()->getPosition() == Vec2(400, 700));
-    data.run(0.25);
+    data.run(0.7);
     CHECK(data.scene->getChildrenCount() == 0);
-    CHECK(bounced == std::vector{3});
     CHECK(sounds == "harvest_farm ");
 
     FlyCBuildView* gained = FlyCBuildView::create();  // without its layout
@@ -544,6 +528,5 @@ TEST_CASE("gains reach the HUD one after another, and leave") {
     for (auto [number, text] :
          std::map<long long, const char*>{{0, "0"}, {999, "999"}, {-1000, "-1,000"}, {1234567, "1,234,567"}, {-123, "-123"}})
         CHECK(CC_CMDITOAL(number) == text);
-    uiHooks() = hooks;
     ControlButton::playSound = playSound;
 }

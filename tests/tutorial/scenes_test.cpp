@@ -1,8 +1,6 @@
 // What steps play and point at, and what the game keeps back for them.
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/game/HelpViews.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
 #include "Ext/shorthands.h"
 #include "controller/city/FunBuildController.h"
@@ -24,6 +22,7 @@
 #include "tests/logged.h"
 #include "view/tutorial/GuideController.h"
 #include "view/tutorial/GuideView.h"
+#include "view/tutorial/HelpViews.h"
 #include "view/tutorial/guideTips.h"
 #include "view/tutorial/tutorialParts.h"
 
@@ -361,7 +360,7 @@ TEST_CASE("help leads where it says, and is grey where it can't") {
     Game game({.level = 5, .neighbours = true});
     const auto isOffered = [](int id) {
         for (const int list : {1, 2})
-            for (const HelpItem& item : uiHooks().helpItems(list))
+            for (const HelpItem& item : helpItems(list))
                 if (item.id == id) return item.enabled;
         return false;
     };

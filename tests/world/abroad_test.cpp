@@ -1,9 +1,9 @@
 // What belongs to another State: seen from home, by a guest, and by who only looks at it.
 #include "Ext/utils/written.h"
-#include "controller/net/netHooks.h"
 #include "controller/world/WorldMap.h"
 #include "desktop/server_hook.h"
 #include "records/quests/QuestInfo.h"
+#include "scene/world/MapGuide.h"
 #include "server/net/GameServer.h"
 #include "tests/alliancewar/pack.h"
 #include "view/quests/quests.h"
@@ -66,7 +66,7 @@ TEST_CASE("whatever names a place without its State leads home, also while anoth
     quest.go = Reward::kWood;
     const std::pair<const char*, std::function<void()>> links[] = {
         {"a number alone", [] { showOnWorldMap(placeAt(tileAt(302, 300)), true); }},
-        {"a horde that the server names", [] { netHooks().openMonsterAt(tileAt(302, 300)); }},
+        {"a horde that the server names", [] { openMonsterAt(tileAt(302, 300)); }},
         {"a quest's field", [&] { goToQuestTarget(&quest); }},
     };
     for (auto& [name, follow] : links) {

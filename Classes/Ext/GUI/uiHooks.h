@@ -7,12 +7,6 @@
 
 class PopupBaseView;
 
-struct HelpItem {  // something that a new player could do next
-    int id = 0;
-    std::string nameKey, icon;  // the picture without ".png"
-    bool enabled = false, first = false;
-};
-
 Node* runningScene(int = 0);
 
 struct UiHooks {
@@ -33,16 +27,9 @@ struct UiHooks {
     Hook<void()> leaveChatDialog{"leaveChatDialog"};  // a chat dialog no longer needs a way back
     Hook<bool()> newMailList{"newMailList"};
 
-    // help
-    Hook<void(int id)> goToHelpItem{"goToHelpItem"};               // refuses one that isn't enabled
-    Hook<std::vector<HelpItem>(int list)> helpItems{"helpItems"};  // 1 or 2, as things stand now
-    Hook<void()> showFaq{"showFaq"};
-
     // HUD
     Hook<void()> endHud{"endHud"};
-    Hook<void(int resource)> bounceIcon{"bounceIcon"};  // 0 wood, 1 stone, 2 iron, 3 food
-    Hook<Node*()> headNode{"headNode"};                 // the player's picture: rewards fly there
-    Hook<Vec2(int resource)> iconPoint{"iconPoint"};    // where it stands in the window
+    Hook<Node*()> headNode{"headNode"};  // the player's picture: rewards fly there
     Hook<Node*()> makeHud{"makeHud"};
     Hook<void()> showGameButtons{"showGameButtons"};  // that the player had put away
     Hook<void(PopupBaseView*)> showBars{"showBars"};  // those that the panel on screen wants; null: the scene's
@@ -62,15 +49,9 @@ struct UiHooks {
     Hook<bool()> hasGoldStore{"hasGoldStore"};  // false: who lacks gold is only told so
 
     // scenes
-    Hook<void()> coverScene{"coverScene"};                   // a panel comes: the world map puts its own bars away
-    Hook<Node*(int)> levelNode{"levelNode", runningScene};   // where windows hang: the running scene, until the scene container fills it in
-    Hook<std::string(int reward)> rewardIcon{"rewardIcon"};  // of the lottery
-    Hook<void(const std::string& march)> removeArrows{"removeArrows"};
-    // One arrow of a march that attacks a city: away from where its line meets the city by `from`, and where it lands there.
-    Hook<void(const std::string& march, Vec2 from, Vec2 to)> shootArrow{"shootArrow"};
-    Hook<void()> showThrone{"showThrone"};  // on the world map, at 600,600
-    Hook<void(const std::string& march)> showTroopInfo{"showTroopInfo"};
-    Hook<Node*()> worldMapNode{"worldMapNode"};  // whose points marches are given in; null: not shown
+    Hook<void()> coverScene{"coverScene"};                  // a panel comes: the world map puts its own bars away
+    Hook<Node*(int)> levelNode{"levelNode", runningScene};  // where windows hang: the running scene, until the scene container fills it in
+    Hook<void()> showThrone{"showThrone"};                  // on the world map, at 600,600
 
     // game state
     Hook<bool()> isQuitting{"isQuitting"};

@@ -117,8 +117,8 @@ void NewACCCommand::onReply(const Dictionary& params) {
                             "Rescued",
                             "nextUpdateHeadPicTime"})
         settings.setStringForKey(key, "");
-    if (!g_theBranchLinkData.empty()) settings.setStringForKey(usedLinkKey(std::exchange(g_theBranchLinkData, "")), "OK");
-    if (!g_theBranchLinkUrl.empty()) settings.setStringForKey(usedLinkKey(std::exchange(g_theBranchLinkUrl, "")), "OK");
+    if (!g_theBranchLinkData.empty()) markLinkUsed(std::exchange(g_theBranchLinkData, ""));
+    if (!g_theBranchLinkUrl.empty()) markLinkUsed(std::exchange(g_theBranchLinkUrl, ""));
     settings.setStringForKey("onFixWatchTower", "watchTowerUnFixed");
     settings.setStringForKey("hideQuestGuide", "hideQuest");
     settings.setBoolForKey("TASK_TIPS_ON", true);

@@ -18,11 +18,9 @@ struct NetHooks {
 
     // a login was accepted
     Hook<void(Dictionary* reply)> readDownloads{"readDownloads"};  // packs and scripts that it names
-
-    // the world map
-    Hook<void(int point)> openMonsterAt{"openMonsterAt"};
 };
 
 NetHooks& netHooks();
 
 std::string usedLinkKey(const std::string& link);  // the setting that remembers a deep link that was used
+void markLinkUsed(const std::string& link);

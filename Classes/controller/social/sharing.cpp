@@ -109,7 +109,9 @@ static std::string remembered(const std::string& text) {
 }
 
 static void report() {  // its answer marks the link as known to the server
-    (new SimpleCommand("Branch.Invite"))->with("data", linkData())->with("url", g_theBranchLinkUrl)->silently()->sendAndRelease();
+    const std::string& url = g_theBranchLinkUrl;
+    auto* request = (new SimpleCommand("Branch.Invite"))->with("data", linkData())->with("url", url);
+    request->silently()->then([url](const Dictionary&) { markLinkUsed(url); })->sendAndRelease();
 }
 
 void sharing::prepareLink() {

@@ -168,7 +168,13 @@ void DozizedoScene::reportEntry() {
     }
     // Earlier versions marked a used link under its bare text.
     if (!link.empty() && settings.getStringForKey(usedLinkKey(link)).empty() && settings.getStringForKey(link) != "OK")
-        tellServer("Branch.LinkData", "data", link);
+        (new SimpleCommand("Branch.LinkData"))
+            ->with("data", link)
+            ->then([used = link](const Dictionary&) {
+                UserDefault::getInstance().setStringForKey("BranchLinkData", "");
+                markLinkUsed(used);
+            })
+            ->sendAndRelease();
 
     const int mode = data().appsflyerOpt, level = buildings().getMainCityLv();
     if (mode == 1 || (mode == 2 && !needsTutorial()) || (mode == 3 && level > 1) || (mode == 4 && level > 4)) CCDevice::initAppsFlyer();

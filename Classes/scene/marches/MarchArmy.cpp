@@ -1,7 +1,7 @@
 #include "MarchArmy.h"
 #include "Ext/GUI/BAMovieClip.h"
 #include "Ext/GUI/SpriteEffects.h"
-#include "Ext/GUI/game/SkeletonActors.h"
+#include "SkeletonActors.h"
 #include "battleEffects.h"
 #include "controller/download/DynamicResourceController.h"
 #include "controller/items/ToolController.h"

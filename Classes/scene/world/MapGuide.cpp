@@ -1,12 +1,34 @@
 #include "MapGuide.h"
+#include "Ext/sceneIds.h"
 #include "MapStreaming.h"
 #include "MapTaps.h"
 #include "MapTiles.h"
+#include "controller/core/SceneController.h"
 #include "mapKit.h"
 #include "view/world/NewBaseTileInfo.h"
 
-void gotoWorldZombiePoint() { (new SimpleCommand("get.near.monster.point"))->sendAndRelease(); }
-void gotoWorldResourcePoint() { (new SimpleCommand("get.act.res.point"))->sendAndRelease(); }
+void openMonsterAt(int index) {
+    WorldMapView* view = player().isInSelfServer() ? WorldMapView::instance() : nullptr;
+    if (view) view->gotoMonsterAndOpen(WorldController::getPointByIndex(index));
+    else showOnWorldMap(placeAt(index), true);
+}
+
+CommandBase* findNearMonster() {
+    return (new SimpleCommand("get.near.monster.point"))->then([](const Dictionary& answer) {
+        if (sceneSwitch().currentSceneId != kWorldScene) return;
+        const int point = answer.getInt("point");
+        point == -1 ? toast("170628") : openMonsterAt(point);
+    });
+}
+
+void gotoWorldZombiePoint() { findNearMonster()->sendAndRelease(); }
+
+void gotoWorldResourcePoint() {
+    auto open = [](const Dictionary& answer) {
+        if (const int point = answer.getInt("point"); point != -1) openMonsterAt(point);
+    };
+    (new SimpleCommand("get.act.res.point"))->then(open)->sendAndRelease();
+}
 
 // --- tiles that no server knows
 

@@ -4,6 +4,7 @@
 #include "records/world/WorldCityInfo.h"
 #include <set>
 
+class CommandBase;
 class WorldMapView;
 
 class MapGuide {
@@ -43,5 +44,7 @@ private:
     bool m_holds = false;
 };
 
-void gotoWorldZombiePoint();  // the server's answer moves the map
+void openMonsterAt(int index);   // or a field
+CommandBase* findNearMonster();  // to be sent; the server's answer moves the map
+void gotoWorldZombiePoint();
 void gotoWorldResourcePoint();

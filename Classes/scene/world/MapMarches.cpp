@@ -1,6 +1,6 @@
 #include "MapMarches.h"
-#include "Ext/GUI/game/LineSprites.h"
 #include "Ext/utils/written.h"
+#include "LineSprites.h"
 #include "MapEffects.h"
 #include "MapGuide.h"
 #include "MapTaps.h"

@@ -1,9 +1,9 @@
 #include "marchSprites.h"
-#include "Ext/GUI/game/SkeletonActors.h"
 #include "mapKit.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "scene/marches/MarchArmy.h"
+#include "scene/marches/SkeletonActors.h"
 
 Action* createMarchAni(MarchAniType type, int direction, float seconds, const std::string& name) {
     struct Row {

@@ -3,7 +3,6 @@
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/WebImages.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "Ext/GUI/game/GainAnimations.h"
 #include "Ext/utils/dailyReset.h"
 #include "Ext/utils/written.h"
 #include "cityviews.h"
@@ -16,6 +15,7 @@
 #include "records/core/notices.h"
 #include "records/data.h"
 #include "records/items/SacrificeInfo.h"
+#include "view/kit/GainAnimations.h"
 #include "view/kit/kit.h"
 
 // The building's figures come by the old names of the resources.

@@ -1,6 +1,5 @@
 // Where forging begins: the sets and places, the kinds of one of them with what they take, and what a set gives.
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/game/HelpViews.h"
 #include "Ext/LocalController.h"
 #include "Ext/notices.h"
 #include "Ext/utils/written.h"
@@ -14,6 +13,7 @@
 #include "records/queue/QueueState.h"
 #include "records/queue/notices.h"
 #include "view/queue/AcceleratePropsView.h"
+#include "view/tutorial/HelpViews.h"
 
 // --- sets and places
 

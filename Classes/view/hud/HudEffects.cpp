@@ -1,4 +1,3 @@
-#include "Ext/GUI/game/GainAnimations.h"
 #include "Ext/utils/written.h"
 #include "controller/exploration/ExploreQuestController.h"
 #include "controller/quests/WhipQuestController.h"
@@ -9,6 +8,7 @@
 #include "records/queue/notices.h"
 #include "scene/cropscene/FlyCell.h"
 #include "scene/cropscene/cityCalls.h"
+#include "view/kit/GainAnimations.h"
 #include "view/world/world.h"
 
 using namespace hud;

@@ -161,10 +161,8 @@ void moveHud(bool in) { onHud<&W::UIMove>(in); }
 void registerHud() {
     features::add(logouts);
     UiHooks& ui = uiHooks();
-    ui.bounceIcon = onHud<&W::playIconByType>;
     ui.endHud = UIComponent::purgeData;
     ui.headNode = []() -> Node* { return s_instance ? s_instance->m_pic.get() : nullptr; };
-    ui.iconPoint = [](int resource) { return s_instance ? s_instance->getIconWorldPoint(resource) : Vec2(); };
     ui.makeHud = UIComponent::build;
     ui.resetTalkPrompt = onHud<&W::resetTalkPrompt>;
     ui.soldiersAddPower = onHud<&W::showCreateSoldierPowerAni>;

@@ -1,5 +1,4 @@
 // How this feature plugs in: its sections of the init reply, its windows, and the building that leads to them.
-#include "Ext/GUI/uiHooks.h"
 #include "controller/Features.h"
 #include "controller/events/ActivityController.h"
 #include "controller/lottery/QJLotteryController.h"
@@ -48,7 +47,6 @@ constexpr WindowRow lotteryWindows[] = {
 };
 
 void registerLottery() {
-    uiHooks().rewardIcon = [](int prize) { return rewardPicture(DrawPrize{prize}.reward()); };
     features::add(lotteryInitRows);
     features::add(lotteryWindows);
 }

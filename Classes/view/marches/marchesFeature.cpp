@@ -1,5 +1,4 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
-#include "Ext/GUI/uiHooks.h"
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
@@ -8,9 +7,7 @@
 #include "marches.h"
 #include "records/marches/notices.h"
 #include "records/world/notices.h"
-#include "scene/marches/battleEffects.h"
 #include "scene/stages/StageScene.h"
-#include "scene/world/MapMarches.h"
 #include "scene/world/mapKit.h"
 #include "view/hud/UIComponent.h"
 #include "view/research/research.h"
@@ -18,20 +15,6 @@
 #include "view/store/store.h"
 
 void registerMarchData();
-
-static Node* figureOfMarch(const std::string& uuid) {
-    const MarchInfo* march = world().getMarchInfo(uuid);
-    return march && WorldMapView::instance() ? WorldMapView::instance()->marches().figureOf(*march) : nullptr;
-}
-
-// `from` is measured from the middle of the city that defends itself.
-static void shootAtMarch(const std::string& uuid, Vec2 from, Vec2 to) {
-    Node* figure = figureOfMarch(uuid);
-    if (!figure) return;
-    const int index = world().getMarchInfo(uuid)->farIndex();
-    const Vec2 city = WorldMap::shown()->getViewPointByTilePoint(WorldController::getPointByIndex(index)) + Vec2(0, kHalfTile.y);
-    Arrow::shoot(figure, Arrow::kBolt, city - figure->getPosition() + from, to, index);
-}
 
 static void onFirstKill(Ref* posted) {
     const StageScene* stages = StageScene::getInstance();
@@ -98,9 +81,4 @@ void registerMarches() {
     registerMarchData();
     features::add(marchNews);
     features::add(marchWindows);
-
-    uiHooks().shootArrow = shootAtMarch;
-    uiHooks().removeArrows = [](const std::string& uuid) {
-        if (Node* figure = figureOfMarch(uuid)) Arrow::clearAll(figure);
-    };
 }

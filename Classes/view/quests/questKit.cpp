@@ -1,11 +1,11 @@
 #include "questKit.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/game/GainAnimations.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
 #include "quests.h"
 #include "records/quests/notices.h"
 #include "view/hud/hudCalls.h"
+#include "view/kit/GainAnimations.h"
 
 void showQuestIcon(Node* holder, const QuestInfo& quest, float size) {
     Sprite* picture = quest.icon1.empty() ? nullptr : icon(holder, quest.icon1, size);

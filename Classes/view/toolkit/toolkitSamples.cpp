@@ -6,13 +6,13 @@
 #include "Ext/GUI/SpriteEffects.h"
 #include "Ext/GUI/VQTMXTiledMap.h"
 #include "Ext/GUI/WindowKit.h"
-#include "Ext/GUI/game/GainAnimations.h"
-#include "Ext/GUI/game/LineSprites.h"
 #include "Ext/GUI/game/ParticleFireAni.h"
-#include "Ext/GUI/game/SkeletonActors.h"
 #include "Ext/shorthands.h"
 #include "controller/Features.h"
 #include "engine/scene/director.h"
+#include "scene/marches/SkeletonActors.h"
+#include "scene/world/LineSprites.h"
+#include "view/kit/GainAnimations.h"
 
 namespace {
 

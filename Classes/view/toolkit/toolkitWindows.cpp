@@ -21,10 +21,7 @@
 #include "Ext/GUI/game/Carousel.h"
 #include "Ext/GUI/game/ConfirmDialogView.h"
 #include "Ext/GUI/game/FlyReward.h"
-#include "Ext/GUI/game/GainAnimations.h"
 #include "Ext/GUI/game/GainHint.h"
-#include "Ext/GUI/game/HelpViews.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
@@ -37,6 +34,8 @@
 #include "records/GlobalData.h"
 #include "records/city/buildingTypes.h"
 #include "records/items/itemIds.h"
+#include "view/kit/GainAnimations.h"
+#include "view/tutorial/HelpViews.h"
 
 static std::string sampleText() { return lang("77100052"); }
 
@@ -277,5 +276,4 @@ void registerToolkitWindows() {
     features::add(logouts);
     features::add(toolkitWindows);
     cityHooks().showGains = [](const Dictionary& reply) { FlyReward::create(&reply); };
-    uiHooks().showFaq = CCCommonUtils::showHelpShiftFAQSimple;
 }

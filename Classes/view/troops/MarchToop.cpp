@@ -1,9 +1,9 @@
 #include "MarchToop.h"
 #include "Ext/CCLoadSprite.h"
-#include "Ext/GUI/game/SkeletonActors.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/sprite.h"
 #include "records/heroes/HeroState.h"
+#include "scene/marches/SkeletonActors.h"
 
 struct MarchToop::Block {
     int arm, columns;

@@ -1,12 +1,11 @@
 // What a new player could do next, as the HUD's question mark lists it, and the way there.
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/game/HelpViews.h"
 #include "Ext/GUI/screenOwner.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
 #include "Ext/shorthands.h"
 #include "GuideController.h"
+#include "HelpViews.h"
 #include "commands/alliance/AllianceCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
@@ -56,33 +55,6 @@ bool canDo(int item) {
         case kMoveCity: return hasNeverMoved() && leaderTile() >= 0;
         default: return true;
     }
-}
-
-std::vector<HelpItem> itemsOf(int list) {
-    constexpr int kSecond = 2;
-    const bool asks = list == kSecond && hasNeverMoved() && hasLeader() && leaderTile() < 0;
-    if (asks) (new GetLeaderPointCommand)->sendAndRelease();  // known by the next time
-    struct Sorted {
-        int place;
-        HelpItem item;
-    };
-    std::vector<Sorted> all;
-    for (auto& [key, entry] : *LocalController::shared()->getGroupByKey("new_player_guide_content", 6)) {
-        const Dictionary& record = *CCCommonUtils::castDict(entry);
-        const bool isSecond = record.getInt("order1") == kSecond;
-        if (isSecond != (list == kSecond)) continue;
-        const int id = record.getInt("id");
-        all.push_back({record.getInt(isSecond ? "order2" : "order1"),
-                       {id, record.getString("name"), record.getString("icon"), canDo(id), isSecond && record.getInt("first") == 1}});
-    }
-    std::ranges::stable_sort(all, {}, &Sorted::place);
-    // What can be done comes first; the rest stands in reverse.
-    std::vector<HelpItem> result;
-    for (auto& each : all)
-        if (each.item.enabled) result.push_back(each.item);
-    for (auto each = all.rbegin(); each != all.rend(); ++each)
-        if (!each->item.enabled) result.push_back(each->item);
-    return result;
 }
 
 // With all ground taken, what a district that is being won will bring.
@@ -139,8 +111,36 @@ void goRename() {
     closeAllWindows();
     openProfile();
 }
+}
 
-void go(int item) {
+std::vector<HelpItem> helpItems(int list) {
+    constexpr int kSecond = 2;
+    const bool asks = list == kSecond && hasNeverMoved() && hasLeader() && leaderTile() < 0;
+    if (asks) (new GetLeaderPointCommand)->sendAndRelease();  // known by the next time
+    struct Sorted {
+        int place;
+        HelpItem item;
+    };
+    std::vector<Sorted> all;
+    for (auto& [key, entry] : *LocalController::shared()->getGroupByKey("new_player_guide_content", 6)) {
+        const Dictionary& record = *CCCommonUtils::castDict(entry);
+        const bool isSecond = record.getInt("order1") == kSecond;
+        if (isSecond != (list == kSecond)) continue;
+        const int id = record.getInt("id");
+        all.push_back({record.getInt(isSecond ? "order2" : "order1"),
+                       {id, record.getString("name"), record.getString("icon"), canDo(id), isSecond && record.getInt("first") == 1}});
+    }
+    std::ranges::stable_sort(all, {}, &Sorted::place);
+    // What can be done comes first; the rest stands in reverse.
+    std::vector<HelpItem> result;
+    for (auto& each : all)
+        if (each.item.enabled) result.push_back(each.item);
+    for (auto each = all.rbegin(); each != all.rend(); ++each)
+        if (!each->item.enabled) result.push_back(each->item);
+    return result;
+}
+
+void goToHelpItem(int item) {
     if (item != kResearch && !canDo(item)) return;
     switch (item) {
         case kBuild: return goBuild();
@@ -154,13 +154,7 @@ void go(int item) {
         default: return;
     }
 }
-}
 
 bool hasMarchLeft() { return world().getCurrentMarchCount() < world().getMaxMarchCount(); }
 
 PopupBaseView* openNewUserHelp() { return asDialog(HelpPopupView::create()); }
-
-void addHelpHooks() {
-    uiHooks().helpItems = itemsOf;
-    uiHooks().goToHelpItem = go;
-}

@@ -35,7 +35,6 @@ void registerTutorial() {
     cityHooks().buildingUpdated = [](int id) { guide().buildingUpdate(id); };
     cityHooks().startGuide = startGuide;
     addTipHooks();
-    addHelpHooks();
 }
 
 // --- what others ask

@@ -17,4 +17,3 @@ void prepareLesson(const std::string& lesson);
 std::vector<std::string> lessonsSoFar();  // that buildings, the chapter and its tasks have brought
 
 void addTipHooks();
-void addHelpHooks();

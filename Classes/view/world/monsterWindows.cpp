@@ -14,6 +14,7 @@
 #include "records/core/notices.h"
 #include "records/data.h"
 #include "records/world/notices.h"
+#include "scene/world/MapGuide.h"
 #include "scene/world/mapKit.h"
 #include "view/alliance/alliance.h"
 #include "view/alliancewar/alliancewar.h"
@@ -131,7 +132,7 @@ private:
 
     void onGotoClick() {
         if (!CCCommonUtils::checkIsOpenByKey("search_for_zombie_animation"))
-            return void((new SimpleCommand("get.near.monster.point"))->then(this, [this] { closeSelf(); })->sendAndRelease());
+            return void(findNearMonster()->then(this, [this] { closeSelf(); })->sendAndRelease());
         closeSelf();
         openFindNearMonster();
     }
@@ -227,9 +228,7 @@ public:
     bool init() override {
         if (!load("FindMonsterCCB")) return false;
         setModelLayerTouchCallback([this](Touch*) { closeSelf(); });
-        (new SimpleCommand("get.near.monster.point"))
-            ->atEnd(this, [this] { m_shown.once(0.5f, [this] { closeSelf(); }); })
-            ->sendAndRelease();
+        findNearMonster()->atEnd(this, [this] { m_shown.once(0.5f, [this] { closeSelf(); }); })->sendAndRelease();
         return true;
     }
 

@@ -2,7 +2,6 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/sceneIds.h"
 #include "controller/Features.h"
-#include "controller/net/netHooks.h"
 #include "records/core/gameHooks.h"
 #include "records/data.h"
 #include "records/world/notices.h"
@@ -73,15 +72,8 @@ constexpr PushRow kingdomPushes[] = {
 static void answerLowerLayers() {
     uiHooks().coverScene = [] { onShownMap([](WorldMapView& view) { view.taps().onCloseTilePopup(); }); };
     uiHooks().showThrone = [] { showOnWorldMap(placeAt(worldGrid::kThroneIndex)); };
-    uiHooks().showTroopInfo = [](const std::string& uuid) { onShownMap([&](WorldMapView& view) { view.showTroopInfo(uuid, true); }); };
-    uiHooks().worldMapNode = []() -> Node* { return WorldMapView::instance() ? &WorldMapView::instance()->ground() : nullptr; };
     gameHooks().flyResources = [](Array* rewards) {
         onShownMap([&](WorldMapView& view) { view.effects().attackResourcesList(*rewards); });
-    };
-    netHooks().openMonsterAt = [](int index) {
-        WorldMapView* view = player().isInSelfServer() ? WorldMapView::instance() : nullptr;
-        if (view) view->gotoMonsterAndOpen(WorldController::getPointByIndex(index));
-        else showOnWorldMap(placeAt(index), true);
     };
 }
 

@@ -1,10 +1,12 @@
 #include "SkeletonActors.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/GUI/uiHooks.h"
+#include "battleEffects.h"
 #include "engine/base/find.h"
 #include "engine/base/random.h"
 #include "engine/host/files.h"
 #include "engine/scene/scene.h"
+#include "scene/world/MapMarches.h"
+#include "scene/world/mapKit.h"
 
 static constexpr int kArrows = 20;  // of a volley
 
@@ -52,8 +54,11 @@ void MarchFigure::onExit() {
 
 bool MarchFigure::onTouchBegan(Touch* touch, Event*) { return isTouchInside(touchArea ? touchArea.get() : this, touch); }
 
-void MarchFigure::onTouchEnded(Touch*, Event*) {
-    if (!marchId.empty()) uiHooks().showTroopInfo(marchId);
+void MarchFigure::onTouchEnded(Touch*, Event*) { showTroops(); }
+
+void MarchFigure::showTroops() {
+    WorldMap* map = WorldMap::shown();
+    if (map && !marchId.empty()) map->showTroopInfo(marchId, true);
 }
 
 VQHeiqishiNode* VQHeiqishiNode::create(const std::string& marchId) {
@@ -94,14 +99,24 @@ void VQHeiqishiNode::cityAttack(float) {
     for (int i = 0; i < kArrows; ++i) playAttackAnimation();
 }
 
+// The whole march, of which the knight is a part.
+static Node* figureOf(const std::string& marchId) {
+    const MarchInfo* march = world().getMarchInfo(marchId);
+    return march && WorldMapView::instance() ? WorldMapView::instance()->marches().figureOf(*march) : nullptr;
+}
+
 void VQHeiqishiNode::playAttackAnimation() {
-    uiHooks().shootArrow(
-        marchId, Vec2(float(randomInt(-19, 20)), float(randomInt(-19, 0))), Vec2(float(randomInt(-99, 100)), float(randomInt(-79, 80))));
+    Node* figure = figureOf(marchId);
+    if (!figure) return;
+    const int index = world().getMarchInfo(marchId)->farIndex();
+    const Vec2 city = WorldMap::shown()->getViewPointByTilePoint(WorldController::getPointByIndex(index)) + Vec2(0, kHalfTile.y);
+    const Vec2 from(float(randomInt(-19, 20)), float(randomInt(-19, 0))), to(float(randomInt(-99, 100)), float(randomInt(-79, 80)));
+    Arrow::shoot(figure, Arrow::kBolt, city - figure->getPosition() + from, to, index);
 }
 
 void VQHeiqishiNode::onStopCityAttack() {
     unscheduleAllCallbacks();
-    if (!marchId.empty()) uiHooks().removeArrows(marchId);
+    if (Node* figure = figureOf(marchId)) Arrow::clearAll(figure);
 }
 
 bool VQHeiqishiNode::clickOnHeiQiShi(const Vec2& worldPoint) {
@@ -111,7 +126,7 @@ bool VQHeiqishiNode::clickOnHeiQiShi(const Vec2& worldPoint) {
     Vec2 a = getParent()->convertToWorldSpace(corner), b = getParent()->convertToWorldSpace(corner + Vec2(size));
     Rect box{std::min(a.x, b.x), std::min(a.y, b.y), std::abs(b.x - a.x), std::abs(b.y - a.y)};
     if (!box.containsPoint(worldPoint)) return false;
-    uiHooks().showTroopInfo(marchId);
+    showTroops();
     return true;
 }
 

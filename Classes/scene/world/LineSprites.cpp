@@ -1,5 +1,4 @@
 #include "LineSprites.h"
-#include "Ext/GUI/uiHooks.h"
 #include "engine/scene/director.h"
 
 static constexpr float kFadeLength = 300, kFadeFrom = 800;  // points; a longer line shows only near its ends
@@ -123,7 +122,7 @@ static bool isWithin(const std::array<Vec2, 4>& corners, const Vec2& point) {
 }
 
 void CCLineBatchedSprite::update(float seconds) {
-    const Node* map = uiHooks().worldMapNode();
+    const Node* map = getParent();
     if (!map) return;
     const auto& corners = screenOn(*map);
     const bool startSeen = isWithin(corners, m_start), endSeen = isWithin(corners, m_end);

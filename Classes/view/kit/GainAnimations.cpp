@@ -3,7 +3,6 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/VQSkeleton.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/notices.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
@@ -11,6 +10,9 @@
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "engine/ui/control_button.h"
+#include "records/lottery/luckyDraw.h"
+#include "rewardViews.h"
+#include "view/hud/UIComponent.h"
 
 namespace {
 struct Gain {
@@ -30,6 +32,15 @@ constexpr Gain kOther{"", "harvest_mithril", "", ""};
 constexpr int kSteel = 4;
 
 const Gain& gainOf(int type) { return type >= 0 && type < int(std::size(gains)) ? gains[type] : kOther; }
+
+Vec2 iconPoint(int resource) {
+    const UIComponent* hud = UIComponent::getInstance();
+    return hud ? hud->getIconWorldPoint(resource) : Vec2();
+}
+
+void bounceIcon(int resource) {
+    if (UIComponent* hud = UIComponent::getInstance()) hud->playIconByType(resource);
+}
 
 void playSoon(Node* node, const std::string& sound) {
     if (!sound.empty()) node->scheduleOnce([sound](float) { ControlButton::playSound(sound); }, 0.2f, "sound");
@@ -74,7 +85,7 @@ bool DropSacrificeAnim::init(int type, int count, const Vec2& target) {
     Layout layout = readLayout("Sacrifice", this);
     addChild(layout.root());
     bool isReward = type < 0 || type > kSteel;
-    std::string picture = isReward ? uiHooks().rewardIcon(type) : gainOf(type).picture;
+    std::string picture = isReward ? rewardPicture(DrawPrize{type}.reward()) : gainOf(type).picture;
     if (picture.empty()) return true;
     for (int group : {1, 2, 5, 10}) {
         if (group > m_count) break;
@@ -99,7 +110,7 @@ void DropSacrificeAnim::onEnter() {
 
 void DropSacrificeAnim::onPlayEnd() {
     bool flies = m_type != kSteel;
-    Vec2 target = m_type >= 0 && m_type < kSteel ? uiHooks().iconPoint(m_type) : m_target;
+    Vec2 target = m_type >= 0 && m_type < kSteel ? iconPoint(m_type) : m_target;
     for (size_t i = 0; i < m_sprites.size(); ++i) {
         Sprite* sprite = m_sprites[i];
         if (!flies) {
@@ -110,7 +121,7 @@ void DropSacrificeAnim::onPlayEnd() {
         sprite->runAction(Sequence::create(DelayTime::create(0.25f),
                                            MoveTo::create(seconds, sprite->getParent()->convertToNodeSpace(target)),
                                            FadeOut::create(0.2f),
-                                           CallAction::create([type = m_type] { uiHooks().bounceIcon(type); })));
+                                           CallAction::create([type = m_type] { bounceIcon(type); })));
     }
     scheduleOnce([this](float) { onDelete(); }, flies ? 1 : 0.5f, "end");
 }
@@ -146,9 +157,9 @@ void ParachuteAnim::onPlayEnd() {
         Sprite* sprite = CCLoadSprite::createSprite(gainOf(m_type).picture);
         if (m_endPointSpr) sprite->setPosition(m_endPointSpr->getPosition());
         m_mainNode->addChild(sprite);
-        sprite->runAction(Sequence::create(MoveTo::create(0.2f, m_mainNode->convertToNodeSpace(uiHooks().iconPoint(m_type))),
+        sprite->runAction(Sequence::create(MoveTo::create(0.2f, m_mainNode->convertToNodeSpace(iconPoint(m_type))),
                                            FadeOut::create(0.1f),
-                                           CallAction::create([type = m_type] { uiHooks().bounceIcon(type); })));
+                                           CallAction::create([type = m_type] { bounceIcon(type); })));
     }
     scheduleOnce([this](float) { removeFromParent(); }, 0.6f, "end");
 }

@@ -40,6 +40,7 @@ public:
 
 protected:
     bool initFigure(const std::string& march, Node* area);
+    virtual void showTroops();
     std::string marchId;
     CCSafeObject<Node> touchArea;  // null: its own box
 };

@@ -25,7 +25,7 @@ public:
     void update(float seconds) override;
 };
 
-// A line may be thousands of points long: only what the screen shows of it is drawn. Its points are those of the world's map node.
+// A line may be thousands of points long: only what the screen shows of it is drawn.
 class CCLineBatchedSprite : public FlowingLine {
 public:
     static constexpr int kTag = 121212;

@@ -2,18 +2,19 @@
 #include "Ext/GUI/CCWebView.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
+#include "controller/platform/ECServiceNative.h"
 #include "engine/base/find.h"
 #include <fmt/format.h>
 
 void HelpBoxInfoCell::bindLayout(const Layout& layout) { BIND_MEMBERS(m_icon, m_first, m_bg, m_name_label); }
 
-bool HelpBoxInfoCell::init(const HelpItem& item) {
+bool HelpBoxInfoCell::init(const HelpItem& item, const Choose& choose) {
     if (!load("DailyHelpCell")) return false;
+    m_choose = choose;
     setTag(item.id);
     m_first->setVisible(item.first);
     m_name_label->setString(lang(item.nameKey));
@@ -28,7 +29,7 @@ bool HelpBoxInfoCell::init(const HelpItem& item) {
 bool HelpBoxInfoCell::onTouchBegan(Touch* touch, Event*) { return isTouchInside(m_bg, touch); }
 
 void HelpBoxInfoCell::onTouchEnded(Touch* touch, Event*) {
-    if (!isClosing() && isTouchInside(m_bg, touch)) uiHooks().goToHelpItem(getTag());
+    if (!isClosing() && isTouchInside(m_bg, touch)) m_choose(getTag());
 }
 
 // --- what to do next
@@ -44,17 +45,17 @@ void HelpPopupView::bindLayout(const Layout& layout) {
 
 bool HelpPopupView::init() {
     if (!load("DailyHelpView", {common(15)})) return false;
-    show(uiHooks().helpItems(1), uiHooks().helpItems(2));
+    show(helpItems(1), helpItems(2));
     setModelLayerTouchCallback(live([this](Touch*) { closeSelf(); }));
     return true;
 }
 
 void HelpPopupView::show(const std::vector<HelpItem>& firstList, const std::vector<HelpItem>& secondList) {
-    auto fill = [](std::initializer_list<Node*> holders, const std::vector<HelpItem>& items) {
+    auto fill = [this](std::initializer_list<Node*> holders, const std::vector<HelpItem>& items) {
         auto item = items.begin();
         for (Node* holder : holders) {
             holder->removeAllChildren();
-            if (item != items.end()) holder->addChild(HelpBoxInfoCell::create(*item++));
+            if (item != items.end()) holder->addChild(HelpBoxInfoCell::create(*item++, [this](int id) { onChoice(id); }));
         }
     };
     fill({m_node1, m_node3, m_node4, m_node5}, firstList);
@@ -62,7 +63,7 @@ void HelpPopupView::show(const std::vector<HelpItem>& firstList, const std::vect
     resizeOnPlate(m_node5->getParent(), m_node5, firstList.size() < 4 ? 0 : 100);
 }
 
-void HelpPopupView::onHelpClick() { uiHooks().showFaq(); }
+void HelpPopupView::onHelpClick() { CCCommonUtils::showHelpShiftFAQSimple(); }
 
 // --- a long page
 

@@ -3,19 +3,28 @@
 #include "Ext/GUI/PopupBaseView.h"
 
 class CCWebView;
-struct HelpItem;
+
+struct HelpItem {  // something that a new player could do next
+    int id = 0;
+    std::string nameKey, icon;  // the picture without ".png"
+    bool enabled = false, first = false;
+};
+std::vector<HelpItem> helpItems(int list);  // 1 or 2, as things stand now
+void goToHelpItem(int id);                  // refuses one that can't be done
 
 // One thing to do; grey while it can't be done. Its tag is the item's id.
 class HelpBoxInfoCell : public CCAniNode, public LayoutView {
 public:
-    static HelpBoxInfoCell* create(const HelpItem& item) { return make<HelpBoxInfoCell>(item); }
+    using Choose = std::function<void(int id)>;
+    static HelpBoxInfoCell* create(const HelpItem& item, const Choose& choose) { return make<HelpBoxInfoCell>(item, choose); }
     using CCAniNode::init;
-    bool init(const HelpItem& item);
+    bool init(const HelpItem& item, const Choose& choose);
     bool onTouchBegan(Touch* touch, Event*) override;
     void onTouchEnded(Touch* touch, Event*) override;
 
 private:
     void bindLayout(const Layout& layout) override;
+    Choose m_choose;
     CCSafeObject<Node> m_icon, m_first;
     CCSafeObject<Sprite> m_bg;
     CCSafeObject<CCLabelVQ> m_name_label;
@@ -27,6 +36,7 @@ public:
     static HelpPopupView* create() { return make<HelpPopupView>(); }
     bool init() override;
     void show(const std::vector<HelpItem>& firstList, const std::vector<HelpItem>& secondList);
+    HelpBoxInfoCell::Choose onChoice = goToHelpItem;
     Node* getGuideNode() const { return m_node3->getParent() ? m_node3.get() : nullptr; }
 
 private:
