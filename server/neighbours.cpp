@@ -1,4 +1,5 @@
 #include "neighbours.h"
+#include "records/troops/soldierIds.h"
 #include "server/city/city.h"
 #include "server/stock.h"
 #include <random>
@@ -38,8 +39,8 @@ void makeNeighbour(Player& player, int index, double now) {
         const int amount = level * level * int(1500 + dice() % 3000);
         addAmount(player, resource, resource == 0 || resource == 3 ? amount : amount / 20);
     }
-    for (int firstOfKind : {107000, 107100, 107200, 107300})
-        player.section("_units").set(std::to_string(firstOfKind + (level - 1) / 4), level * int(40 + dice() % 120));
+    for (int firstOfClass : soldierIds::kFirstOfClasses)
+        player.section("_units").set(std::to_string(firstOfClass + (level - 1) / 4), level * int(40 + dice() % 120));
 }
 
 }  // namespace server

@@ -92,6 +92,7 @@ public:
     void setSuccessCallback(CallFunc* callback) { m_success = callback; }
     CallFunc* getSuccessCallback() const { return m_success; }
     void setFailCallback(CallFunc* callback) { m_fail = callback; }
+    CallFunc* getFailCallback() const { return m_fail; }
     void callSuccess(Ref* result);
     void callFail(Ref* result);  // also removes the spinner and undoes
 
@@ -111,7 +112,6 @@ public:
     void setTimeSended(long seconds) { m_sentAt = seconds; }
 
     // --- for features to come; nobody uses these yet
-    CallFunc* getFailCallback() const { return m_fail; }
     void setCommand(const std::string& name) { m_command = name; }
 
 protected:

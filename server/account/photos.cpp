@@ -3,6 +3,7 @@
 #include "engine/base/convert.h"
 #include "engine/gfx/texture.h"
 #include "engine/host/json.h"
+#include "records/account/photoVersions.h"
 #include "server/net/pages.h"
 #include "server/signature.h"
 #include "server/store.h"
@@ -11,8 +12,6 @@
 namespace server {
 namespace {
 
-// "picVer": the photo's number while it is shown; others tell of a preset portrait, of a wait, or of a photo that was turned down.
-constexpr int kNumbers = 1000000, kWaiting = 2000000, kTurnedDown = 3000000;
 constexpr double kReviewTime = 60, kNextAfter = 3600;
 constexpr size_t kLargestPhoto = 1 << 20;  // bytes
 
@@ -28,7 +27,7 @@ constexpr Kind<Photo> kSent{"photoSent"}, kTaken{"photoTaken"}, kShown{"photo"};
 constexpr Kind<Id> kPhotoNames{"photoName"};                                      // whose it is, by the name of its page
 constexpr const char* kReviewEvent = "photo.review";
 
-int nextNumber(const Player& player) { return player.section("user").getInt("picVer") % kNumbers + 1; }
+int nextNumber(const Player& player) { return photoVersions::numberOf(player.section("user").getInt("picVer")) + 1; }
 std::string pageName(const Id& uid, int number) { return md5Hex(fmt::format("{}_{}", uid, number)); }
 
 bool isPicture(const std::string& bytes) {
@@ -61,7 +60,7 @@ Dictionary* usePhoto(Call& call) {
     erase(kSent, player.uid);
     const double next = std::floor(call.now + kNextAfter);
     player.state->setObject(number(next), "_nextPhoto");
-    const int version = kWaiting + read(kTaken, player.uid)->number;
+    const int version = photoVersions::kWaiting + read(kTaken, player.uid)->number;
     player.section("user").set("picVer", version);
     at(call.now + kReviewTime, kReviewEvent, wireOf("uid", player.uid), kReviewEvent + player.uid);
     return wireOf({{"picVer", version}, {"nextUpdateTime", std::to_string((long long)next * 1000)}});
@@ -77,7 +76,7 @@ void showPhoto(const Dictionary& args, double) {
     Player& player = lord(args.getString("uid"));
     const Photo* taken = read(kTaken, player.uid);
     // Who has taken a preset portrait meanwhile keeps that.
-    if (!taken || player.section("user").getInt("picVer") != kWaiting + taken->number) return erase(kTaken, player.uid);
+    if (!taken || player.section("user").getInt("picVer") != photoVersions::kWaiting + taken->number) return erase(kTaken, player.uid);
     // Older letters still ask for the photos of their day: they get this one.
     edit(kPhotoNames, pageName(player.uid, taken->number)) = player.uid;
     edit(kShown, player.uid) = *taken;
@@ -99,7 +98,7 @@ const char* workOnPhoto(Order& order) {
     if (order.word(0) != "reject") return "reject is the only thing to do with one";
     if (!taken) return "no photo waits";
     cancel(kReviewEvent + order.player.uid);
-    setVersion(order.player, kTurnedDown + taken->number);
+    setVersion(order.player, photoVersions::kTurnedDown + taken->number);
     return nullptr;
 }
 }

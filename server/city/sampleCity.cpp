@@ -1,4 +1,5 @@
 #include "city.h"
+#include "records/troops/soldierIds.h"
 #include "server/stock.h"
 
 namespace server {
@@ -35,7 +36,7 @@ void growCity(Player& player, int level, double now) {
     growBuildings(player, level, now);
     for (int resource = 0; resource < 4; ++resource) addAmount(player, resource, 80'000'000);
     addGold(player, 200'000);
-    for (const char* unit : {"107000", "107100", "107200", "107300"}) player.section("_units").set(unit, 3000);
+    for (int unit : soldierIds::kFirstOfClasses) player.section("_units").set(std::to_string(unit), 3000);
     for (auto [unit, lost] : {std::pair("107000", 640), {"107101", 380}, {"107202", 1250}}) player.section("_lost").set(unit, lost);
 }
 

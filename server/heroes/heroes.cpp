@@ -1,6 +1,7 @@
 #include "heroes.h"
 #include "engine/base/convert.h"
 #include "heroRules.h"
+#include "records/lord/levelRecords.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/lord/commander.h"
@@ -29,7 +30,7 @@ Dictionary* heroOf(Player& lord, int id) { return const_cast<Dictionary*>(heroOf
 
 // --- what follows from his level, quality and stars
 
-static int expOfLevel(int level) { return configRecord(std::to_string(100100 + level))->getInt("general_exp"); }
+static int expOfLevel(int level) { return configRecord(levelRecordId(level))->getInt("general_exp"); }
 
 static const Dictionary& levelOfSkill(const std::string& skill, const Dictionary& hero) {
     return *configRecord(fmt::format("{}{:02}", skill, hero.getInt("star") + 1));

@@ -8,7 +8,7 @@
 
 namespace server {
 
-constexpr int kLordHero = 240030;  // whom everybody has
+constexpr int kLordHero = heroIds::kCommander;
 
 enum HeroPlace { kHeroFree = 0, kHeroMarches = 1, kHeroCaptured = 2, kHeroDead = 3, kHeroCloned = 5 };  // above 1: not available
 

@@ -2,6 +2,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "heroRules.h"
+#include "records/lord/levelRecords.h"
 #include "server/city/city.h"
 #include "server/exploration/prison.h"
 #include "server/items/items.h"
@@ -104,7 +105,7 @@ static Dictionary* play(Call& call, int id) {
 
 // --- his own trees: the lord's rules, with the points of his level
 
-static int pointsOf(const Dictionary& hero) { return configRecord(std::to_string(100100 + hero.getInt("heroLevel")))->getInt("endowment"); }
+static int pointsOf(const Dictionary& hero) { return configRecord(levelRecordId(hero.getInt("heroLevel")))->getInt("endowment"); }
 
 static Dictionary* saveTree(Call& call, int id) {
     Dictionary* hero = heroOf(call.player, id);
@@ -256,7 +257,7 @@ static void makeHero(Player& lord, int id, int level) {
 // one at the top. Only he is so far that his bonus for the city counts.
 static void giveSampleHeroes(Player& lord, int level, double) {
     if (level < 10) return;
-    constexpr int kToPromote = 240030, kToEvolve = 240031, kToLevel = 240033, kOnWall = 240034, kWithSkill = 240035, kAtTop = 240049,
+    constexpr int kToPromote = kLordHero, kToEvolve = 240031, kToLevel = 240033, kOnWall = 240034, kWithSkill = 240035, kAtTop = 240049,
                   kToRecruit = 240040;
     makeHero(lord, kToPromote, 5, 0, 0);
     makeHero(lord, kToEvolve, 8, 1, 0);

@@ -1,6 +1,7 @@
 #include "commander.h"
 #include "engine/base/convert.h"
 #include "profiles.h"
+#include "records/lord/levelRecords.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/equipment/equipment.h"
@@ -18,7 +19,7 @@ namespace server {
 
 // --- level and EXP
 
-static const Dictionary& levelRecord(int level) { return *configRecord(std::to_string(100100 + level)); }
+static const Dictionary& levelRecord(int level) { return *configRecord(levelRecordId(level)); }
 int highestLordLevel() { return switchOf("player_max", "k1"); }
 
 Dictionary* levelOf(const Player& player) {

@@ -4,6 +4,7 @@
 #include "commander.h"
 #include "engine/base/convert.h"
 #include "engine/base/utf8.h"
+#include "records/account/photoVersions.h"
 #include "server/alliance/alliance.h"
 #include "server/chat/moderation.h"
 #include "server/city/city.h"
@@ -244,18 +245,17 @@ static Dictionary* changeName(Call& call) {
 }
 
 static Dictionary* changePortrait(Call& call) {
-    constexpr int kOutOfUse = 1000000;  // added to the version of his own photo
     constexpr std::string_view portraits[] = {"g044", "g026", "g061", "g062", "g063"};
     Dictionary& user = call.player.section("user");
     const std::string portrait = call.params.getString("pic"), before = user.getString("pic", "g044");
     const int version = user.getInt("picVer");
-    const bool usesPhoto = version > 0 && version < kOutOfUse;
+    const bool usesPhoto = photoVersions::isShown(version);
     if (!std::ranges::count(portraits, portrait)) return refusal("E100008");
     if (portrait == before && !usesPhoto) return refusal("E100008");
     if (portrait != before)
         if (const char* why = payCard(call.player, itemIds::kPortraitCard)) return refusal(why);
     user.set("pic", portrait);
-    if (usesPhoto) user.set("picVer", version + kOutOfUse);
+    if (usesPhoto) user.set("picVer", version + photoVersions::kOutOfUse);
     return wireOf({{"pic", portrait}, {"picVer", user.getInt("picVer")}, {"gold", goldOf(call.player)}});
 }
 

@@ -2,6 +2,7 @@
 #include "armedSkills.h"
 #include "commander.h"
 #include "engine/base/convert.h"
+#include "records/lord/levelRecords.h"
 #include "server/marches/march.h"
 #include "server/stock.h"
 #include "server/wire.h"
@@ -65,7 +66,7 @@ static Dictionary* afterReset(Player& player) { return wireOf("gold", goldOf(pla
 
 // --- the lord's trees
 
-static int pointsOfLevel(int level) { return configRecord(std::to_string(100100 + level))->getInt("endowment"); }
+static int pointsOfLevel(int level) { return configRecord(levelRecordId(level))->getInt("endowment"); }
 int skillPoints(Player& player) { return pointsOfLevel(claimedLevel(player)); }
 
 static bool isOwnGeneral(Call& call) { return call.params.getString("gUid") == generalUid(call.player); }

@@ -1,5 +1,6 @@
 // Reports to try the windows with. They come from the writers, about fights that nobody has lost anything in.
 #include "parties.h"
+#include "records/heroes/HeroConfig.h"
 #include "server/city/city.h"
 #include "server/neighbours.h"
 #include "server/stock.h"
@@ -93,7 +94,7 @@ constexpr SampleKind sampleKinds[] = {
     {"defence",   1, defend},
     {"shielded",  1, [](Scene& scene) { attack(scene, 1000, 300, {.place = cityOf(scene.other), .isResourceShielded = true}); }},
     {"captive",   1, [](Scene& scene) {
-        BattleOutcome outcome = fought({.attackers = {forceOf(scene.lord, 1500, 240049), forceOf(scene.other, 600, 240030)},
+        BattleOutcome outcome = fought({.attackers = {forceOf(scene.lord, 1500, 240049), forceOf(scene.other, 600, heroIds::kCommander)},
                                         .defenders = {forceOf(scene.other, 700, 240031), forceOf(scene.other, 200)}});
         outcome.captured = {240031, 12};
         reportBattle(outcome, plunder(scene, 24000, 18000));

@@ -2,6 +2,7 @@
 // time, need no science, and come by a queue of their own. What makes training cheaper counts for those who come at once.
 // The state's "_hire" holds the shop as clients are told of it, and how many were made.
 #include "engine/base/convert.h"
+#include "records/troops/soldierIds.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/heroes/heroes.h"
@@ -15,7 +16,6 @@ namespace server {
 
 constexpr int kRenewal = 8 * 3600;
 constexpr int kEarly = 5;  // seconds: clients ask by themselves when their countdown ends, and that must cost nothing
-constexpr int kFirstOfKind[] = {107000, 107100, 107200, 107300};
 
 // Those that the camp's level opens, the best last.
 static std::vector<const Dictionary*> squadsOf(Player& player) {
@@ -40,7 +40,7 @@ static void makeOffers(Player& player) {
         return item;
     };
     Array* items = Array::create();
-    for (int first : kFirstOfKind) {
+    for (int first : soldierIds::kFirstOfClasses) {
         if (squads.empty()) break;
         const bool isLesser = dice() % 3 == 0 && squads.size() > 1;
         const Dictionary& squad = *squads[squads.size() - 1 - isLesser];

@@ -1,4 +1,5 @@
 // Where the troops meet the map without a march of their own: a game master's demo battle, and the sample's reinforcements.
+#include "records/heroes/HeroConfig.h"
 #include "server/marches/march.h"
 #include "server/reports/reports.h"
 #include "units.h"
@@ -29,7 +30,7 @@ static Dictionary* demoBattle(Call& call) {
 }
 
 void giveSampleReinforcements(Player& player, int level) {
-    constexpr int kFromLevel = 6, kHero = 240030;
+    constexpr int kFromLevel = 6;
     const Troops gifts[] = {{{"107001", 300}, {"107201", 200}, {"107202", 120}}, {{"107100", 250}, {"107300", 150}}};
     std::vector<const Player*> senders = lookAtAll(player.kingdom());
     std::erase_if(senders, [&](const Player* other) { return !other->isNeighbour() || !cityOf(*other).index; });
@@ -40,7 +41,7 @@ void giveSampleReinforcements(Player& player, int level) {
             .owner = sender.uid, .method = kReinforceMarch, .home = cityOf(sender), .target = cityOf(player), .targetType = kCityTile};
         planned.subject = player.uid;
         planned.troops = gifts[i];
-        if (i == 0) planned.hero = {kHero, level};
+        if (i == 0) planned.hero = {heroIds::kCommander, level};
         planned.way = wayOf(planned, sender);
         for (auto& [id, count] : planned.troops) addCount(sender, kAway, id, count);
         March& march = launch(planned);

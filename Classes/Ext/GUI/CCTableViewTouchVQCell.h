@@ -12,5 +12,6 @@ protected:
     }
 };
 
+// --- for features to come; nobody uses these yet
 // For windows that list rows and don't care for their taps.
 class DefaultTableViewDelegate : public TableViewDelegate {};

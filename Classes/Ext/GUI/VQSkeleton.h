@@ -62,6 +62,8 @@ private:
     CCSafeObject<VQSkeletonAnimation> m_heard;  // the one whose rounds count; a figure may have several
 };
 
+// --- for features to come; nobody uses these yet
+
 // Where the world map keeps its figures.
 class VQSkeletonBatchLayer : public Node {
 public:

@@ -45,12 +45,12 @@ public:
 
     // The class of service that routers see, 0 to 63.
     void SetDSCP(int dscp);
+    void SetStreamMode(bool on) { kcp_->stream = on; }
     ikcpcb* kcp() { return kcp_; }
 
     // --- for features to come; nobody uses these yet
     // The host is an IPv6 address.
     static std::unique_ptr<UDPSession> dialIPv6(const std::string& host, int port);
-    void SetStreamMode(bool on) { kcp_->stream = on; }
 
 private:
     explicit UDPSession(int socket);

@@ -9,7 +9,7 @@ namespace {
 // The player's own heroes; the lord's own is none of them.
 template <class Fits> HeroInfo* findHero(Fits fits) {
     for (auto& [key, hero] : heroState().heroMap)
-        if (hero.heroUid == player().uid && !hero.heroId.empty() && hero.heroId != "240030" && fits(hero)) return &hero;
+        if (hero.heroUid == player().uid && !hero.heroId.empty() && hero.heroId != kLordHero && fits(hero)) return &hero;
     return nullptr;
 }
 }

@@ -7,6 +7,7 @@
 #include "configUtils.h"
 #include "engine/host/files.h"
 #include "records/account/AccountState.h"
+#include "records/account/photoVersions.h"
 #include "records/data.h"
 
 using namespace CCCommonUtils;
@@ -53,7 +54,7 @@ VQSkeletonAnimation* CCCommonUtils::getPlayerSpine(const std::string& id) {
 }
 
 bool CCCommonUtils::mayUploadPictures() { return data().canUploadPictures && !data().isCafebazaar(); }
-bool CCCommonUtils::isUseCustomPic(int pictureVersion) { return pictureVersion >= 1 && pictureVersion <= 999999 && mayUploadPictures(); }
+bool CCCommonUtils::isUseCustomPic(int pictureVersion) { return photoVersions::isShown(pictureVersion) && mayUploadPictures(); }
 
 std::string CCCommonUtils::getCustomPicUrl(const std::string& uid, int pictureVersion) {
     std::string server = service::address("pictureHost", "picturePort");

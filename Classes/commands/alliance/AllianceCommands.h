@@ -146,10 +146,6 @@ struct SearchUserAllianceCommand : AllianceCommand {
 struct GetAllianceMembersCommand : AllianceCommand {
     explicit GetAllianceMembersCommand(Text allianceId) : AllianceCommand("al.rank") { with("allianceId", allianceId); }
 };
-struct GetAllianceRankCommand : GetAllianceMembersCommand {  // fills the manager's `rankedPlayers`
-    using GetAllianceMembersCommand::GetAllianceMembersCommand;
-    void onReply(const Dictionary& params) override;
-};
 struct AllianceApplylistCommand : AllianceCommand {
     explicit AllianceApplylistCommand(int page) : AllianceCommand("al.applylist") { with("page", page); }
     void onReply(const Dictionary& params) override;
@@ -206,4 +202,10 @@ struct AllianceCommentShieldAdd : AllianceCommand {
 };
 struct AllianceCommentShieldRemove : AllianceCommand {
     explicit AllianceCommentShieldRemove(Text uuid) : AllianceCommand("al.comment.shield.remove") { with("uuid", uuid); }
+};
+
+// --- for features to come; nobody uses these yet
+struct GetAllianceRankCommand : GetAllianceMembersCommand {  // fills the manager's `rankedPlayers`
+    using GetAllianceMembersCommand::GetAllianceMembersCommand;
+    void onReply(const Dictionary& params) override;
 };

@@ -29,20 +29,6 @@ public:
     void onReply(const Dictionary& params) override;
 };
 
-class CityDefenceCommand : public CommandBase {
-public:
-    CityDefenceCommand() : CommandBase("general.def.ch") {}
-};
-
-class UnlockHiddenCityCommand : public CommandBase {
-public:
-    explicit UnlockHiddenCityCommand(int cityId) : CommandBase("scenes.unlock.city"), m_cityId(cityId) {}
-    bool handleRecieve(Dictionary* reply) override;
-
-private:
-    int m_cityId;
-};
-
 // A battle for a zone of the outer city. Hero 0: none leads.
 class UnlockCityZoneCommand : public CommandBase {
 public:
@@ -55,4 +41,20 @@ class UnlockCityZonePVECommand : public CommandBase {
 public:
     UnlockCityZonePVECommand();
     void onReply(const Dictionary& params) override;
+};
+
+// --- for features to come; nobody uses these yet
+
+class CityDefenceCommand : public CommandBase {
+public:
+    CityDefenceCommand() : CommandBase("general.def.ch") {}
+};
+
+class UnlockHiddenCityCommand : public CommandBase {
+public:
+    explicit UnlockHiddenCityCommand(int cityId) : CommandBase("scenes.unlock.city"), m_cityId(cityId) {}
+    bool handleRecieve(Dictionary* reply) override;
+
+private:
+    int m_cityId;
 };

@@ -164,6 +164,8 @@ public:
     void onReply(const Dictionary& params) override;
 };
 
+// --- for features to come; nobody uses these yet
+
 class MycardTestCommand : public CommandBase {
 public:
     explicit MycardTestCommand(const std::string& message) : CommandBase("alice.message") { putParam("msg", message); }

@@ -14,6 +14,7 @@
 #include "records/fillRecord.h"
 #include "records/items/notices.h"
 #include "records/lord/SkillCDInfo.h"
+#include "records/lord/levelRecords.h"
 #include "records/lord/notices.h"
 
 void takeResetPrice(const Dictionary& reply, bool usedItem) {
@@ -128,8 +129,7 @@ void UserLevelRewardCommand::onReply(const Dictionary& params) {
     data().levelUpReward = m_level;
     if (Array* rewards = params.getArray("reward")) rewarder().retReward(rewards, true, false);
     postNotification(notice::lordSkillsChanged);
-    constexpr int kLevelRecords = 100100;
-    const Dictionary& record = *LocalController::shared()->getObjectByKey(std::to_string(kLevelRecords + m_level));
+    const Dictionary& record = *LocalController::shared()->getObjectByKey(levelRecordId(m_level));
     if (const std::string lesson = record.getString("guide_id"); !lesson.empty()) cityHooks().startGuide(lesson);
     const bool hasMore = m_level < player().level;
     if (hasMore && !record.getString("level_item").empty()) postNotification(notice::levelRewardWaits);

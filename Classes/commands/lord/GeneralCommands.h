@@ -25,14 +25,6 @@ private:
     bool m_usesItem;
 };
 
-class GeneralAbilityChooseCommand : public CommandBase {
-public:
-    GeneralAbilityChooseCommand(const std::string& uuid, int index) : CommandBase("ability.confirm") {
-        putParam("gUid", uuid);
-        putParam("aIndex", index);
-    }
-};
-
 // The last line's trees. Their "errorCode" says "1" when all is well.
 class GeneralTowerTalentCommand : public CommandBase {
 public:
@@ -80,3 +72,13 @@ private:
 };
 
 void takeResetPrice(const Dictionary& reply, bool usedItem);
+
+// --- for features to come; nobody uses these yet
+
+class GeneralAbilityChooseCommand : public CommandBase {
+public:
+    GeneralAbilityChooseCommand(const std::string& uuid, int index) : CommandBase("ability.confirm") {
+        putParam("gUid", uuid);
+        putParam("aIndex", index);
+    }
+};

@@ -2,6 +2,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/city/FunBuildController.h"
+#include "records/account/photoVersions.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/lord/notices.h"
@@ -17,9 +18,9 @@ void GetPowerInfoCommand::onReply(const Dictionary& params) { player().updateInf
 
 ChangePicCommand::ChangePicCommand(const std::string& pic) : CommandBase("pic.change"), m_pic(pic) { with("pic", pic)->withSpinner(); }
 void ChangePicCommand::onReply(const Dictionary& params) {
-    constexpr int kOutOfUse = 1000000;  // the photo's version keeps its number
     player().pic = m_pic;
-    if (!storeValue(player().picVer, params.objectForKey("picVer")) && player().isUseCustomPic()) player().picVer += kOutOfUse;
+    if (!storeValue(player().picVer, params.objectForKey("picVer")) && player().isUseCustomPic())
+        player().picVer += photoVersions::kOutOfUse;
     if (params.has("gold")) FunBuildController::setGold(params, "gold");
     ChatServiceNative::setPlayerInfo();
     postNotification(notice::portraitChanged);

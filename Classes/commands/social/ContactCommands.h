@@ -54,6 +54,8 @@ public:
     explicit ContactFavoCancelCmd(Text uid) : ContactCommand("contact.favo.cancel", uid) {}
     void onReply(const Dictionary& params) override { friends().endDownToNormalFriend(m_uid, params); }
 };
+
+// --- for features to come; nobody uses these yet
 class ContactAuditCmd : public CommandBase {
 public:
     ContactAuditCmd() : CommandBase("contact.audit") {}

@@ -14,10 +14,6 @@ class InviteRewardCommand : public InviteCommand {
 public:
     explicit InviteRewardCommand(int step) : InviteCommand("invite.reward") { with("count", step); }
 };
-class InviteAcceptCommand : public InviteCommand {  // by a code
-public:
-    explicit InviteAcceptCommand(const std::string& code) : InviteCommand("invite.accept") { with("code", code); }
-};
 class InviteCodeAcceptCommand : public InviteCommand {
 public:
     explicit InviteCodeAcceptCommand(const std::string& code) : InviteCommand("invitecode.accept") { with("inviteCode", code); }
@@ -53,4 +49,10 @@ public:
 class GetInviteeCommand : public UserListCommand {  // the members of the player's alliance
 public:
     GetInviteeCommand() : UserListCommand("chat.room.invitee", "invitee", 0) {}
+};
+
+// --- for features to come; nobody uses these yet
+class InviteAcceptCommand : public InviteCommand {  // by a code
+public:
+    explicit InviteAcceptCommand(const std::string& code) : InviteCommand("invite.accept") { with("code", code); }
 };

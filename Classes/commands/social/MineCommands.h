@@ -38,10 +38,6 @@ public:
     FBSendWorkerCommand() : CommandBase("mine.self") { withHint(); }
     void onReply(const Dictionary& params) override;
 };
-class FBMineInviteCommand : public CommandBase {  // no window sends it
-public:
-    FBMineInviteCommand() : CommandBase("mine.invite") { withHint(); }
-};
 class MineHelpInfoCommand : public CommandBase {
 public:
     MineHelpInfoCommand() : CommandBase("mine.help.info") { withHint(); }
@@ -50,11 +46,17 @@ class FBCheckRequestCommand : public CommandBase {  // which of those who invite
 public:
     explicit FBCheckRequestCommand(const std::string& ids) : CommandBase("fbId.confirm") { with("ids", ids)->withHint(); }
 };
-class FeedRecordCommand : public CommandBase {  // no window sends it
-public:
-    FeedRecordCommand() : CommandBase("feed.record") { silently(); }
-};
 class FeedRewardCommand : public CommandBase {  // the game was opened by a request (1) or a post (0)
 public:
     FeedRewardCommand(const std::string& key, int type) : CommandBase("feedReward") { with("key", key)->with("type", type)->silently(); }
+};
+
+// --- for features to come; nobody uses these yet
+class FBMineInviteCommand : public CommandBase {
+public:
+    FBMineInviteCommand() : CommandBase("mine.invite") { withHint(); }
+};
+class FeedRecordCommand : public CommandBase {
+public:
+    FeedRecordCommand() : CommandBase("feed.record") { silently(); }
 };

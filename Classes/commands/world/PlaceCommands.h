@@ -42,13 +42,6 @@ struct InviteTeleportCommand : CommandBase {
     InviteTeleportCommand(const std::string& targetUid, const std::string& allianceId, int index);
     void onReply(const Dictionary& params) override;
 };
-struct GetNearestPointCommand : CommandBase {  // of those around a tile that a mail invites to; its page hears the answer
-    GetNearestPointCommand(const std::string& mailUid, int index);
-    bool handleRecieve(Dictionary* reply) override;
-
-private:
-    std::string m_mailUid;
-};
 struct RefuseTeleportCommand : CommandBase {
     explicit RefuseTeleportCommand(const std::string& mailId) : CommandBase("al.invite.move.refuse") { with("mailId", mailId); }
 };
@@ -83,11 +76,6 @@ struct WorldAllianceAreaCancelCommand : CommandBase {
         with("point", point)->with("uid", uid)->withHint();
     }
 };
-struct WorldTerritoryResCreateCommand : CommandBase {
-    WorldTerritoryResCreateCommand(int point, int resType) : CommandBase("territory.resource.create") {
-        with("point", point)->with("resType", resType)->withHint();
-    }
-};
 struct WorldTerritoryResCancelCommand : CommandBase {
     WorldTerritoryResCancelCommand(const std::string& uid, int point, int resType) : CommandBase("territory.resource.cancel") {
         with("uid", uid)->with("point", point)->with("resType", resType)->withHint();
@@ -105,19 +93,37 @@ struct WorldActivityGetCommand : CommandBase {
     WorldActivityGetCommand() : CommandBase("act.ls") { withHint(); }
     void onReply(const Dictionary& params) override;
 };
-struct CrossWorldActivityGetCommand : CommandBase {
-    explicit CrossWorldActivityGetCommand(int pointId);
-    void onReply(const Dictionary& params) override;
-};
-struct GetFightInfoCommand : CommandBase {
-    GetFightInfoCommand(int start, int end, int pointId) : CommandBase("kingdom.fight.bulletin") {
-        with("pointId", pointId)->with("start", start)->with("end", end)->withHint();
-    }
-};
 struct GetAllServerListCommand : CommandBase {
     GetAllServerListCommand() : CommandBase("cross.server.ls", kOncePerName) {}
     void onReply(const Dictionary& params) override;
 };
 struct WorldSearchUserCommand : CommandBase {  // its reply has the lords in "list"
     WorldSearchUserCommand(const std::string& name, int page) : CommandBase("world.search.user") { with("name", name)->with("page", page); }
+};
+
+// --- for features to come; nobody uses these yet
+
+struct GetNearestPointCommand : CommandBase {  // of those around a tile that a mail invites to; its page hears the answer
+    GetNearestPointCommand(const std::string& mailUid, int index);
+    bool handleRecieve(Dictionary* reply) override;
+
+private:
+    std::string m_mailUid;
+};
+
+struct WorldTerritoryResCreateCommand : CommandBase {
+    WorldTerritoryResCreateCommand(int point, int resType) : CommandBase("territory.resource.create") {
+        with("point", point)->with("resType", resType)->withHint();
+    }
+};
+
+struct CrossWorldActivityGetCommand : CommandBase {
+    explicit CrossWorldActivityGetCommand(int pointId);
+    void onReply(const Dictionary& params) override;
+};
+
+struct GetFightInfoCommand : CommandBase {
+    GetFightInfoCommand(int start, int end, int pointId) : CommandBase("kingdom.fight.bulletin") {
+        with("pointId", pointId)->with("start", start)->with("end", end)->withHint();
+    }
 };

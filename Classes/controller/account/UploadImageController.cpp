@@ -10,6 +10,7 @@
 #include "engine/host/http.h"
 #include "engine/host/json.h"
 #include "records/account/notices.h"
+#include "records/account/photoVersions.h"
 #include "records/data.h"
 #include "records/lord/notices.h"
 
@@ -22,9 +23,8 @@ UploadImageController* UploadImageController::shared() {
 void UploadImageController::purge() { s_uploads = nullptr; }
 
 bool UploadImageController::isInReview() {
-    constexpr int kWaiting = 2000000, kTurnedDown = 3000000;
     const int version = player().picVer;
-    return version > kWaiting && version <= kTurnedDown;
+    return version > photoVersions::kWaiting && version <= photoVersions::kTurnedDown;
 }
 
 void UploadImageController::onUploadImage(int source) {
@@ -39,8 +39,7 @@ void UploadImageController::getHeadImgBack(Ref* picked) {
     if (!path || path->str().empty()) return;  // he thought better of it
     game().showWaitInterface();
 
-    constexpr int kNumbers = 1000000;
-    const std::string uid = player().uid, number = std::to_string(player().picVer % kNumbers + 1);
+    const std::string uid = player().uid, number = std::to_string(photoVersions::numberOf(player().picVer) + 1);
     std::string key =
         md5Hex(fmt::format("{}data0commandNameuser/UploadPhotoparams0gameuid{}photo_seq{}", service::text("uploadSalt"), uid, number));
     for (char& digit : key) digit = char(std::toupper(digit));

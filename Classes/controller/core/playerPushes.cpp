@@ -14,11 +14,13 @@
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/account/notices.h"
+#include "records/account/photoVersions.h"
 #include "records/city/notices.h"
 #include "records/core/EffectState.h"
 #include "records/core/gameHooks.h"
 #include "records/core/notices.h"
 #include "records/data.h"
+#include "records/lord/levelRecords.h"
 #include "records/lord/notices.h"
 #include "records/troops/TroopState.h"
 
@@ -38,8 +40,7 @@ static void reachLevel(int level, const Dictionary& params) {
     if (params.has("has_gift")) gifts->set("has_gift", true);
     player().level = level;
     if (level <= 1) return;
-    constexpr long long kLevelRecords = 100099;
-    if (CCCommonUtils::getPropById(std::to_string(kLevelRecords + level), "level_item").empty()) ++data().levelUpReward;
+    if (CCCommonUtils::getPropById(levelRecordId(level - 1), "level_item").empty()) ++data().levelUpReward;
     else postNotification(notice::playerLevelUp, gifts);
 }
 
@@ -56,9 +57,8 @@ static void onUserUpdate(Dictionary* params) {
 }
 
 static void onPicture(Dictionary* params) {
-    constexpr int kRejected = 3000000;  // versions above say that the picture didn't pass
     if (params->getString("uid") != player().uid || !storeValue(player().picVer, params->objectForKey("picVer"))) return;
-    const bool rejected = player().picVer > kRejected, shown = !rejected && player().isUseCustomPic();
+    const bool rejected = player().picVer > photoVersions::kTurnedDown, shown = !rejected && player().isUseCustomPic();
     if (rejected) toast("4100005");
     if (rejected || shown) postNotification(notice::portraitChanged);
     if (shown) postNotification(notice::portraitUploaded);

@@ -22,10 +22,12 @@ constexpr const char *kMergeEvent = "57023", *kStateContest = "57014", *kScienti
 // --- the list
 
 static bool isListed(const ActivityEventObj& event) {
+    using E = ActivityEventObj;
     if (event.new_logic == 1) return true;
-    if (event.type == ActivityEventObj::kScripted) return event.exchange == "0";
-    if (event.type == 19) return CCCommonUtils::checkIsOpenByKey("alliance_march_activity_switch");
-    return isOneOf(event.type, {1, 3, 4, 20, 21, 22, 25}) || (event.type >= 8 && event.type <= 17);
+    if (event.type == E::kScripted) return event.exchange == "0";
+    if (event.type == E::kHalloween) return CCCommonUtils::checkIsOpenByKey("alliance_march_activity_switch");
+    return isOneOf(event.type, {E::kStaged, E::kSiege, E::kBoss, E::kGroupPurchase, E::kScientist, E::kTimeOnline, E::kLaunchCentre}) ||
+           (event.type >= E::kChristmas && event.type <= E::kMergerContest);
 }
 
 void ActivityController::paraseEventObj(const Array* entries) {
@@ -84,7 +86,7 @@ std::string ActivityController::getActivityInfo() const {
     if (list.empty()) return "";
     const ActivityEventObj& event = *list[data().getRand(0, int(list.size()))];
     const int now = data().getWorldTime();
-    if (event.type == 5) return lang("133232");
+    if (event.type == ActivityEventObj::kTimeless) return lang("133232");
     if (event.startTime > now) return lang("133001", event.name, written::countdown(event.startTime - now));
     return event.endTime > now ? lang("133002", event.name, written::countdown(event.endTime - now)) : "";
 }

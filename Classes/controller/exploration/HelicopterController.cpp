@@ -26,7 +26,7 @@ void HelicopterController::bringBack() {
     if (isHelicopterBack()) return;
     const int price = priceToReturn();
     if (player().gold < price) YesNoDialog::gotoPayTips();
-    else queues().startCCDQueue(queueId(), "", false, price, "", 1, 1);
+    else queues().finishNow(queueId(), price);
 }
 
 void HelicopterController::pushNotice() {

@@ -83,6 +83,7 @@ public:
     // `bought` runs after the count and the gold have changed.
     CommandBase* buyTool(int id, int count, Callback bought = nullptr, float price = 0, bool silent = false, bool batch = false,
                          const std::string& source = "");
+    CommandBase* buyInStore(int id, int count) { return buyTool(id, count, nullptr, 0, false, true, "StoreMall"); }
     CommandBase* buyHotTool(int id, int count, Callback bought = nullptr, float price = 0, const std::string& source = "");
     void retBuyTool(const Dictionary& reply, bool silent, int count, const Callback& bought);
     void retHotItems(const Dictionary& reply);

@@ -12,6 +12,7 @@
 #include "records/fillRecord.h"
 #include "records/heroes/HeroState.h"
 #include "records/lord/SkillCDInfo.h"
+#include "records/lord/levelRecords.h"
 
 using CCCommonUtils::getPropById, CCCommonUtils::splitString;
 
@@ -85,10 +86,7 @@ void GeneralManager::followPlayer() {
 
 // --- points
 
-int GeneralManager::endowmentOf(int level) {
-    constexpr int kLevelRecords = 100100;
-    return toInt(getPropById(std::to_string(kLevelRecords + level), "endowment"));
-}
+int GeneralManager::endowmentOf(int level) { return toInt(getPropById(levelRecordId(level), "endowment")); }
 
 int GeneralManager::getTotalSkillPoint() const { return endowmentOf(data().levelUpReward); }
 

@@ -59,6 +59,9 @@ public:
     // `undo` puts back what the caller changed.
     void startCCDQueue(int qid, const std::string& itemId, bool finishAfter, int gold, const std::string& mark, int kind, int count,
                        CallFunc* callback = nullptr, std::function<void()> undo = {});
+    void finishNow(int qid, int gold = 0, int kind = 1, CallFunc* callback = nullptr, std::function<void()> undo = {}) {  // gold 0: free
+        startCCDQueue(qid, "", false, gold, "", kind, 1, callback, std::move(undo));
+    }
     bool costCD(int key, const std::string& itemId, int kind);  // the queue that works on the key; false: the item is missing
     void newStartCCDQueue(int qid, bool finishAfter, int = 0, const std::string& = "", int = 1, CallFunc* callback = nullptr);
     void startCancelQueue(int qid);

@@ -6,6 +6,7 @@
 #include "engine/base/random.h"
 #include "engine/host/settings.h"
 #include "records/data.h"
+#include "records/heroes/HeroConfig.h"
 #include "records/marches/notices.h"
 
 namespace {
@@ -64,7 +65,7 @@ void WorldController::addGuideData1(int startIndex) {
     playMarchSound();
     Dictionary& wire =
         ScriptedMarch{"2", startIndex, getSelfCityIndex(), getTime(), getTime() + 5000, kMarchReturning, {{1, 100000}}}.toWire();
-    wire.set("heroId", 240030);
+    wire.set("heroId", heroIds::kCommander);
     wire.set("hasLeader", 1);
     takeMarch(wire);
     UserDefault::getInstance().setBoolForKey(player().uid + "firstTimeEnterGuideWorld", true);

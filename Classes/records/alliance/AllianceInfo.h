@@ -30,12 +30,9 @@ public:
     std::map<int, std::pair<std::string, std::string>> territories;
     int militaryNum = 0;
     int allianceWageNum = 0, allianceActiveRewardNum = 0, allianceActiveGroupMissionNum = 0;
-    int yellow = 1;
     int allianceContributionRewardNum = 0, allianceContributionNum = 0;
-    int green = 1;
     int allianceCurrentContribution = 0;
     std::string allianceContributionList, allianceContributionRewardList;
-    int greenState = 0;
     int serverId = -1;
     int point = 0, accPoint = 0;
     int donateAvailable = 1, donateCDTime = 0;
@@ -55,6 +52,9 @@ public:
     void setApplyCount(int count) { applyCount = count; }
     int getAllianceShowNum() const;  // on the HUD's badge
     int getSelfAllianceNum() const;  // places
+
+    // --- for features to come; nobody uses these yet
+    int yellow = 1, green = 1, greenState = 0;
 };
 
 AllianceInfo& ownAlliance();  // the player's; empty while he is in none

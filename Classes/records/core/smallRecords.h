@@ -10,13 +10,6 @@ public:
     void parse(const Dictionary& dict);
 };
 
-class PlayerSearchInfo : public Ref {
-public:
-    std::string lang, name, pic, uid, allianceName, abbr;
-    int power = 0, level = 0, serverId = -1;
-    explicit PlayerSearchInfo(const Dictionary* dict = nullptr);
-};
-
 class ServerInfo {  // an entry of the server list
 public:
     int id = -1;
@@ -30,10 +23,18 @@ public:
     explicit ServerInfo(const Dictionary* dict = nullptr);
 };
 
+// --- for features to come; nobody uses these yet
+
+class PlayerSearchInfo : public Ref {
+public:
+    std::string lang, name, pic, uid, allianceName, abbr;
+    int power = 0, level = 0, serverId = -1;
+    explicit PlayerSearchInfo(const Dictionary* dict = nullptr);
+};
+
 class RewardItem {
 public:
     int type = 0;
 
-    // --- for features to come; nobody uses these yet
     std::string getItemName() const;
 };

@@ -30,9 +30,9 @@ void ActivityEventObj::parse(Dictionary* dict) {
     descDia = desc;
     fillRecord(*this, serverFields, *dict);
 
-    if (type == 19) halloweenActivityInfo().parse(*dict);
-    else if (type == 25) launchCentre().parse(*dict);
-    else if (const Dictionary* purchase = type == 20 ? dict->getDictionary("activityInfo") : nullptr)
+    if (type == kHalloween) halloweenActivityInfo().parse(*dict);
+    else if (type == kLaunchCentre) launchCentre().parse(*dict);
+    else if (const Dictionary* purchase = type == kGroupPurchase ? dict->getDictionary("activityInfo") : nullptr)
         allianceExchangeInfo().parseInfo(*purchase);
 }
 

@@ -4,7 +4,29 @@
 
 class ActivityEventObj : public Ref {
 public:
-    static constexpr int kMonthCard = 2, kScripted = 6;  // types
+    enum Type {
+        kStaged = 1,
+        kMonthCard = 2,
+        kSiege = 3,
+        kBoss = 4,
+        kTimeless = 5,  // tells no time
+        kScripted = 6,
+        kChristmas = 8,
+        kShooting = 9,
+        kJesterHunt = 10,
+        kPlay = 11,
+        kOwnContest = 12,
+        kAllianceContest = 13,
+        kStateContest = 14,
+        kFootball = 15,
+        kMerger = 16,
+        kMergerContest = 17,
+        kHalloween = 19,
+        kGroupPurchase = 20,
+        kScientist = 21,
+        kTimeOnline = 22,
+        kLaunchCentre = 25,
+    };
     static ActivityEventObj* create() { return autoreleased(new ActivityEventObj); }
 
     void parse(Dictionary* dict);

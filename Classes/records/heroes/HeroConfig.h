@@ -7,6 +7,9 @@
 #include <vector>
 
 constexpr int kTopStar = 5, kTopQuality = 15;
+namespace heroIds {
+constexpr int kCommander = 240030;  // the lord's own, whom everybody has
+}
 
 struct HeroCost {
     int item = 0, count = 0;

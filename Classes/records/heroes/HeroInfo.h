@@ -5,7 +5,7 @@
 #include "records/lord/GeneralInfo.h"
 
 enum HeroStateType { HERO_FREE = 0, HERO_MARCH = 1, HERO_CAPTURED = 2, HERO_EXECUTED = 3, HERO_CLONED = 5 };  // above 1: not available
-constexpr const char* kLordHero = "240030";                                                                   // whom everybody has
+inline const std::string kLordHero = std::to_string(heroIds::kCommander);
 
 class HeroInfo : public Ref {
 public:

@@ -24,6 +24,8 @@ enum MarchOwner : int { kOwnMarch = 0, kAlliedMarch = 1, kForeignMarch = 2 };
 
 // Of whatever kind: `isOneOf(march.method, {kScoutMarch, kTradeMarch})`.
 inline bool isOneOf(int value, std::initializer_list<int> values) { return std::ranges::count(values, value) > 0; }
+// Tiles that have no picture of their own: they show only the edge of a territory.
+inline bool isEdgeTile(int type) { return isOneOf(type, {7, 8, 16, 17, 19, 30, 32}); }
 
 namespace worldGrid {
 

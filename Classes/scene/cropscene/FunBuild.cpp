@@ -22,8 +22,11 @@
 
 using namespace buildingTypes;
 
-constexpr int kLastInnerSite = 55, kDecorationTag = 88, kPlainCastle = 100, kShadowTag = 1, kFaintPicture = 150;
+constexpr int kFirstInnerSite = 6, kLastInnerSite = 55, kOuterWallSite = 42;
+constexpr int kDecorationTag = 88, kPlainCastle = 100, kShadowTag = 1, kFaintPicture = 150;
 constexpr Vec2 kInnerMiddle{150, 80}, kFieldMiddle{93, 56};
+
+static bool isFirstField(int site) { return site >= 32 && site <= 36; }  // their ground shows in the tutorial too
 
 static std::string layoutOf(const std::string& pic) { return fmt::format("{}_{}_1", pic, GlobalData::shared()->cityArtSet); }
 
@@ -50,7 +53,7 @@ FunBuild* FunBuild::create(DozizedoBaseScene& city, int idOrSite) {
 FunBuildInfo* FunBuild::info() const { return isSite() ? nullptr : buildings().getFunbuildById(m_buildId); }
 std::string FunBuild::getUUID() const { return info() ? info()->uuid : ""; }
 bool FunBuild::isOutdated() const { return !isSite() && (!info() || (m_layoutNode && info()->level != m_level)); }
-int FunBuild::getCurPos() const { return getSite() > 5 && (!isSite() || getSite() <= kLastInnerSite) ? getSite() : -1; }
+int FunBuild::getCurPos() const { return getSite() >= kFirstInnerSite && (!isSite() || getSite() <= kLastInnerSite) ? getSite() : -1; }
 int FunBuild::standingDepth(int n) const { return cityDepth(m_zOrder, int(getContentSize().height / 2), n); }
 Node* FunBuild::touchArea() const { return m_tileSpr ? m_tileSpr.get() : m_touchNode.get(); }
 Node* FunBuild::picture() const { return m_spine ? static_cast<Node*>(m_spine) : m_spr ? m_spr.get() : m_tileSpr.get(); }
@@ -148,8 +151,8 @@ void FunBuild::initSite() {
     m_tileSpr->setScale(citySites::isInner(getSite()) ? 1 : 0.6f);
     setContentSize(citySites::isInner(getSite()) ? Size(300, 160) : m_tileSpr->boundingBox().size);
     showTileWithoutBuild();
-    if (getSite() == 42 && citySites::isOpen(getSite())) postNotification(notice::outerWallShown);
-    if (needsTutorial() && citySites::isField(getSite()) && (getSite() < 32 || getSite() > 36)) m_tileSpr->setVisible(false);
+    if (getSite() == kOuterWallSite && citySites::isOpen(getSite())) postNotification(notice::outerWallShown);
+    if (needsTutorial() && citySites::isField(getSite()) && !isFirstField(getSite())) m_tileSpr->setVisible(false);
     m_observers.on(notice::tileOpened, [this] { unLockTile(-1); });
     m_observers.on(notice::tileOpened, [this](Integer* site) { unLockTile(site->getValue()); });
 }

@@ -163,7 +163,7 @@ void FunBuildBtnsView::onCostGoldBack(int buildId, int qid) {
     const int gold = priceOf(*job);
     if (job->type == queueTypes::kBuilding) buildings().costCD(buildId, "", 1, gold);
     else if (CCCommonUtils::isLackOfGold(gold)) YesNoDialog::gotoPayTips();
-    else queues().startCCDQueue(qid, "", false, gold, "", 1, 1);
+    else queues().finishNow(qid, gold);
 }
 
 int FunBuildBtnsView::getSPDTypeByBuildingState() const {

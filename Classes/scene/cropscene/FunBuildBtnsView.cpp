@@ -20,6 +20,7 @@
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/research/ScienceInfo.h"
+#include "records/troops/soldierIds.h"
 #include "view/tutorial/tutorial.h"
 
 using namespace buildingTypes;
@@ -311,7 +312,7 @@ void FunBuildBtnsView::npc() {
 
 // Glows behind the buttons that a beginner should press next.
 void FunBuildBtnsView::showHighlights() {
-    constexpr int kFirstScience = 700200, kFirstSoldier = 107000;
+    constexpr int kFirstScience = 700200;
     UserDefault& settings = UserDefault::getInstance();
     const std::string quest = quests().guidedQuest();
     const int level = info()->level;
@@ -327,7 +328,7 @@ void FunBuildBtnsView::showHighlights() {
     m_white->setVisible(
         (type() == kHeadquarters && level == 3) || (type() == kWall && (level == 1 || quest == "2200602")) ||
         (type() == kInstitute && researches) || (type() == kGunneryRange && level == 1 && info()->state == buildingState::upgrading) ||
-        (type() == kInfantryBarracks && quest == "2202101" && job && QueueController::getItemId(job->key) == kFirstSoldier));
+        (type() == kInfantryBarracks && quest == "2202101" && job && QueueController::getItemId(job->key) == soldierIds::kInfantry));
 
     if (type() != kWall || m_phase != Phase::busy || player().isFirstJoin != 1 || player().isInAlliance()) return;
     if (level != (CCCommonUtils::checkIsOpenByKey("join_alliance_delay") ? 4 : 2) || !settings.getStringForKey("firstOpenAlliance").empty())

@@ -292,7 +292,7 @@ void FunBuildState::onFreeBtnClick() {
     if (m_freeAsked.isRunning()) return;
     m_freeAsked.once(1, [] {});
     if (m_building) buildings().costCD(m_buildId, "", 1, 0);
-    else queues().startCCDQueue(job->qid, "", false, 0, "", 1, 1);
+    else queues().finishNow(job->qid);
 }
 
 void FunBuildState::onRecBtnClick() {

@@ -101,7 +101,7 @@ static bool isShownObject(const Value& object) {
     if (type >= kFirstFacilityTile && type <= kLastFacilityTile) return false;
     if (type == kCityTile) return !object["o"].asString().empty();
     if (type == kRuinTile || type == kBossTile) return object["st"].asDouble() <= now && now <= object["rt"].asDouble();
-    return !isOneOf(type, {7, 8, 16, 17, 19, 30, 32}) || !object["tdirection"].asString().empty();
+    return !isEdgeTile(type) || !object["tdirection"].asString().empty();
 }
 
 // A large object is spread over its tiles. An edge of a territory may come as an object of its own on one of them: that keeps both.

@@ -298,7 +298,7 @@ void AvatarView::act() {
         askText(
             lang("104919"),
             [this, item = info->itemId] {
-                CommandBase* request = tools().buyTool(item, 1, nullptr, 0, true, false, "UseItemStatusView");
+                CommandBase* request = sendItemPurchase(item, 1, "UseItemStatusView");
                 if (request) request->busy(m_line->button())->then(holding(item, [](int id) { sendItemUse(id, 1, true); }));
             },
             info->price);

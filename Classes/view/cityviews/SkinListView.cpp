@@ -213,7 +213,7 @@ void SkinListView::onOkClick() {
         askText(
             lang("104919"),
             [this, item = m_item] {
-                CommandBase* request = tools().buyTool(item, 1, nullptr, 0, true, false, "UseItemStatusView");
+                CommandBase* request = sendItemPurchase(item, 1, "UseItemStatusView");
                 wear(request);
                 if (request) request->then(holding(item, [](int id) { sendItemUse(id, 1, true); }));
             },

@@ -248,8 +248,8 @@ void EquipmentManufactureView::forge(bool instant) {
 // The price is worked out anew behind the purchase: the oil is paid by then.
 void EquipmentManufactureView::buyOil(bool instant) {
     const ToolInfo& oil = goods(m_record->resourceId);
-    CommandBase* request = oil.isHot ? tools().buyHotTool(oil.itemId, -oilLeft(), nullptr, 0, "StoreMall")
-                                     : tools().buyTool(oil.itemId, -oilLeft(), nullptr, 0, false, true, "StoreMall");
+    CommandBase* request =
+        oil.isHot ? tools().buyHotTool(oil.itemId, -oilLeft(), nullptr, 0, "StoreMall") : tools().buyInStore(oil.itemId, -oilLeft());
     if (request) request->busy(instant ? m_instantBtn : m_upBtn)->then(this, [this, instant] { forge(instant); });
 }
 

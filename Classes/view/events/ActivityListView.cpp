@@ -31,10 +31,11 @@ static std::string infoOf(const ActivityEventObj& event) {
 
 // Its row also says where some events stand, and a States' contest may have a name for each round.
 static std::string rowInfoOf(const ActivityEventObj& event) {
-    const bool tellsPhase = event.new_logic != 1 && isOneOf(event.type, {8, 20});
+    using E = ActivityEventObj;
+    const bool tellsPhase = event.new_logic != 1 && isOneOf(event.type, {E::kChristmas, E::kGroupPurchase});
     if (tellsPhase && !event.isRunning()) return lang(data().getWorldTime() <= event.startTime ? "105800" : "105801");
-    if (event.new_logic == 1 || isOneOf(event.type, {19, 20, 25})) return lang(event.desc);
-    return event.type == 14 && !event.activityName.empty() ? lang(event.activityName) : infoOf(event);
+    if (event.new_logic == 1 || isOneOf(event.type, {E::kHalloween, E::kGroupPurchase, E::kLaunchCentre})) return lang(event.desc);
+    return event.type == E::kStateContest && !event.activityName.empty() ? lang(event.activityName) : infoOf(event);
 }
 
 // An event without a picture of its own gets the staged contest's.
@@ -255,7 +256,7 @@ private:
     void showCurrent(const std::string& place) {
         const ActivityEventObj* event = place.empty() ? nullptr : m_events[toInt(place)].get();
         const auto showTime = [this, event] {
-            m_timeLabel1->setString(event ? timeTextOf(*event, event->type == 3 ? nullptr : "105801") : "");
+            m_timeLabel1->setString(event ? timeTextOf(*event, event->type == ActivityEventObj::kSiege ? nullptr : "105801") : "");
         };
         m_nameLable->setString(event ? nameOf(*event) : "");
         m_tick.every(1, showTime);

@@ -35,28 +35,29 @@ static void centre(ActivityEventObj&) { openLaunchCentre(); }
 constexpr const char *kStages = "event_flag_stages.png", *kOwn = "event_flag_own.png", *kStates = "event_flag_states.png",
                      *kTrade = "event_flag_trade.png";
 
+using E = ActivityEventObj;
 // clang-format off
 constexpr EventKind eventKinds[] = {
-    // type, name,     info,       flag,    running,  not running: its row, its banner
-    {1,      nullptr,  nullptr,    kStages, staged,   tip,      tip},
-    {3,      nullptr,  nullptr,    kStages, siege,    siege,    siege},
-    {4,      nullptr,  nullptr,    nullptr, boss,     boss,     boss},
-    {6,      nullptr,  nullptr,    nullptr, scripted, scripted, scripted},
-    {8,      "170055", "170056",   nullptr, holiday,  tip,      tip},
-    {9,      "170122", "170123",   kStages, shoot,    nullptr,  nullptr},
-    {10,     "170300", "170301",   nullptr, hunt,     nullptr,  nullptr},
-    {11,     "101472", "101473",   nullptr, holiday,  nullptr,  nullptr},
-    {12,     nullptr,  "150415",   kOwn,    contest,  coming,   coming},
-    {13,     nullptr,  "150418",   nullptr, contest,  coming,   coming},
-    {14,     nullptr,  "150427",   kStates, contest,  coming,   coming},
-    {15,     nullptr,  "79010000", nullptr, football, football, tip},
-    {16,     nullptr,  "79001022", nullptr, merger,   merger,   merger},
-    {17,     nullptr,  "150427",   nullptr, contest,  coming,   tip},
-    {19,     nullptr,  nullptr,    kStages, masks,    nullptr,  nullptr},
-    {20,     nullptr,  nullptr,    kTrade,  shares,   nullptr,  tip},
-    {21,     nullptr,  nullptr,    nullptr, visit,    tip,      tip},
-    {22,     nullptr,  nullptr,    nullptr, online,   tip,      tip},
-    {25,     nullptr,  nullptr,    kStates, centre,   nullptr,  nullptr},
+    // type,              name,     info,       flag,    running,  not running: its row, its banner
+    {E::kStaged,          nullptr,  nullptr,    kStages, staged,   tip,      tip},
+    {E::kSiege,           nullptr,  nullptr,    kStages, siege,    siege,    siege},
+    {E::kBoss,            nullptr,  nullptr,    nullptr, boss,     boss,     boss},
+    {E::kScripted,        nullptr,  nullptr,    nullptr, scripted, scripted, scripted},
+    {E::kChristmas,       "170055", "170056",   nullptr, holiday,  tip,      tip},
+    {E::kShooting,        "170122", "170123",   kStages, shoot,    nullptr,  nullptr},
+    {E::kJesterHunt,      "170300", "170301",   nullptr, hunt,     nullptr,  nullptr},
+    {E::kPlay,            "101472", "101473",   nullptr, holiday,  nullptr,  nullptr},
+    {E::kOwnContest,      nullptr,  "150415",   kOwn,    contest,  coming,   coming},
+    {E::kAllianceContest, nullptr,  "150418",   nullptr, contest,  coming,   coming},
+    {E::kStateContest,    nullptr,  "150427",   kStates, contest,  coming,   coming},
+    {E::kFootball,        nullptr,  "79010000", nullptr, football, football, tip},
+    {E::kMerger,          nullptr,  "79001022", nullptr, merger,   merger,   merger},
+    {E::kMergerContest,   nullptr,  "150427",   nullptr, contest,  coming,   tip},
+    {E::kHalloween,       nullptr,  nullptr,    kStages, masks,    nullptr,  nullptr},
+    {E::kGroupPurchase,   nullptr,  nullptr,    kTrade,  shares,   nullptr,  tip},
+    {E::kScientist,       nullptr,  nullptr,    nullptr, visit,    tip,      tip},
+    {E::kTimeOnline,      nullptr,  nullptr,    nullptr, online,   tip,      tip},
+    {E::kLaunchCentre,    nullptr,  nullptr,    kStates, centre,   nullptr,  nullptr},
 };
 // clang-format on
 
@@ -72,7 +73,7 @@ std::string nameOf(const ActivityEventObj& event) {
 
 std::string timeTextOf(const ActivityEventObj& event, const char* over) {
     const int now = data().getWorldTime();
-    if (event.type == 5) return "";
+    if (event.type == ActivityEventObj::kTimeless) return "";
     if (!event.startTime && !event.endTime) return lang("105800");
     if (now < event.startTime) return lang("105804", written::countdown(event.startTime - now));
     if (now < event.endTime) return lang("105805", written::countdown(event.endTime - now));

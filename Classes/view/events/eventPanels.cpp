@@ -14,7 +14,7 @@ public:
     using PopupBaseView::init;
     bool init(ActivityEventObj& event) {
         if (!load("ActivityReadyView", {itemIcons(), {useEventPictures}})) return false;
-        const bool isChristmas = event.type == 8;
+        const bool isChristmas = event.type == ActivityEventObj::kChristmas;
         m_event = &event;
         m_txt1->setString(nameOf(event));
         m_txt2->setString(lang(isChristmas ? "170059" : event.desc));

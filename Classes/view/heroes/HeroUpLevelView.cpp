@@ -6,6 +6,7 @@
 #include "heroTabs.h"
 #include "records/data.h"
 #include "records/heroes/notices.h"
+#include "records/lord/levelRecords.h"
 
 std::map<int, int> planUseAll(const std::vector<QJHeroController::ExpItem>& items, long long need) {
     std::map<int, int> plan;
@@ -29,7 +30,7 @@ std::map<int, int> planUseAll(const std::vector<QJHeroController::ExpItem>& item
     return plan;
 }
 
-static long long expOfLevel(int level) { return toInt(CCCommonUtils::getPropById(std::to_string(100100 + level), "general_exp")); }
+static long long expOfLevel(int level) { return toInt(CCCommonUtils::getPropById(levelRecordId(level), "general_exp")); }
 
 class HeroExpItem : public Node, public LayoutView {
 public:

@@ -6,6 +6,7 @@
 #include "hudIcons.h"
 #include "hudKit.h"
 #include "records/events/notices.h"
+#include "records/heroes/HeroInfo.h"
 #include "records/heroes/notices.h"
 #include "records/payment/notices.h"
 #include "records/tutorial/notices.h"
@@ -168,7 +169,7 @@ void UIComponentView::updateHeroSaleIconStatues() {
         for (auto& [key, entry] : *CCCommonUtils::getDictionaryData("hero", 0)) {
             const Dictionary& hero = *CCCommonUtils::castDict(entry);
             const std::string id = hero.getString("id");
-            m_heroSale |= id != "240030" && hero.getInt("onsale") > 0 && !CCCommonUtils::isRecruitAdjutant(id) &&
+            m_heroSale |= id != kLordHero && hero.getInt("onsale") > 0 && !CCCommonUtils::isRecruitAdjutant(id) &&
                           CCCommonUtils::isOnlineServerId(hero.getString("online"));
         }
     const int seconds = toInt(CCCommonUtils::getPropById("240504", "Duration_time"));

@@ -13,6 +13,7 @@
 #include "engine/scene/director.h"
 #include "lord.h"
 #include "records/data.h"
+#include "records/lord/levelRecords.h"
 #include "records/social/SocialState.h"
 #include "records/social/notices.h"
 #include "view/kit/kit.h"
@@ -61,7 +62,7 @@ private:
     BIND_ALL(m_lvLabel, m_powNumLabel, m_skillNumLabel, m_rewardlist, m_LvAnimNode, m_hatAnimNode, m_aniNode, m_likeNode, m_fbShareBtn,
              onShareBtnClick);
 
-    static const Dictionary& recordOf(int level) { return *LocalController::shared()->getObjectByKey(std::to_string(100100 + level)); }
+    static const Dictionary& recordOf(int level) { return *LocalController::shared()->getObjectByKey(levelRecordId(level)); }
 
     void celebrate() {
         for (Node* label : {static_cast<Node*>(m_powNumLabel), static_cast<Node*>(m_skillNumLabel)})

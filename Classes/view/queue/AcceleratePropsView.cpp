@@ -281,7 +281,7 @@ void AcceleratePropsView::finishForFree() {
     // The server must know of them before it grants the rest.
     if (!tools().accPropMap.empty()) return flush();
     if (queue()->type == queueTypes::kBuilding) buildings().costCD(toInt(queue()->key), "", 1, 0);
-    else queues().startCCDQueue(m_qid, "", false, 0, "", 1, 1);
+    else queues().finishNow(m_qid);
 }
 
 // --- the bubble

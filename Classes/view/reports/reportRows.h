@@ -32,6 +32,7 @@ public:
     static MailItemCell* create(const std::string& name, const std::string& picture, std::function<void()> tapped = {});
 };
 
+// --- for features to come; nobody uses these yet
 class DetectGeneralInfoCell : public PictureRow {
 public:
     static PictureRow* create(const Dictionary& general);

@@ -223,7 +223,7 @@ void SciencePopupView::onYesCancel() {
 
 void SciencePopupView::onOKCostCD() {
     if (const int qid = ScienceController::queueOf(m_scienceId); qid > 0 && !isWaiting())
-        queues().startCCDQueue(qid, "", false, isFree() ? 0 : CCCommonUtils::getGoldByTime(science().secondsLeft()), "", 4, 1);
+        queues().finishNow(qid, isFree() ? 0 : CCCommonUtils::getGoldByTime(science().secondsLeft()), 4);
     closeSelf();
 }
 
@@ -237,5 +237,5 @@ void SciencePopupView::onJiaSuBtnClick() {
     m_speedsUp = true;
     m_pressed = m_jiasuBtn;
     updateInfo();
-    queues().startCCDQueue(qid, "", false, 0, "", 1, 1);
+    queues().finishNow(qid);
 }

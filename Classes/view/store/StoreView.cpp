@@ -29,7 +29,7 @@ private:
         Purchase purchase = Purchase::ofItem(m_itemId);
         purchase.from = m_picBG1;
         purchase.target = m_bagTab;
-        purchase.buy = [id = m_itemId](int count) { return tools().buyTool(id, count, nullptr, 0, false, true, "StoreMall"); };
+        purchase.buy = [id = m_itemId](int count) { return tools().buyInStore(id, count); };
         confirmPurchase(std::move(purchase));
     }
     int m_itemId = 0;

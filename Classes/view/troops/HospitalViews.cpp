@@ -272,7 +272,7 @@ private:
         const QueueInfo* queue = runningQueue();
         const int price = queue ? CCCommonUtils::getGoldByTime(secondsLeftOf(*queue)) : 0;
         if (!queue || !hasGoldOrOffer(price)) return;
-        queues().startCCDQueue(m_qid, "", false, price, "", queueTypes::kHealing, 1);
+        queues().finishNow(m_qid, price, queueTypes::kHealing);
         closeSelf();
     }
 

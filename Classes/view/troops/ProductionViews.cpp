@@ -242,10 +242,8 @@ private:
         if (!queue || m_busy.isShown()) return;
         const int price = CCCommonUtils::getGoldByTime(secondsLeftOf(*queue));
         if (!hasGoldOrOffer(price)) return;
-        queues().startCCDQueue(
-            queue->qid, "", false, price, "", kTrainingStatistics, 1, CallFunc::create(live([this] { m_busy.hide(); })), live([this] {
-                m_busy.hide();
-            }));
+        const auto ended = live([this] { m_busy.hide(); });
+        queues().finishNow(queue->qid, price, kTrainingStatistics, CallFunc::create(ended), ended);
         if (staysOpen()) m_busy.show(m_clearCDBtn);
         else closeAllWindows();
     }
@@ -578,7 +576,7 @@ private:
     void killCDClick() {
         const int price = getGoldByTime(secondsLeft());
         if (!hasGoldOrOffer(price)) return;
-        queues().startCCDQueue(m_qid, "", false, price, "", kTrainingStatistics, 1);
+        queues().finishNow(m_qid, price, kTrainingStatistics);
         closeHandle();
     }
 

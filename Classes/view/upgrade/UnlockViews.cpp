@@ -8,6 +8,7 @@
 #include "engine/scene/director.h"
 #include "records/city/FunBuildInfo.h"
 #include "records/city/buildingTypes.h"
+#include "records/troops/soldierIds.h"
 
 using namespace buildingTypes;
 using CCCommonUtils::getPropById;
@@ -16,7 +17,7 @@ static bool among(const std::string& id, int first, int count) { return toInt(id
 
 std::string unlockPicture(const std::string& id) {
     if (among(id, 8600000, 1000)) return getPropById(id, "pic") + ".png";
-    if (!among(id, 107000, 3000)) return buildingPicture(toInt(id));
+    if (!among(id, soldierIds::kInfantry, 3000)) return buildingPicture(toInt(id));
     // Traps have one picture for all their tiers.
     const std::string own = "ico" + id + ".png";
     return CCLoadSprite::getSF(own) ? own : getPropById(id, "icon") + ".png";
@@ -90,7 +91,7 @@ bool UpgradeUnlockDetailView::init(const std::string& id, int mode) {
 }
 
 void UpgradeUnlockDetailView::showPicture(const std::string& id) {
-    if (!among(id, 107000, 3000)) return void(icon(m_iconNode, unlockPicture(id), 250));
+    if (!among(id, soldierIds::kInfantry, 3000)) return void(icon(m_iconNode, unlockPicture(id), 250));
     const std::string figure = getPropById(id, "icon");
     if (among(id, 107900, 100) || !VQSkeletonDataManager::shared()->isSkeletonExist("Spine/Soldier/" + figure + ".json", "")) {
         CCLoadSprite::autoDoResourceItemIcon(this);

@@ -344,7 +344,7 @@ bool finishFirstJob(int queueType) {
         YesNoDialog::gotoPayTips();
         return false;
     }
-    queues().startCCDQueue(queue->qid, "", false, gold, "", 1, 1);
+    queues().finishNow(queue->qid, gold);
     return true;
 }
 
