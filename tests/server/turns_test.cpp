@@ -427,7 +427,11 @@ TEST_CASE("turns: of a damaged store all who are whole play on, and only the oth
 
 TEST_CASE("turns: nobody trips over what a damaged store has lost, and no number comes twice") {
     const std::pair<const char*, const char*> losses[] = {
-        {"room", "room1"}, {"counter", "room"}, {"march", "march1"}, {"event", "march.march1"}, {"player", "1002"},  // the newest
+        {"room", "room1"},
+        {"counter", "room"},
+        {"march", "march1"},
+        {"event", "march.march1"},
+        {"player", "1002"},  // the newest
         {"player", "1002' OR kind = 'name"},
     };
     for (auto [kind, id] : losses) {

@@ -94,19 +94,19 @@ void checkRunsWithoutLayouts(Game& game, const WindowRow& row) {
     layoutFolder = usual;
 }
 
-// Without figures: clocks run on.
+// Without figures and their units: clocks run on.
 void addWords(Node* node, std::multiset<std::string>& words) {
     if (!node->isVisible()) return;
     std::string text = textOf(node);
     std::erase_if(text, [](unsigned char letter) { return std::isdigit(letter); });
-    if (!text.empty() && isOnScreen(node)) words.insert(text);
+    if (text.size() > 2 && isOnScreen(node)) words.insert(text);
     for (auto& child : node->getChildren()) addWords(child, words);
 }
 
 // The game logs in anew behind it, with the same data: it goes on as it was.
 void checkOutlivesLogin(Game& game, const WindowRow& row) {
-    for (std::string_view name : {"QJAccountInfoView", "MonsterAttackUp"})  // the server knows nothing of their samples
-        if (row.name == name) return;
+    for (std::string_view name : {"QJAccountInfoView", "MonsterAttackUp", "MailDialogView"})  // what the server doesn't know: samples,
+        if (row.name == name) return;                                                         // and which letters were translated
     const Logged expected;
     visit(game, row, [&] {
         PopupBaseView* window = popups().getCurrentPopupView();

@@ -315,6 +315,11 @@ TEST_CASE("with each request refused or lost, nothing is spent or counted twice,
             if (offersReload) game.play("key back; wait 0.5");
             CHECK(game.sent(mishap.request).size() == 1);
             checkSameCounts(game);
+            if (mishap.request == "fort.build.done") {  // the traps wait in the city now
+                CHECK(!game.find("ProductionFortView"));
+                return;
+            }
+            if (mishap.isLost && story.sends) game.play("close; wait 0.5; open BuildingHospitalPopUpView; wait 0.6");  // chooses all again
             const size_t sent = story.sends ? game.sent(story.sends).size() : 0;
             game.play(fmt::format("tap {}; wait 1", story.again));
             if (story.sends) CHECK(game.sent(story.sends).size() == sent + 1);

@@ -218,8 +218,8 @@ private:
         if (isClosingNow()) return;
         if (staysOpen() && !m_triedToCollect) m_triedToCollect = collectTraining(m_buildingId, false);
         const QueueInfo* queue = runningQueue();
-        // A finished batch is collected by a tap in the city.
-        if (queue && !staysOpen() && secondsLeftOf(*queue) == 0 && getParent()) return closeAllWindows();
+        // A finished batch is collected by a tap in the city. A refusal is read first.
+        if (queue && !staysOpen() && secondsLeftOf(*queue) == 0 && popups().getCurrentPopupView() == this) return closeAllWindows();
         if (queue) {
             const int left = secondsLeftOf(*queue);
             const std::string id = std::to_string(QueueController::getItemId(queue->key));
