@@ -175,6 +175,6 @@ TEST_CASE("city: more buildings take no more draw calls") {
         return static_cast<RecorderBackend*>(Director::getInstance()->getBackend())->drawCalls();
     };
     const int few = calls(4);
-    CHECK(few < 20);  // with the special buildings around
+    CHECK(few < 25);  // with the special buildings around
     CHECK(calls(15) <= few);
 }

@@ -23,11 +23,11 @@ TEST_CASE("a site that belongs to one building names it, until the building show
     CHECK(signOn(6) == CCCommonUtils::getNameById("403000"));
     for (int shared : {12, 20}) CHECK(signOn(shared) == "");
 
-    Node* sign = DozizedoScene::shown()->getBuildNodeByPos(10)->touchArea()->findByName("m_siteName")->getParent();
+    Node* sign = DozizedoScene::shown()->getBuildNodeByPos(10)->touchArea()->findByName("m_siteName");
     game.play("tap site10; wait 1");
-    CHECK(!sign->isVisible());
+    CHECK(!sign->hasVisibleParents());
     game.play("key back; wait 1");
-    CHECK(sign->isVisible());
+    CHECK(sign->hasVisibleParents());
 }
 
 TEST_CASE("the buttons of a ring fit a thumb, also when the map zooms out under it") {
