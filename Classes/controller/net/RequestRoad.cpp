@@ -141,6 +141,7 @@ void RequestRoad::cancelForTarget(const Ref* target) {
 void RequestRoad::checkSendTimeout(float) {
     if (getIsLogout()) return;
     bool delayed = false;
+    Requests lost;
     const long oldest = seconds() - kPatience;
     for (auto place = m_sent.begin(); place != m_sent.end();) {
         CCSafeObject<CommandBase> request = *place;
@@ -151,9 +152,14 @@ void RequestRoad::checkSendTimeout(float) {
         place = m_sent.erase(place);
         // Answered, but by a reply that it didn't want.
         if (request->getRecieve()) delayed = true;
-        else if (request->getCommand() == "login.init") callLater([request] { request->send(); });
-        else failLater(request);
+        else lost.push_back(request);
     }
+    // The login's data are asked for first: those who fail want them too, and once is enough.
+    const auto isInit = [](auto& each) { return each->getCommand() == "login.init"; };
+    for (auto& request : lost)
+        if (isInit(request)) callLater([request] { request->send(); });
+    std::erase_if(lost, isInit);
+    for (auto& request : lost) failLater(request);
     if (delayed) noticeDelay();
 }
 

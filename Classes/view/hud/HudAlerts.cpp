@@ -165,7 +165,7 @@ void HudAlerts::onWatchClick() {
 }
 
 void HudAlerts::updateReportNode() {
-    if (m_reportNode->isVisible() || isReportHeldBack() || !mails().findGroup(mailType::hunt)) return;
+    if (m_reportNode->isVisible() || isReportHeldBack()) return;
     showNode(true, m_reportNode);
     m_reportNode->setPositionX(m_reportNode->getPositionX() + 200);
     m_reportNode->runAction(MoveBy::create(1, {-200, 0}));

@@ -8,6 +8,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingJobs.h"
 #include "controller/core/SceneController.h"
+#include "controller/mail/MailController.h"
 #include "controller/marches/marchActions.h"
 #include "controller/quests/QuestController.h"
 #include "controller/stages/QHTDGameController.h"
@@ -105,6 +106,11 @@ void showPicture(GuideController& guide) {  // it goes by itself
     guide.nextWhen([] { return !popups().getCurrentPopupView(); }, kLongest);
 }
 
+// Where the hunt was refused there is none, and the next step sees that nothing leads to it.
+void showHuntReport() {
+    if (mails().findGroup(mailType::hunt)) postNotification(notice::monsterReportsChanged);
+}
+
 // Once for each player, as a card that names the film: this game has none.
 void showFilm(const char* flag, const char* file) {
     const std::string key = player().uid + "skipVideo" + flag;
@@ -195,7 +201,7 @@ constexpr Played scenes[] = {
          guide.runAction(callAfter(0.5f, [] { postNotification(notice::showRobber, Integer::create(0)); }));
      }},
     {"ka_appear",               byName,   20,   [](Guide) { lockClicks(); postNotification(notice::kaAppears); }, inFirstBattle},
-    {"mailMonster_List_Change", byItself, 1.2f, [](Guide) { postNotification(notice::monsterReportsChanged); }},
+    {"mailMonster_List_Change", byItself, 1.2f, [](Guide) { showHuntReport(); }},
     {"open_firstkill",          atOnce,   0,    [](Guide) { openFirstKill("9400", {}); }},
     {"showChapterTaskPicture",  byItself, 0,    showPicture},
     {"showbadman",              byItself, 1,    [](Guide) { postNotification(notice::showRobber, Integer::create(1)); }},
