@@ -33,7 +33,10 @@ float effect(int number) { return effectState().effectMap[number]; }  // without
 std::string popupName(Game& game) {
     return static_cast<Label*>(game.find("SciencePopupView")->findByName("m_headNode")->findByName("m_nameLabel"))->getString();
 }
-bool isOn(Game& game, const char* button) { return static_cast<ControlButton*>(game.find(button))->isEnabled(); }
+bool isOn(Game& game, const char* name) {
+    const auto* button = static_cast<ControlButton*>(game.find(name));
+    return button && button->isEnabled();
+}
 bool says(Game& game, const std::string& words) { return game.play("tree").find(words) != std::string::npos; }
 
 void openPopup(Game& game, int id) {

@@ -138,8 +138,8 @@ public:
         if (!event || !load("ActivityCommonPanel")) return false;
         m_nameLabel->setString(nameOf(*event));
         m_storyLabel->setString(lang(event->tips_desc.empty() ? event->desc : event->tips_desc));
-        resizeOnPlate(
-            m_touchNode, m_listNode, std::clamp(m_storyLabel->getContentSize().height, 80.f, m_listNode->getContentSize().height));
+        const float height = std::max(m_storyLabel->getContentSize().height, 80.f);
+        resizeOnPlate(m_touchNode, m_listNode, std::min(height, m_listNode->getContentSize().height));
         scrollText(m_listNode, m_storyLabel);
         closeOutside(m_touchNode);
         return true;
