@@ -84,18 +84,18 @@ struct ModuleCall {
     size_t arguments;
     void (*run)(const Words& words);
 };
+void sendLine(const Words& words) {
+    chats().sendCountryChat(words[1], toInt(words[0]) == 1 ? chatChannel::alliance : chatChannel::country);
+}
+JNIScheduleObject& javaCalls() { return *JNIScheduleObject::getInstance(); }
 constexpr ModuleCall moduleCalls[] = {
-    {"sendChatMessage",
-     2,
-     [](const Words& words) { chats().sendCountryChat(words[1], toInt(words[0]) == 1 ? chatChannel::alliance : chatChannel::country); }},
+    {"sendChatMessage", 2, sendLine},
     {"sendHornMessage", 1, [](const Words& words) { chats().sendNotice(words[0], itemIds::kLoudspeaker, false); }},
     {"shieldPlayer", 1, [](const Words& words) { chats().shieldPlayer(words[0]); }},
     {"requestChatMsg", 1, [](const Words& words) { chats().sendRequestChatFromAndroid(toInt(words[0])); }},
-    {"getMultiUserInfo", 1, [](const Words& words) { JNIScheduleObject::getInstance()->getMultiUserInfo(words[0]); }},
-    {"onResume", 1, [](const Words& words) { JNIScheduleObject::getInstance()->onResume(toInt(words[0])); }},
-    {"setActionAfterResume",
-     4,
-     [](const Words& words) { JNIScheduleObject::getInstance()->setActionAfterResume(words[0], {words[1], words[2], words[3]}, true); }},
+    {"getMultiUserInfo", 1, [](const Words& words) { javaCalls().getMultiUserInfo(words[0]); }},
+    {"onResume", 1, [](const Words& words) { javaCalls().onResume(toInt(words[0])); }},
+    {"setActionAfterResume", 4, [](const Words& w) { javaCalls().setActionAfterResume(w[0], {w[1], w[2], w[3]}, true); }},
 };
 }
 

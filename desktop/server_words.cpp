@@ -66,6 +66,10 @@ std::string heardBy(const ServerWords& words, const std::string&) {
     return fmt::format("{}", fmt::join(lines, "\n"));
 }
 
+std::string orderForAnother(const ServerWords& words, const std::string&) {
+    return orderFor(lordCalled(words[1]), {words.begin() + 2, words.end()});
+}
+
 struct KingdomWord {
     const char* word;
     size_t least;  // words behind it
@@ -74,10 +78,7 @@ struct KingdomWord {
 };
 constexpr KingdomWord kingdomWords[] = {
     {"as", 2, "LORD REQUEST [{json}]: another lord sends a request; LORD is a name, a uid or \"me\"", requestAs},
-    {"for",
-     2,
-     "LORD WORD ...: one of the words below, for another lord",
-     [](const ServerWords& words, const std::string&) { return orderFor(lordCalled(words[1]), {words.begin() + 2, words.end()}); }},
+    {"for", 2, "LORD WORD ...: one of the words below, for another lord", orderForAnother},
     {"heard", 1, "LORD: his pushes since the last time that this was asked; he is online from the first time on", heardBy},
     {"lord", 1, "NAME [LEVEL]: a new lord, unless there is one of that name; answers his uid", newLord},
 };

@@ -38,8 +38,7 @@ public:
     double getExactWorldTime() const { return getExactTimeStamp() + timeZone * 3600; }
     double getMarchTime() const { return getExactTimeStamp() * 1000; }  // UTC milliseconds, as marches count
     void setWorldTime(int utcSeconds, int zoneHours);
-    int changeTime(double utcSeconds) const;           // to world seconds; 0 or less: 0
-    double renewTime(double worldMilliseconds) const;  // back to UTC
+    int changeTime(double utcSeconds) const;  // to world seconds; 0 or less: 0
 
     void initRand();
     int getRand(int least, int end);  // below `end`; `least` when there is no room
@@ -73,6 +72,7 @@ public:
     int getNewTransKingdomLevel() const { return newTransKingdomLevel; }
     void setNewTransKingdomLevel(int value) { newTransKingdomLevel = value; }
     bool getIsCityMoved() const { return isCityMoved; }
+    double renewTime(double worldMilliseconds) const;  // back to UTC
 
 private:
     GlobalData();

@@ -163,6 +163,8 @@ void describeBoss(const Site& boss, Dictionary& tile) {
             {"mchp", sizeOf(troopsAt(boss))}});
 }
 
+void detailOfBoss(const Site& boss, Player&, Dictionary& reply) { describeBoss(boss, reply); }
+
 const char* checkBoss(Departure& departure) {
     departure.march.stamina = switchOf("boss_decr");
     return departure.march.method == kRallyMarch ? nullptr : "rally_needed";
@@ -272,8 +274,7 @@ void addRallyRules(Rules& rules) {
     rally.leave = marchTogether;
     addMarchKind(rally);
     addMarchKind({kJoinRallyMarch, true, false, checkJoining, arriveAtRally});
-    addTileKind(
-        {kBossTile, describeBoss, checkBoss, fightBoss, [](const Site& boss, Player&, Dictionary& reply) { describeBoss(boss, reply); }});
+    addTileKind({kBossTile, describeBoss, checkBoss, fightBoss, detailOfBoss});
     rules.add(rallyRequests);
     rules.add(rallyWords);
     rules.add(EventRow{"rally.samples", sendSampleMembers});

@@ -13,38 +13,33 @@ Dictionary& zombiesOfToday(Player& lord) { return todays(lord, "_zombies"); }  /
 
 const Dictionary& zombieRules() { return *configRecord("1000"); }
 
+// The reward that is asked for; its count is 0 when nobody could draw it.
+Reward drawnGold(int, int count) {
+    const std::string bounds = zombieRules().getString("reward_diamond");
+    return {Reward::kGold, 0, count <= toInt(splitText(bounds, ",").back()) ? count : 0};
+}
+Reward drawnItem(int id, int count) {
+    const std::string items = zombieRules().getString("reward_item");
+    return Reward::item(id, count == 1 && std::ranges::count(splitText(items, ","), std::to_string(id)) ? 1 : 0);
+}
+Reward drawnResource(int id, int count) {
+    const std::string all = zombieRules().getString("reward_resources1");
+    for (std::string_view entry : splitText(all, ","))
+        if (const auto parts = splitText(entry, "|"); parts.size() == 2 && toInt(parts[0]) == id && count <= toInt(parts[1]))
+            return {id, 0, count};
+    return {id, 0, 0};
+}
+
 struct Sort {
-    int type;  // of the request
-    const char* count;
-    int limit;  // its place in "reward_limit"
-    // The reward that is asked for; its count is 0 when nobody could draw it.
+    int type;           // of the request
+    const char* count;  // today's, in his record
+    int limit;          // its place in "reward_limit"
     Reward (*of)(int id, int count);
 };
 constexpr Sort sorts[] = {
-    {0,
-     "gold",
-     1,
-     [](int, int count) {
-         const std::string bounds = zombieRules().getString("reward_diamond");
-         return Reward{Reward::kGold, 0, count <= toInt(splitText(bounds, ",").back()) ? count : 0};
-     }},
-    {1,
-     "items",
-     0,
-     [](int id, int count) {
-         const std::string items = zombieRules().getString("reward_item");
-         return Reward::item(id, count == 1 && std::ranges::count(splitText(items, ","), std::to_string(id)) ? 1 : 0);
-     }},
-    {2,
-     "resources",
-     2,
-     [](int id, int count) {
-         const std::string all = zombieRules().getString("reward_resources1");
-         for (std::string_view entry : splitText(all, ","))
-             if (const auto parts = splitText(entry, "|"); parts.size() == 2 && toInt(parts[0]) == id && count <= toInt(parts[1]))
-                 return Reward{id, 0, count};
-         return Reward{id, 0, 0};
-     }},
+    {0, "gold", 1, drawnGold},
+    {1, "items", 0, drawnItem},
+    {2, "resources", 2, drawnResource},
 };
 
 Dictionary* onZombie(Call& call) {

@@ -44,6 +44,10 @@ const char* checkCamp(Departure& departure) {
     return checkHeldTile(departure);
 }
 
+void describeCamp(const Site&, Dictionary&) {}
+void pitchCamp(March& march, Site& site) { occupy(march, site, nullptr); }
+void leaveCamp(March&, Site& camp) { removeSite(camp.place); }
+
 // --- fields
 
 constexpr int kSkillBonus = 50;
@@ -89,6 +93,8 @@ void beginGathering(March& march, Site& field) {
     march.fieldLevel = field.level;
     planGatheringEnd(march);
 }
+
+void occupyField(March& march, Site& field) { occupy(march, field, beginGathering); }
 
 void detailOfField(const Site& field, Player& asker, Dictionary& reply) {
     setAll(reply, {{"tq", field.stock.begin()->second}, {"spdraw", fieldSpeed(field)}});
@@ -159,6 +165,8 @@ void describeHorde(const Site& horde, Dictionary& tile) {
             {"mmhp", sizeOf(troopsOfRecord(horde.subject))},
             {"mchp", sizeOf(troopsAt(horde))}});
 }
+
+void detailOfHorde(const Site& horde, Player&, Dictionary& reply) { describeHorde(horde, reply); }
 
 const char* checkHorde(Departure& departure) {
     if (isEventMonster(departure.site->subject)) return kTargetGone;
@@ -243,6 +251,12 @@ constexpr double kFindingTime = 180'000;
 
 double searchTime(int choice) { return switchOf("worldmap_time", fmt::format("k{}", choice).c_str()) * 60'000.; }
 
+// One that is being searched stays open.
+void describeRuin(const Site& ruin, Dictionary& tile) {
+    const March* searcher = holderOf(ruin);
+    setAll(tile, {{"st", ruin.start}, {"rt", std::max(ruin.end, searcher ? searcher->stay.until / 1000 : 0)}});
+}
+
 const char* checkRuin(Departure& departure) {
     const int choice = departure.march.stay.choice = departure.params.getInt("ept", 1);
     if (searchTime(choice) <= 0) return kOddRequest;
@@ -315,34 +329,10 @@ void detailOfRuin(const Site& ruin, Player& asker, Dictionary& reply) {
 }
 
 constexpr TileKind wildTiles[] = {
-    {kCampTile,
-     [](const Site&, Dictionary&) {},
-     checkCamp,
-     [](March& march, Site& site) { occupy(march, site, nullptr); },
-     nullptr,
-     nullptr,
-     [](March&, Site& camp) { removeSite(camp.place); }},
-    {kResourceTile,
-     describeField,
-     checkField,
-     [](March& march, Site& site) { occupy(march, site, beginGathering); },
-     detailOfField,
-     nullptr,
-     leaveField},
-    {kMonsterTile,
-     describeHorde,
-     checkHorde,
-     huntHorde,
-     [](const Site& horde, Player&, Dictionary& reply) { describeHorde(horde, reply); }},
-    // One that is being searched stays open.
-    {kRuinTile,
-     [](const Site& ruin, Dictionary& tile) {
-         setAll(tile, {{"st", ruin.start}, {"rt", std::max(ruin.end, holderOf(ruin) ? holderOf(ruin)->stay.until / 1000 : 0)}});
-     },
-     checkRuin,
-     enterRuin,
-     detailOfRuin,
-     searchRuin},
+    {kCampTile, describeCamp, checkCamp, pitchCamp, nullptr, nullptr, leaveCamp},
+    {kResourceTile, describeField, checkField, occupyField, detailOfField, nullptr, leaveField},
+    {kMonsterTile, describeHorde, checkHorde, huntHorde, detailOfHorde},
+    {kRuinTile, describeRuin, checkRuin, enterRuin, detailOfRuin, searchRuin},
 };
 
 const char* useStaminaItem(ItemUse& use) {

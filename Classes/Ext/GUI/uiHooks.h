@@ -1,7 +1,6 @@
 #pragma once
 // What the toolkit asks of features above it. Sorted by group and name.
 #include "Ext/hook.h"
-#include "engine/base/geometry.h"
 #include "engine/fwd.h"
 #include <string>
 

@@ -12,10 +12,12 @@ public:
     // Plays the kept report; without one, the player's latest fight. The energy is taken when it begins.
     void requestBattleInfo(int = 0, int = 0, int energyCost = 0);
     void requestTestBattle(int id, int energyCost = 0);
-    void mailFightReport(const std::string& reportUid);  // for game masters only
     static void goToBattle();
 
     int getReturnScene() const { return m_returnScene; }
+
+    // --- for features to come; nobody uses these yet
+    void mailFightReport(const std::string& reportUid);  // for game masters only
 
 private:
     bool accepts(const Dictionary& reply);  // else says so

@@ -42,8 +42,7 @@ public:
     int getBuildPara1ByType(int type) const;
     int getBuildPara2ByType(int type) const;
     std::string getHeroIDByBuildId(int id) const;  // "": no hero
-    std::string getHeroIDByBuildType(int type) const;
-    int getBuildIdWithoutHero() const;  // -1: none
+    int getBuildIdWithoutHero() const;             // -1: none
     int getFuDaoOpenLv() const { return 20; }
 
     // --- rules of the server's configuration ("building_base")
@@ -188,6 +187,7 @@ public:
     // --- for features to come; nobody uses these yet
     bool isExistBuildByTypeLv(int type, int level) const { return FunBuildInfo::stands(type, level); }
     int getNeedMainLv(int type) const;  // level of the main building that allows it; -1: any
+    std::string getHeroIDByBuildType(int type) const;
 
 private:
     FunBuildController();

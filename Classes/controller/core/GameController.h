@@ -38,7 +38,6 @@ public:
     void clearCacheAndQuitGame(Ref* = nullptr);
     void platformQuit();
     void platformCollectUserInfo(const std::string& uid, const std::string& name, const std::string& level);
-    void showFaq(Ref* = nullptr);
 
     void updateVersion(Ref* = nullptr);
     void goTurntoUrl(const std::string& url);
@@ -59,6 +58,7 @@ public:
     void trackVisit();
     void trackUserLocale();
     void setLoadingLogString(const std::string& text) { m_loadingLog = text; }
+    void showFaq(Ref* = nullptr);
 
 private:
     GameController();

@@ -13,9 +13,7 @@ public:
 
     std::string retReward(Array* rewards, bool lineWanted, bool worldShown);  // the text that flies up
     Array* retRewardArr(Array* rewards) const;                                // type, number, count received, type, ...; null: none
-    int getRewardCountInArrayByIndex(Array* rewards, int index) const;
     std::string flyReward(Array* entries) const;
-    Array* getBossReward(const std::string& text) const;   // "wood,0,500|goods,200101,2"
     Array* getRewardArr(const Dictionary& amounts) const;  // of {"wood": 5, ...}
 
     int* amount(int type) const;         // where the player's stock of that type is kept; null: none
@@ -24,5 +22,7 @@ public:
     // --- for features to come; nobody uses these yet
     std::string getRewardNameInArrayByIndex(Array* rewards, int index) const;
     void aniComplete(Node* node);
+    int getRewardCountInArrayByIndex(Array* rewards, int index) const;
+    Array* getBossReward(const std::string& text) const;  // "wood,0,500|goods,200101,2"
 };
 inline RewardController& rewarder() { return *RewardController::getInstance(); }

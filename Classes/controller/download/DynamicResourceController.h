@@ -55,9 +55,11 @@ public:
     bool checkResourceFile(const std::string& name, bool flat) const;
     bool checkResourceFileNimb(const std::string& name) const;
 
-    void loadNameTypeResource(const std::string& name, bool unload);  // its sheet, counted
     void initMainCityConfig(const std::string& name, std::map<std::string, std::string>& out) const;
     std::string getDownloadPath() const;
+
+    // --- for features to come; nobody uses these yet
+    void loadNameTypeResource(const std::string& name, bool unload);  // its sheet, counted
 
 private:
     DynamicResourceController() : PackQueue(notice::artPacksCame) {}

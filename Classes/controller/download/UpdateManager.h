@@ -12,16 +12,16 @@ public:
 
     void setDelegate(UpdateManagerDelegateProtocol* delegate) { m_delegate = delegate; }
     std::string getVersion() const;  // installed
-    void deleteVersion();
     std::string getServerUrl() const;
 
     bool checkUpdate();
     void update();
-    void updateJenkins();  // for developers: the version is the build server's latest
 
     // --- for features to come; nobody uses these yet
     void setConnectionTimeout(unsigned seconds) { m_connectionTimeout = seconds; }  // only kept: all downloads have the same limits
     unsigned getConnectionTimeout() const { return m_connectionTimeout; }
+    void deleteVersion();
+    void updateJenkins();  // for developers: the version is the build server's latest
 
 private:
     void start();

@@ -17,7 +17,6 @@ public:
 
     Array* retReward(const Dictionary& totals, bool apply);  // new totals by name, as mails answer them; "goods" aren't in the list
     Array* retReward2(const Array* rewards, bool fly);       // {"type", "value", "total"}, as `give` answers them
-    Array* getFlyArr(const Array* rewards) const;            // of the same, changing nothing; an item is its "value" alone
 
     // `reopen`: the Java module's list comes back when the last one has landed.
     void flyReward(const Array* list, bool reopen = false);
@@ -28,6 +27,9 @@ public:
     std::vector<GCMRewardInfo> waiting;
     void initGCMRewardData(const Dictionary& init);
     CommandBase* sendReward(const std::string& actId);  // not sent yet; when it is paid it leaves the list
+
+    // --- for features to come; nobody uses these yet
+    Array* getFlyArr(const Array* rewards) const;  // of the same, changing nothing; an item is its "value" alone
 
 private:
     void takeOff(int count, bool reopen);

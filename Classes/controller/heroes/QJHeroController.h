@@ -50,11 +50,10 @@ public:
     bool isIncludeGeneralEffect(const std::string& heroId = {});  // are the lord's talents in force? That hero, or who is in play, is free
     static void refreshMap(AbilityTrees& target, const AbilityTrees& source);  // a hero's points become the lord's
 
-    CommandBase* selectHero(const std::string& heroId);  // puts him in play
-
     // --- for features to come; nobody uses these yet
     HeroInfo* getHeroInfoById(int id) const { return id < 1 ? nullptr : getHeroInfoById(std::to_string(id)); }
     int getHeroSkillLevel(const std::string& skillId) const;  // also by the id of its level's record
+    CommandBase* selectHero(const std::string& heroId);       // puts him in play
 
 private:
     int m_lastRandom = -1;

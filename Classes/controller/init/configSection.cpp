@@ -43,6 +43,7 @@ template <class T, size_t N> static void applyRules(T& target, const PartRule<T>
             applyRule(target, rule.member, rule.convert, rule.absent, section->objectForKey(rule.part));
 }
 
+static double sixForNone(const ValueObject& value) { return value.intValue() ? value.intValue() : 6; }
 static double versionPassed(const ValueObject& version) { return CCCommonUtils::checkVersion(version.getText()); }
 
 constexpr Rule<G> switches[] = {
@@ -98,13 +99,7 @@ constexpr PartRule<G> switchParts[] = {
     {"essence", "k3", &G::essenceK3},
     {"event_pop", "k1", &G::eventPopK1, nullptr, Absent::keeps},
     {"event_pop", "k2", &G::eventPopK2, nullptr, Absent::keeps},
-    {"event_pop",
-     "k3",
-     &G::eventPopK3,
-     [](const ValueObject& value) {
-         int k3 = value.intValue();
-         return double(k3 ? k3 : 6);
-     }},
+    {"event_pop", "k3", &G::eventPopK3, sixForNone},
     {"facebook_gift", "k7", &G::facebookGiftK7},
     {"function_on", "k5", &G::functionOnK5},
     {"function_on", "k11", &G::functionOnK11},

@@ -19,11 +19,10 @@ public:
     bool isHaveToolByID(int id) { return isItemEnough(id, 1); }
     bool isItemEnough(int id, int count) { return getToolInfoById(id).getCNT() >= count; }
     bool isProtectTool(int id) { return getToolInfoById(id).type == ToolInfo::kState && getToolInfoById(id).type2 == 1; }
-    int getHaveItemByTypeId(int type);                                 // the first of that kind in the bag; 0: none
-    int getTotalCountInBag();                                          // different items
-    const std::vector<ToolRewardInfo>* findToolRewards(int id) const;  // what a pack holds; null: not known
-    int getSPDItem(int queueKind) const;                               // a held speed-up for that kind of queue; -1: none
-    int getMateCntByType(int firstId) const;                           // held of up to ten ids in a row
+    int getHaveItemByTypeId(int type);        // the first of that kind in the bag; 0: none
+    int getTotalCountInBag();                 // different items
+    int getSPDItem(int queueKind) const;      // a held speed-up for that kind of queue; -1: none
+    int getMateCntByType(int firstId) const;  // held of up to ten ids in a row
 
     void addTool(int id, int count, const std::string& uuid = "", double vanishTime = 0);  // `count` is the new total
     void pushAddTool(const Dictionary& item);
@@ -149,6 +148,7 @@ public:
     bool getMerchante_animation() const { return m_merchantAnimation; }
     void setMerchante_animation(bool runs) { m_merchantAnimation = runs; }
     void startMakeTool(int id);
+    const std::vector<ToolRewardInfo>* findToolRewards(int id) const;  // what a pack holds; null: not known
 
 private:
     ToolController();

@@ -19,7 +19,6 @@ public:
     int getRealPort(bool proxy) const;
     void addSpecialCommand(CommandBase* request);  // sent again after each login
     void clearSpecialCommand() { m_special.clear(); }
-    bool getIsLogin() const { return m_loggedIn; }
     void setIsLogin(bool loggedIn) { m_loggedIn = loggedIn; }
     bool isIran() const;
     bool isChina() const;
@@ -31,6 +30,7 @@ public:
     std::string getRealIp() const { return getIp(); }
     std::string getIpByType() const;
     void doReconnection();
+    bool getIsLogin() const { return m_loggedIn; }
 
 private:
     struct tagServerInfo {

@@ -114,15 +114,15 @@ static void onTerritoryStatus(Dictionary* params) {
     sections::initTerritoryStatus({*params});
 }
 
+static void onStagesReinstated(Dictionary* params) { data().stageStrengthReinstateTime = params->getDouble("reinstateTime"); }
+
 constexpr PushRow pushes[] = {
     // name, handler, also before the init data
     {"affairs.push", [](Dictionary*) {}},
     {"alliance.affair", [](Dictionary*) {}},
     {"init", onInit, true},
     {"init.error", [](Dictionary*) { postNotification(notice::loginFailed); }, true},
-    {"plantscience.reinstateTime",
-     withParams<[](Dictionary* params) { data().stageStrengthReinstateTime = params->getDouble("reinstateTime"); }>,
-     true},
+    {"plantscience.reinstateTime", withParams<onStagesReinstated>, true},
     {"push.elva.alert", [](Dictionary*) { data().supportMessageFlag = 1; }},
     {"push.leave.ckf", withParams<[](Dictionary* params) { postNotification(notice::leaveCrossServer, params); }>},
     {"push.receive.reward", withParams<PushBase::onReceiveReward>},

@@ -77,7 +77,6 @@ public:
     bool hireCardMentioned = false;  // the locked builder tells of it once a session
 
     // --- marches have a line among the queues
-    int getMarchQueueQid(const std::string& uuid) const;  // 0: none
     void addMarchQueueInfo(const std::string& uuid);
     void updateMarchQueueInfo(const std::string& uuid) { addMarchQueueInfo(uuid); }
     static bool checkMarchStatus();  // one of the player's is still out
@@ -97,6 +96,7 @@ public:
     bool getHireCampRunState() const;
     void startOpenQueue(const std::string& uuid);
     void pushQueueNotify(int qid, int, int delay, const std::string& text) { pushQueueNotify(qid, delay, text); }
+    int getMarchQueueQid(const std::string& uuid) const;  // 0: none
 
 private:
     QueueController();

@@ -38,13 +38,9 @@ void fbPostMethod(const std::string& method, const std::string& objectType, cons
 void fbCreateLikeButton();
 void fbLike();               // `notice::networkLiked`
 void likeEnded(int result);  // 0: he likes the page; 2: he called it off
-void removeLike();
-void fbShowFansWall();
-void checkIsGameFans_FB();  // "MFBFans"
-void postFeed_FB(const std::string& text);
+void checkIsGameFans_FB();   // "MFBFans"
 void postFeed_sina(const std::string& text);
 void postFeed_email(const std::string& subject, const std::string& body);
-void postFeed_market();
 
 // --- reports to its analytics
 void appEventPurchaseItem(int page, int playerLevel, int cityLevel, int itemId, const std::string& itemText, int price, int count,
@@ -63,4 +59,8 @@ void appEventCastleLevelUp(int level);
 // --- for features to come; nobody uses these yet
 inline const char* getFacebookRewardKey() { return "FacebookLoginReward"; }  // the reward for a first sign-in
 void getFriendsData();  // asks the network for the game's own picture, if it has a token there; the answer is dropped
+void removeLike();
+void fbShowFansWall();
+void postFeed_FB(const std::string& text);
+void postFeed_market();
 }

@@ -65,9 +65,6 @@ public:
     // --- the wall
     void initDefenceData(const Dictionary* defence);
     void pushDefenceData(const Dictionary& params);
-    void updateTmpDefenceHeroData(const std::string& id, int selected) { m_pendingDefence[id] = selected; }
-    int updateTmpDefenceData(const std::string& armyId, int count);
-    void saveDefence(int autoType, bool showResult);
     void reSetAutoDefHero();
     const SoldierCounts& defence() const { return m_defence; }
     int autoDefenceType = 0;
@@ -75,6 +72,9 @@ public:
     // --- for features to come; nobody uses these yet
     void setMaxSoilder(int count) { m_maxOverride = count; }  // -1: by the rule again
     void saveAutoDefence(int autoType);
+    void updateTmpDefenceHeroData(const std::string& id, int selected) { m_pendingDefence[id] = selected; }
+    int updateTmpDefenceData(const std::string& armyId, int count);
+    void saveDefence(int autoType, bool showResult);
 
 private:
     void selectionChanged();

@@ -78,7 +78,6 @@ public:
     WorldCityInfo tileOrLand(int index);  // then empty land with its terrain
     WorldCityInfo tileOrLand(const worldGrid::Place& place);
     void clearCityInfo();
-    bool isCityCanSettle(int index);
     bool isInFresherForbidenArea(int index) const;
     bool isSelfThrone(const WorldCityInfo& tile) const { return isOurs(tile.throne); }
     bool isSelfTrebuchet(const WorldCityInfo& tile) const { return isOurs(tile.trebuchet); }
@@ -139,7 +138,6 @@ public:
     void addGuideData();
     void addGuideData1(int startIndex);
     void addTestData(int targetIndex);
-    void addZombieData();
     void startVIPGuide();
     std::string tutorialMarchUuid;
     bool isInScriptedLesson = false;  // the tutorial sets it: the server isn't asked for marches, which would end these
@@ -152,7 +150,6 @@ public:
     void autoAddStamine();
     bool canAttackMonster() const;
     int getMonsterUsePower(int index);
-    int getVirtualPlayerPower(int index);
     int pveLevel = 0;                   // of the strongest horde beaten
     std::map<int, int> firstKillItems;  // of the tutorial's horde: counts by item
     void syncTDStrength(double time, int strength);
@@ -224,6 +221,9 @@ public:
     static int getRoundServer(int id, int neighbour);
     int getGreatLaunchCenterRangeMinY() const { return getGreatLaunchCenterRangeMinX(); }
     int getGreatLaunchCenterRangeMaxY() const { return getGreatLaunchCenterRangeMaxX(); }
+    bool isCityCanSettle(int index);
+    void addZombieData();
+    int getVirtualPlayerPower(int index);
 
 private:
     bool isOurs(const WorldCityInfo::Hold& hold) const;

@@ -70,6 +70,11 @@ static std::string eventPlaceText(EventParameters p, size_t first, size_t state)
     return p[first] + "," + p[first + 1] + (liesAbroad(place) ? fmt::format(" #{}", place.kingdom) : "");
 }
 
+static EventWords raidWords(EventParameters p) {
+    return {p[1], CCCommonUtils::getResourceProductByType(toInt(p[2])), eventPlaceText(p, 3, 7), nameWithTag(p[6], p[5])};
+}
+static EventWords attackWords(EventParameters p) { return {p[1], eventPlaceText(p, 2, 6), nameWithTag(p[5], p[4])}; }
+
 constexpr struct {
     int type;
     size_t parameters;
@@ -77,18 +82,8 @@ constexpr struct {
     const char* key;
     EventWords (*words)(EventParameters p);
 } allianceEventTexts[] = {
-    {kGatherersAttacked,
-     7,
-     3,
-     "115225",
-     [](EventParameters p) -> EventWords {
-         return {p[1], CCCommonUtils::getResourceProductByType(toInt(p[2])), eventPlaceText(p, 3, 7), nameWithTag(p[6], p[5])};
-     }},
-    {kCityAttacked,
-     6,
-     2,
-     "115226",
-     [](EventParameters p) -> EventWords { return {p[1], eventPlaceText(p, 2, 6), nameWithTag(p[5], p[4])}; }},
+    {kGatherersAttacked, 7, 3, "115225", raidWords},
+    {kCityAttacked, 6, 2, "115226", attackWords},
     {kScienceRaised, 3, 0, "115227", [](EventParameters p) -> EventWords { return {p[1], CCCommonUtils::getNameById(p[2])}; }},
     {kMemberJoined, 2, 0, "115228", [](EventParameters p) -> EventWords { return {p[1]}; }},
     {kMemberLeft, 2, 0, "115229", [](EventParameters p) -> EventWords { return {p[1]}; }},

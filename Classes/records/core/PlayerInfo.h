@@ -91,9 +91,7 @@ public:
     double getTotalPower() const;
     double getArmyPower() const { return armyPower; }
     int getPayLevel() const;
-    double getAttributeByKey(const std::string& key) const;  // -1: no such key
     std::string getPic() const;
-    std::string getBodyPic() const;
     std::string getCountryFlagPicName(const std::string& country) const;
     std::string getCustomPicUrl() const;
     bool isUseCustomPic() const;
@@ -114,4 +112,6 @@ public:
     // --- for features to come; nobody uses these yet
     bool allianceJoinAlertShown = false;
     std::array<int, 3> redPacketValues{};
+    double getAttributeByKey(const std::string& key) const;  // -1: no such key
+    std::string getBodyPic() const;
 };

@@ -56,7 +56,7 @@ struct SwitchState {
     int teamMarchStartTime = -1;
     int joinAllianceLimitK1 = 30, joinAllianceLimitK2 = 1000000;
     int newSkillSwitch = 0;
-    int eventPopK1 = 0, eventPopK2 = 0, eventPopK3 = 0;
+    int eventPopK1 = 0, eventPopK2 = 0, eventPopK3 = 6;
     int reportShareGold = 0;
     int heroActivityBuildingLevel = 0, heroButtonSwitch = 0;
     int fourKindSpeedupSwitch = 0;
@@ -84,9 +84,9 @@ struct SwitchState {
     bool canUploadPictures = false;  // players' own photos
 
     // from the web service that the loading screen asks
-    bool newAccountCache = false, tempAccountCache = false, googleLoginState = false, loadingGpLogin = false, forceGpLogin = false;
     bool aiServiceSwitch = false, musicRecordSwitch = false, loadingOptimizedSwitch = true;
 
     // --- for features to come; nobody uses these yet
+    bool newAccountCache = false, tempAccountCache = false, googleLoginState = false, loadingGpLogin = false, forceGpLogin = false;
     bool localDatabaseSwitch = false;
 };

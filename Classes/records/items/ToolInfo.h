@@ -80,6 +80,8 @@ struct ToolRewardInfo {
     int num = 0;
 };
 
+// --- for features to come; nobody uses these yet
+
 // An item that a shop offers with an effect of its own.
 struct ShopItemInfo : Ref {
     void parse(const Dictionary& dict);

@@ -18,7 +18,6 @@ struct ScienceItemInfo {
 
     void initItemInfo(const Dictionary& state);
     int getCondition() const;  // how many of the sciences that must come first are lacking
-    bool CanResearch() const;  // none, and the buildings stand
     std::string getName() const;
     std::string getDescription() const;  // the effect's short name
     std::string getIcon() const;
@@ -30,6 +29,7 @@ struct ScienceItemInfo {
 
     // --- for features to come; nobody uses these yet
     std::string getLine() const;
+    bool CanResearch() const;  // none, and the buildings stand
 };
 
 class ScienceInfo : public Ref {

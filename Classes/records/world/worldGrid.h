@@ -7,9 +7,10 @@
 
 // clang-format off
 enum WorldCityType : int {
-    kEmptyTile = 0, kCityTile = 1, kCampTile = 2, kResourceTile = 3, kRuinTile = 6, kMonsterTile = 9, kThroneTile = 10,
-    kTrebuchetTile = 12, kTerritoryTile = 14, kBossTile = 15, kTerritoryMineTile = 18, kFirstFacilityTile = 21, kLastFacilityTile = 24,
-    kAllianceResourceTile = 26, kDiscoveryTile = 27, kCostlyDiscoveryTile = 28, kVirtualAllianceTile = 29, kVirtualPlayerTile = 31,
+    kEmptyTile = 0, kCityTile = 1, kCampTile = 2, kResourceTile = 3, kRuinTile = 6, kMonsterEdgeTile = 7, kMonsterTile = 9,
+    kThroneTile = 10, kTrebuchetTile = 12, kTerritoryTile = 14, kBossTile = 15, kTerritoryMineTile = 18, kFirstFacilityTile = 21,
+    kLastFacilityTile = 24, kAllianceResourceTile = 26, kDiscoveryTile = 27, kCostlyDiscoveryTile = 28, kVirtualAllianceTile = 29,
+    kVirtualPlayerTile = 31,
 };
 enum MarchMethodType : int {
     kAttackMarch = 0,  // also to gather, camp and explore: the target tells
@@ -25,7 +26,7 @@ enum MarchOwner : int { kOwnMarch = 0, kAlliedMarch = 1, kForeignMarch = 2 };
 // Of whatever kind: `isOneOf(march.method, {kScoutMarch, kTradeMarch})`.
 inline bool isOneOf(int value, std::initializer_list<int> values) { return std::ranges::count(values, value) > 0; }
 // Tiles that have no picture of their own: they show only the edge of a territory.
-inline bool isEdgeTile(int type) { return isOneOf(type, {7, 8, 16, 17, 19, 30, 32}); }
+inline bool isEdgeTile(int type) { return isOneOf(type, {kMonsterEdgeTile, 8, 16, 17, 19, 30, 32}); }
 
 namespace worldGrid {
 

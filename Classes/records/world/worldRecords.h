@@ -1,5 +1,5 @@
 #pragma once
-// The small records of the world: favourites, kingdoms, a ruin's findings, who holds the centre, and a march's troops in detail.
+// The small records of the world: favourites, kingdoms, a ruin's findings, and a march's troops in detail.
 #include "engine/base/geometry.h"
 #include "engine/base/values.h"
 #include <map>
@@ -31,12 +31,6 @@ public:
     MonsterSearchResultInfo(const Dictionary& dict, int earlier);  // so many findings came before it
 };
 
-struct QJOccypyCenterInfo {
-    std::string name, abbr, uid, icon, leader;
-    int rank = 0, type = 0, target = 0, progress = 0;
-    void update(const Dictionary& dict);
-};
-
 struct MarchSoldierDetail {
     std::string armyId, memberName, monsterId;
     int count = 0, star = 0;
@@ -63,4 +57,13 @@ struct MarchDetailInfo {
 
     void setInfo(const Dictionary& dict);
     const MarchDetailUserInfo* getMarchDetailUserInfo(int group) const;  // null: none
+};
+
+// --- for features to come; nobody uses these yet
+
+// Who holds the centre.
+struct QJOccypyCenterInfo {
+    std::string name, abbr, uid, icon, leader;
+    int rank = 0, type = 0, target = 0, progress = 0;
+    void update(const Dictionary& dict);
 };

@@ -15,10 +15,10 @@ public:
     void shake(int type, float seconds);  // 1 nods, 2 a short jolt, 3 trembles that long
     void moveToWatchTowerCrash();
     FunBuild* getWatchTowerNode() const;
-    void addDefenseFailEffect();
 
     // --- for features to come; nobody uses these yet
     void initAlarmArrow();
+    void addDefenseFailEffect();
 
 private:
     void showMissileEffect();

@@ -46,9 +46,11 @@ public:
     void onBuildingsUp() override;
     void onTick(int) override;
     Person* addPerson(Vec2 start, std::vector<Vec2> path, bool civilian);
-    void addPatrols();
     void showBadMan(bool shown);
     void reSetTalkTime() { m_quietTicks = 0; }
+
+    // --- for features to come; nobody uses these yet
+    void addPatrols();
     static void callForZombie();
 
 private:

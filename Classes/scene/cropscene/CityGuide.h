@@ -29,7 +29,6 @@ public:
     void hideArrowOnQuest();
     void updateQuestArrowTime();
     void updateQuestArrowInfo();
-    float getQuestArrowTime() const { return m_questTime; }
     void setQuestArrowCountdown(float seconds) { m_countdown = seconds; }
 
     // --- the hand that taps on buildings
@@ -52,13 +51,14 @@ public:
     void onCargoBattleOver();
     void onCargoBattleFinish();
     void setCargoNodeVisible(bool visible);
-    void onAddStartFightBuild();
-    void onRemoveStartFightBuild();
     void watchSOS();
-    void showAttention();  // the camera goes to what is being built
 
     // --- for features to come; nobody uses these yet
     void playArrowOnWatchTower();
+    float getQuestArrowTime() const { return m_questTime; }
+    void onAddStartFightBuild();
+    void onRemoveStartFightBuild();
+    void showAttention();  // the camera goes to what is being built
 
 private:
     void guideEnd();

@@ -11,10 +11,12 @@ public:
 
     void showSunshine();
     void showRain();
-    void showSnow();
     void onDragonFly();
     void onCrowOnFly();
     bool isRaining() const { return m_rainEnd.isRunning(); }
+
+    // --- for features to come; nobody uses these yet
+    void showSnow();
 
 private:
     void strike();

@@ -78,7 +78,6 @@ public:
     // --- special buildings and land; `CitySpecials` and `CityLand` know more
     bool onShowSpeBtnsView(float x, float y, int id);  // true: the ring opened; the same building again closes it
     void onMoveToSpeBuildAndPlay(int id, bool keep);
-    void setShowSpeBuildNameLayer(bool shown);
     void updateCityZone();
     void unlockCityZoneReward(int blockId) override;
     void helicopterCall();     // one more flight
@@ -94,6 +93,7 @@ public:
     // --- for features to come; nobody uses these yet
     int getClickId() const { return m_clickId; }
     void onMoveWarCityZone(int clickId);
+    void setShowSpeBuildNameLayer(bool shown);
 
 private:
     void placeMap();

@@ -7,6 +7,7 @@
 #include "Ext/LocalController.h"
 #include "Ext/tell.h"
 #include "FunBuild.h"
+#include "FunBuildBtnsView.h"
 #include "FunBuildState.h"
 #include "buildingParts.h"
 #include "citySites.h"

@@ -4,13 +4,13 @@
 
 class FigureNode : public VQSkeletonNode {
 public:
-    float getloopOneTime() const { return trackEntry ? trackEntry->getEndTime() : 1.5f; }
     static Size getSpinSize() { return {80, 80}; }
 
     // --- for features to come; nobody uses these yet
     const std::string& getSkeName() const { return skeName; }
     int getState() const { return state; }
     int getDirection() const { return direction; }
+    float getloopOneTime() const { return trackEntry ? trackEntry->getEndTime() : 1.5f; }
 
 protected:
     // Makes the figure when there is none yet; null when its files are missing.
@@ -31,11 +31,13 @@ public:
     void onTouchEnded(Touch* touch, Event* event) override;
     static int getExchangeDir(int direction);  // eight directions are drawn with five
 
-    // Only knights shoot, and have the map look for taps on them.
+    // Only knights shoot.
     virtual void onStartCityAttack() {}
-    virtual void onStopCityAttack() {}
     virtual void cityAttack(float) {}
     virtual void playAttackAnimation() {}
+
+    // --- for features to come; nobody uses these yet
+    virtual void onStopCityAttack() {}
     virtual bool clickOnHeiQiShi(const Vec2& /*worldPoint*/) { return false; }
 
 protected:
@@ -58,12 +60,12 @@ public:
     static bool isSkeExit(const std::string& name);
 
     void onStartCityAttack() override;  // three volleys
-    void onStopCityAttack() override;
     void cityAttack(float) override;
     void playAttackAnimation() override;
-    bool clickOnHeiQiShi(const Vec2& worldPoint) override;
 
     // --- for features to come; nobody uses these yet
+    void onStopCityAttack() override;
+    bool clickOnHeiQiShi(const Vec2& worldPoint) override;
     static bool isSkeTextureExit();
 };
 

@@ -15,10 +15,12 @@ public:
     bool init(const std::string& key, int openWidth, int openHeight);
 
     void openFog(Vec2 point, int radius);
-    bool checkFog(int x, int y) const;  // true: open there
-    int getFogOpenPercent(int total) const;
     Vec2 getMapTiledPos(Vec2 point) const;
     uint32_t tileAt(Vec2 cell) const { return m_clouds->getTileGIDAt(cell); }
+
+    // --- for features to come; nobody uses these yet
+    bool checkFog(int x, int y) const;  // true: open there
+    int getFogOpenPercent(int total) const;
 
 private:
     std::vector<Vec2> openCells() const;

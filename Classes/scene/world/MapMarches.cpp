@@ -92,16 +92,8 @@ bool MapMarches::updateMarchTarget(MarchInfo& march, double now, float seconds) 
 }
 
 static bool holdsMarches(WorldCityType type) {
-    return isOneOf(type,
-                   {kEmptyTile,
-                    kCampTile,
-                    kResourceTile,
-                    kRuinTile,
-                    kTerritoryTile,
-                    kTerritoryMineTile,
-                    kAllianceResourceTile,
-                    kDiscoveryTile,
-                    kCostlyDiscoveryTile});
+    const bool isOfAlliance = isOneOf(type, {kTerritoryTile, kTerritoryMineTile, kAllianceResourceTile});
+    return isOfAlliance || isOneOf(type, {kEmptyTile, kCampTile, kResourceTile, kRuinTile, kDiscoveryTile, kCostlyDiscoveryTile});
 }
 
 MapMarches::Route MapMarches::routeOf(const MarchInfo& march) const {

@@ -5,6 +5,8 @@
 #include <set>
 #include <vector>
 
+// --- for features to come; nobody uses these yet
+
 class WorldMapGenerater {
 public:
     explicit WorldMapGenerater(unsigned seed) : m_dice(seed) {}

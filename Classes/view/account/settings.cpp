@@ -202,15 +202,14 @@ static void clearData() {
 }
 
 static const std::vector<GameSetting>& gameSettings() {
+    const GameSwitch newcomersHelp{"isNewUserHelpOn_", "170669", true, "170677", "170676", true},
+        newcomersGuide{"isNewUserGuideOn_", "170670", true, "170677", "170676", true};
     static const std::vector<GameSetting> all = {
         {0, "101341", "", {{"isEffectOn", "", true, "101349", "101346"}, {"isBGMusicOn", "", true, "101348", "101345"}}},
         {1, "101344", "101342", {{"TASK_TIPS_ON", "", true, "101399", "101347"}}},
         {8, "113870", "113871", {{"ISetting_CastleClickPriority", "", false, "113873", "113872"}}},
         {10, "108901", "108902", {{"ISetting_3DWorld", "", true, "113979", "113979"}}},
-        {11,
-         "101216",
-         "",
-         {{"isNewUserHelpOn_", "170669", true, "170677", "170676", true}, {"isNewUserGuideOn_", "170670", true, "170677", "170676", true}}},
+        {11, "101216", "", {newcomersHelp, newcomersGuide}},
         {9, "113977", "113978", {{"ISetting_HideStatusBar", "", true, "113979", "113979"}}},
         {4, "132126", "132128", {}, clearChat},
         {12, "171203", "171204", {}, clearData},

@@ -49,6 +49,8 @@ template <PopupBaseView* (*open)(const WorldCityInfo&)> PopupBaseView* openAtBui
     return nullptr;
 }
 
+static PopupBaseView* openTerritoryAtHome() { return openTerritory(world().getSelfCityIndex()); }
+
 constexpr const char *kOwnMain = "server territory 6001 2 2; close; wait .5; tap m_homeBG; until WorldMapView 8; wait 2.5",
                      *kEnemyRally = "server rally enemy 300; wait 1";
 constexpr WindowRow allianceWarWindows[] = {
@@ -58,12 +60,8 @@ constexpr WindowRow allianceWarWindows[] = {
     {"AllianceWarView", [] { return openAllianceWar(); }, kEnemyRally, 12, true},
     {"AllianceWarView.none", [] { return openAllianceWar(); }, "", 5, true},
     {"QJAddResLayer", openTerritoryStock, "", 12, true},
-    {"QJAllianceTerritoryView", [] { return openTerritory(world().getSelfCityIndex()); }, "", 12, true},
-    {"QJAllianceTerritoryView.built",
-     [] { return openTerritory(world().getSelfCityIndex()); },
-     "server territory 6001 2 2; wait 1",
-     12,
-     true},
+    {"QJAllianceTerritoryView", openTerritoryAtHome, "", 12, true},
+    {"QJAllianceTerritoryView.built", openTerritoryAtHome, "server territory 6001 2 2; wait 1", 12, true},
     {"QJAllianceTerritoryView.station", [] { return openTerritory(world().getSelfCityIndex(), false, 1); }, "", 12, true},
     {"QJDonateResourceView", [] { return openItemGift(200460, 5000); }, "", 12, true},
     {"QJTerritoryFunctionView", [] { return openTerritoryEffects("6001"); }, "", 12, true},

@@ -193,16 +193,16 @@ Row wellRow(int type) {
 std::vector<Group> groupsNow() {
     std::vector<Entry> marches;
     for (int slot = 1; slot <= shownCount(world().getMaxMarchCount()); ++slot) marches.push_back({slot, "over_3_1", nullptr});
+    const std::vector<Entry> works = {
+        {buildingTypes::kInfantryBarracks, "over_1_1", "102020"},
+        {buildingTypes::kGunneryRange, "over_1_3", "102022"},
+        {buildingTypes::kVehicleFactory, "over_1_2", "102021"},
+        {buildingTypes::kZombiePens, "over_1_4", "102600"},
+        {buildingTypes::kTrapWorks, "over_1_5", "102014"},
+    };
     return {
         {"_over_0", "133124", {{1101, "over_0_1", "83000226"}, {1102, "over_0_2", "83000227"}}, builderRow},
-        {"_over_1",
-         "83000209",
-         {{buildingTypes::kInfantryBarracks, "over_1_1", "102020"},
-          {buildingTypes::kGunneryRange, "over_1_3", "102022"},
-          {buildingTypes::kVehicleFactory, "over_1_2", "102021"},
-          {buildingTypes::kZombiePens, "over_1_4", "102600"},
-          {buildingTypes::kTrapWorks, "over_1_5", "102014"}},
-         troopRow},
+        {"_over_1", "83000209", works, troopRow},
         {"_over_2", "656007", {{3701, "over_2_1", "83000226"}, {3702, "over_2_2", "83000227"}}, researchRow},
         {"_over_3", "77770061", marches, marchRow},
         {"_over_4", "80000763", {{1, "over_8_1", "170682"}, {2, "over_4_1", "134002"}}, rewardRow},

@@ -22,25 +22,15 @@ struct ContestLook {
     const char *title, *messageKey, *rankKey;  // title null: the event's name
     CrateLook crates, allianceCrates = {};
 };
+constexpr CrateLook kingdomCrates{.scoreKey = "150292", .titles = {"150461", "150462", "150463"}, .isBrief = true, .slides = true},
+    kingdomAllianceCrates{.scoreKey = "150364", .titles = {"150464", "150465", "150466"}, .isBrief = true, .slides = true},
+    mergedCrates{.scoreKey = "150292", .titles = {"150461", "150462", "150463"}, .isGreyed = true},
+    mergedAllianceCrates{.scoreKey = "150364", .titles = {"150464", "150465", "150466"}, .isGreyed = true};
 constexpr ContestLook contestLooks[] = {
     {12, kPersonalScore, ScoreKind(0), nullptr, "150416", "150289", {.scoreKey = "150292", .titles = {"150435", "150436", "150437"}}},
     {13, kAllianceScore, ScoreKind(0), "150350", "150365", "150363", {.scoreKey = "150364", .titles = {"150438", "150439", "150440"}}},
-    {14,
-     kKingdomScore,
-     kKingdomAllianceScore,
-     "150427",
-     "150431",
-     "150289",
-     {.scoreKey = "150292", .titles = {"150461", "150462", "150463"}, .isBrief = true, .slides = true},
-     {.scoreKey = "150364", .titles = {"150464", "150465", "150466"}, .isBrief = true, .slides = true}},
-    {17,
-     kMergedScore,
-     kMergedAllianceScore,
-     "150427",
-     "150431",
-     "150289",
-     {.scoreKey = "150292", .titles = {"150461", "150462", "150463"}, .isGreyed = true},
-     {.scoreKey = "150364", .titles = {"150464", "150465", "150466"}, .isGreyed = true}},
+    {14, kKingdomScore, kKingdomAllianceScore, "150427", "150431", "150289", kingdomCrates, kingdomAllianceCrates},
+    {17, kMergedScore, kMergedAllianceScore, "150427", "150431", "150289", mergedCrates, mergedAllianceCrates},
 };
 const ContestLook* lookOf(int eventType) { return firstWith(contestLooks, eventType, &ContestLook::eventType); }
 

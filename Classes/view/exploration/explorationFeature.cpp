@@ -15,28 +15,22 @@
 #include "view/mail/sampleMail.h"
 #include "view/stages/defence.h"
 
-constexpr InitRow explorationInit[] = {
-    {25,
-     "effectArr",
-     [](Ref* effects, Dictionary*) { eachDictionary(effects, [](const Dictionary& effect) { prison().initData(effect); }); }},
-    {47,
-     "helicopter_info",
-     [](Ref* section, Dictionary*) {
-         if (auto* panel = dynamic_cast<Dictionary*>(section)) exploreQuests().readPanel(*panel);
-     }},
-};
+static void readPrison(Ref* effects, Dictionary*) {
+    eachDictionary(effects, [](const Dictionary& effect) { prison().initData(effect); });
+}
+static void readMissions(Ref* section, Dictionary*) {
+    if (auto* panel = dynamic_cast<Dictionary*>(section)) exploreQuests().readPanel(*panel);
+}
+constexpr InitRow explorationInit[] = {{25, "effectArr", readPrison}, {47, "helicopter_info", readMissions}};
 
 constexpr MailWindowRow explorationMails[] = {{mailType::expedition, makeExpeditionReport}};
 
+static PopupBaseView* openCloneLab() { return openClone(buildings().getMaxLvBuildByType(buildingTypes::kCloneLab)); }
+constexpr auto openReport = openSampleMail<mailType::expedition, makeExpeditionReport>;
+
 constexpr WindowRow explorationWindows[] = {
-    {"CloneView",
-     [] { return openClone(buildings().getMaxLvBuildByType(buildingTypes::kCloneLab)); },
-     "server execute 240031; server capture 240033; wait 1",
-     16,
-     true},
-    {"ExplorePopUpView",
-     openSampleMail<mailType::expedition, makeExpeditionReport>,
-     "server lord Anna 12; server report explore 1 Anna; wait 1"},
+    {"CloneView", openCloneLab, "server execute 240031; server capture 240033; wait 1", 16, true},
+    {"ExplorePopUpView", openReport, "server lord Anna 12; server report explore 1 Anna; wait 1"},
     {"ExploreQuestNewView", openMissions},
     {"PrisonView", [] { return openPrison(buildings().getMaxLvBuildByType(buildingTypes::kPrison)); }, "", 16, true},
     {"QJDiscoverLayer", [] { return openSampleDiscovery(true); }},

@@ -12,16 +12,12 @@ public:
 
     // These write into the record of the view on top, and end with it: nobody calls their opposites on leaving.
     void setPopupTitleName(const std::string& title);
-    void showPopupHelp(bool show);
-    void showCloseBtn(bool show);
     void showResourceBar(bool show, bool withGold);
     void showResources() { showResourceBar(true, m_goldNewNode->isVisible()); }
     void hideResources() { showResourceBar(false, m_goldNewNode->isVisible()); }
-    void setResourceButtonPos(bool popup);
 
     void UIHide();  // for what needs the whole screen
     void UIMove(bool in);
-    bool getShowGameUI() const { return m_showGameUI; }
     void showGameUIButton();
     void hideGameUIButton();
 
@@ -42,6 +38,10 @@ public:
     void hideTopBar();
     void showGoldNode();
     void showEquipOrBagBtn(int type);
+    void showPopupHelp(bool show);
+    void showCloseBtn(bool show);
+    void setResourceButtonPos(bool popup);
+    bool getShowGameUI() const { return m_showGameUI; }
 
 protected:
     void bind(const Layout& layout);

@@ -113,7 +113,7 @@ void HudEntries::updateVeteranPlayerImport(int state) {
 
 // Once shortly before the event begins, and once before it ends.
 void HudEntries::onUpdateSingleScore() {
-    const int least = std::max(data().eventPopK3 ? data().eventPopK3 : 6, data().heroActivityBuildingLevel);
+    const int least = std::max(data().eventPopK3, data().heroActivityBuildingLevel);
     const CCSafeObject<ActivityEventObj> event = events().firstOfType(kScoreEvent);
     if (!event || isInNewGuide() || sceneId() == kWorldScene || mainLevel() < least) return;
     const double now = data().getWorldTime();

@@ -9,7 +9,6 @@ public:
     Node* getNodeByIndex(const std::string& name);  // for a step to point at; null: unknown, or not there
     void onMoveAndPlay(int button);                 // a hand bobs beside it for three seconds
     void hideFlyArrow();
-    void showReturnGuide();
 
     int isNewPlot() const;  // the story: 0 none, 1 its battle plays, 2 it is over
     void setNewPlot(int state);
@@ -24,6 +23,7 @@ public:
     // --- for features to come; nobody uses these yet
     void hideReturnGuide();
     void showHideNewUserHelpDialog();
+    void showReturnGuide();
 
 protected:
     void bind(const Layout& layout);

@@ -10,7 +10,6 @@ public:
     explicit HudStatus(UIComponent& hud);
     ~HudStatus();
 
-    static void updateGold(int gold);  // stores it, also without a HUD
     void updateResStatus();
     void showStock();
     void showStores(bool atPopupPlaces);
@@ -26,7 +25,6 @@ public:
 
     // Where flights end, from the window's upper left corner as in `m_collectNode`; the zero point while that is hidden.
     Vec2 getIconPos(int resource) const;  // 0 wood, 1 stone, 2 iron, 3 food, 5 gold
-    Vec2 getWoodIconPos() const { return getIconPos(0); }
     Vec2 getBagPos() const { return pointOf(m_bagPos); }
     Vec2 getPowerPos() const { return pointOf(m_powerParticleNode); }
     Vec2 getExpPos() const { return pointOf(m_expParticleNode); }
@@ -48,6 +46,8 @@ public:
     Vec2 getIronIconPos() const { return getIconPos(2); }
     Vec2 getFoodIconPos() const { return getIconPos(3); }
     Vec2 getHeadPicWorldPoint() const;
+    static void updateGold(int gold);  // stores it, also without a HUD
+    Vec2 getWoodIconPos() const { return getIconPos(0); }
 
 protected:
     void bind(const Layout& layout);

@@ -31,7 +31,6 @@ class UIComponent : public Layer,
                     public HudStatus {
 public:
     static UIComponent* getInstance();  // null while there is none
-    static bool IsInstanceExist() { return getInstance(); }
     static UIComponent* build();
     static void purgeData();
 
@@ -45,6 +44,9 @@ public:
     bool onTouchBegan(Touch* touch, Event*) override { return press(touch); }
     void onTouchEnded(Touch* touch, Event*) override { lift(touch, false); }
     void onTouchCancelled(Touch* touch, Event*) override { lift(touch, true); }
+
+    // --- for features to come; nobody uses these yet
+    static bool IsInstanceExist() { return getInstance(); }
 
 private:
     void bindLayout(const Layout& layout) override;

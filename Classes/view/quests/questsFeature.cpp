@@ -85,6 +85,11 @@ constexpr InitRow questInit[] = {{20, "", readSwitches}, {40, "", readQuests}, {
 
 // --- windows
 
+static PopupBaseView* openSampleChapterReward() {
+    return openChapterReward(
+        {{Reward::kWood, 0, 3000}, {Reward::kFood, 0, 3000}, {Reward::kGold, 0, 80}, Reward::item(itemIds::kFood1k, 2)});
+}
+
 constexpr WindowRow questWindowRows[] = {
     {"AchievementNewView", openAchievements},
     {"DailyActiveBoxInfoView", openDailyBox},
@@ -99,13 +104,7 @@ constexpr WindowRow questWindowRows[] = {
      }},
     {"AchieveFinishView", [] { return openFinishedQuest("2501909"); }},
     {"AchievementNewPopUpView", openShortQuestList},
-    {"FreeBuildChapterRewardView",
-     [] {
-         return openChapterReward(
-             {{Reward::kWood, 0, 3000}, {Reward::kFood, 0, 3000}, {Reward::kGold, 0, 80}, Reward::item(itemIds::kFood1k, 2)});
-     },
-     "",
-     5},
+    {"FreeBuildChapterRewardView", openSampleChapterReward, "", 5},
     {"FreeBuildChapterTaskPicture", openChapterPicture, "", 5},
     {"QuestNewPopUpView", openQuestGroups},
     {"QuestRewardPopView",

@@ -111,7 +111,7 @@ private:
     bool hasLimitedRoom() const { return m_setUp.method == kJoinRallyMarch || m_setUp.method == kReinforceMarch; }
     bool gathers() const { return m_tile.type == kResourceTile; }
     bool isBoss() const { return m_setUp.targetType == kBossTile || m_tile.type == kBossTile; }
-    bool costsStamina() const { return isBoss() || isOneOf(m_tile.type, {kRuinTile, WorldCityType(7), kMonsterTile}); }
+    bool costsStamina() const { return isBoss() || isOneOf(m_tile.type, {kRuinTile, kMonsterEdgeTile, kMonsterTile}); }
     bool hasVehicleSkill() const { return m_tile.type == kCityTile && lordSkillState("690008") == 2; }
     bool onlyVehicles() const { return m_heroId == kVehicleHero && hasVehicleSkill(); }
     const char* titleKey() const { return isRally() ? "108582" : m_setUp.method == kReinforceMarch ? "115176" : "105150"; }

@@ -66,7 +66,9 @@ public:
     void clearExplainList() { m_textKeys.clear(); }
     std::string getTextID(const std::string& itemId) const;  // "": nothing to explain
 
-    Sprite* addExplainNode(const std::string& itemId, CCLabelVQ* label, int maxSize = 0);     // the mark; null: none
+    Sprite* addExplainNode(const std::string& itemId, CCLabelVQ* label, int maxSize = 0);  // the mark; null: none
+
+    // --- for features to come; nobody uses these yet
     bool onTouchExplainNode(const std::string& itemId, Node* mark, Touch* touch, bool show);  // on the mark or its label
 
 private:

@@ -17,7 +17,6 @@ public:
     void setTouchNode(Node* clipNode, int key);
     void setBgDisplay(int number) { m_background->setVisible((number % 2 != 0) == m_shadesOdd); }
     void setButtonLight(bool on) { m_animNode->setVisible(on); }
-    void setCreateBuildInfo(int type, int pos) { m_createInfo = fmt::format("{}|{}", type, pos); }
     void setReopen(int buildingId, int scienceId) { m_reopen = {buildingId, scienceId}; }  // the research popup returns after the store
 
     void onEnter() override;
@@ -27,6 +26,7 @@ public:
 
     // --- for features to come; nobody uses these yet
     void spdCallBack();  // gold ends the job that is done first, and the row goes
+    void setCreateBuildInfo(int type, int pos) { m_createInfo = fmt::format("{}|{}", type, pos); }
 
 protected:
     bool initRow(const std::string& layout, const Need& need);

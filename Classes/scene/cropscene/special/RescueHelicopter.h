@@ -36,9 +36,11 @@ public:
     void addFlyCount();  // a flight is asked for; while the helicopter is away, it waits
     void launch();
     bool isAway() const { return m_away; }
-    Sprite* getHelicopterSpr() const { return m_helicopter; }
     Node* touchArea() const { return m_horn; }
     bool takeTap(Touch* touch);  // true: it was for the helicopter
+
+    // --- for features to come; nobody uses these yet
+    Sprite* getHelicopterSpr() const { return m_helicopter; }
 
 private:
     explicit RescueHelicopter(DozizedoScene& city) : m_city(city) {}

@@ -27,7 +27,6 @@ public:
     void setAllBuildVisible(bool visible);
     bool isBuildVisible() const { return m_buildVisible; }
     void showSpeBuildNameLayer(bool shown);
-    bool getSpeBuildNameLayer() const;
     void setGary();
     void setWhite();
 
@@ -55,6 +54,7 @@ public:
     bool getIsHaveClickPlay() const;
     bool getIsPlayAnimationFinish() const { return m_playAnimationFinish; }
     void setIsPlayAnimationFinish(bool finished) { m_playAnimationFinish = finished; }
+    bool getSpeBuildNameLayer() const;
 
 protected:
     SpeBuild(DozizedoBaseScene& city, int itemId) : m_city(city), m_itemId(itemId) {}
