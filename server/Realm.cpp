@@ -487,15 +487,14 @@ bool Realm::Inside::takeOverOldFiles() {
     return found;
 }
 
-// Others still speak of them: who is missing between the numbers of the others begins anew under his own. The newest of all is known by
-// his name alone.
+// Others still speak of them, and letters, rooms and phones know them by their numbers: each begins anew under his own.
 void Realm::Inside::replaceLostLords() {
     std::vector<Id> uids = stored::ids(kPlayerKind, "");
     for (const Id& name : idsOf(kLordNames)) uids.push_back(*read(kLordNames, name));
-    int highest = 0;
+    long long& highest = edit(kIdCounters, kPlayerKind);
     for (const Id& uid : uids)
-        if (toInt(uid) < kFirstNeighbourUid) highest = std::max(highest, toInt(uid));
-    for (int number = kFirstPlayerUid; number <= highest; ++number) {
+        if (toInt(uid) < kFirstNeighbourUid) highest = std::max<long long>(highest, toInt(uid));
+    for (long long number = kFirstPlayerUid; number <= highest; ++number) {
         const Id uid = std::to_string(number);
         if (lookAt(uid) || read(kDoneOnce, "file." + uid)) continue;
         beginGame(hold(uid), "", options.sampleLevel);
@@ -566,7 +565,7 @@ Realm::Realm(const Options& options, double now) : m_inside(new Inside{*this, op
         if (inside.records.damage() != Database::kNone) edit(kDamageNotes, "last") = {now};
         if (inside.records.damage() == Database::kLastTurns)
             for (const Player* player : lookAtAll()) leaveWord(player->uid, "push.save.damaged", wireOf("isOlder", true));
-        if (!std::exchange(edit(kDoneOnce, "mend.lords"), true) || inside.records.damage() == Database::kSomeRows)
+        if (!std::exchange(edit(kDoneOnce, "mend.lordNumbers"), true) || inside.records.damage() == Database::kSomeRows)
             inside.replaceLostLords();
         const bool hasOldData = inside.takeOverOldFiles() || inside.records.damage() != Database::kNone;
         inside.mend(hasOldData);
@@ -612,6 +611,7 @@ Player* Realm::create(const std::string& device, double now, std::optional<int> 
     const Id uid = nextUid();
     turn(now, [&] {
         Player& player = m_inside->hold(uid);
+        edit(kIdCounters, kPlayerKind) = toInt(uid);
         m_inside->beginGame(player, deviceKey(device), sampleLevel.value_or(m_inside->options.sampleLevel));
         tellOfDamage(player, device, now);
         return true;

@@ -460,13 +460,6 @@ TEST_CASE("turns: nobody trips over what a damaged store has lost, and no number
         sqlite3_close(file);
 
         home.open();
-        if (!home.realm->playerOf("1002")) {  // lost with his name, so nothing tells that he was there
-            home.realm->turn(kStart, [] {
-                CHECK(marchesOf("1002").empty());
-                return true;
-            });
-            continue;
-        }
         const Id newcomer = home.newLord().uid;
         CHECK(newcomer == "1003");
         CHECK(rooms::roomsOf(newcomer).empty());
