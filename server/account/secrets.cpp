@@ -13,7 +13,7 @@ struct Device {
     Id latest;                  // of these; "": a new game comes next
     int nextKingdom = kFirstKingdom;
     int games = 0;           // begun there
-    bool isShutOut = false;  // from the game that was played there, by a new password
+    bool isShutOut = false;  // from the game that was played there, by a new password; until the next login
     void fields(auto& field) {
         field("players", players);
         field("latest", latest);
@@ -60,6 +60,7 @@ void playsOn(Player& player, const std::string& secret, const std::string& devic
     if (key.empty()) return;
     Device& known = edit(kDevices, key);
     known.players[player.kingdom()] = known.latest = player.uid;
+    known.isShutOut = false;
     player.state->set("_device", key);
 }
 

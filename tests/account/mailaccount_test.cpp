@@ -11,6 +11,7 @@
 #include "quickPasswords.h"
 #include "records/account/AccountStore.h"
 #include "records/data.h"
+#include "server/account/secrets.h"
 #include "server/mail/mail.h"
 #include "server/net/GameServer.h"
 #include "server/stateFile.h"
@@ -97,8 +98,22 @@ TEST_CASE("a new password shuts out every phone but the lord's own that asked fo
         game.play("server letter me@example.org sunny-days");
         CHECK(realm.findDevice(phone) == (asker == &me ? &me : nullptr));
     }
-    const server::Player& next = *realm.create(phone, game.now());
-    CHECK(std::ranges::count(server::mailsOf(next.uid), "password_changed_title", &server::StoredMail::title) == 1);
+    const auto lettersToNext = [&] {
+        const server::Player& next = *realm.create(phone, game.now());
+        return std::ranges::count(server::mailsOf(next.uid), "password_changed_title", &server::StoredMail::title);
+    };
+    const auto signIn = [&] {
+        return realm.turn(game.now(), [&] {
+            server::playsOn(server::lord(me.uid), "", phone);
+            return true;
+        });
+    };
+    signIn();  // with the new password: a game that he begins later is no surprise
+    CHECK(lettersToNext() == 0);
+    signIn();
+    game.as(anna, "qj.account.resetpassword", R"({"userName": "me@example.org"})");
+    game.play("server letter me@example.org storm-coming");
+    CHECK(lettersToNext() == 1);
 }
 
 TEST_CASE("a player signs in with an address and goes on in the game that it belongs to") {

@@ -88,6 +88,19 @@ TEST_CASE("an invitation that is declined stays open until the leader has heard 
     CHECK(invitation.deal != 0);
 }
 
+TEST_CASE("an application that is withdrawn while the leader reads it has no answer any more") {
+    Game game;
+    server::Player& ben = game.addLord("Ben");
+    const std::string alliance = "{\"applyType\": 1, \"allianceId\": \"" + found(game, game.player()) + "\"}";
+    game.as(ben, "al.apply", alliance);
+    game.wait(.5);
+    openNewest(game, mailType::application);
+    CHECK(game.find("m_joinAllianceBtn"));
+    game.as(ben, "al.cancelapply", alliance);
+    game.wait(.5);
+    CHECK_FALSE(game.find("m_joinAllianceBtn"));
+}
+
 TEST_CASE("the leader accepts an application from the second page, refuses a post and writes to all") {
     Game game;
     server::Player &ben = game.addLord("Ben"), &cleo = game.addLord("Cleo");

@@ -4,6 +4,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "controller/Features.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "controller/net/PushBase.h"
 #include "controller/platform/AppLibHelper.h"
 #include "controller/queue/QueueController.h"
@@ -17,6 +18,7 @@
 #include "records/city/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/mail/MailState.h"
 #include "records/queue/QueueState.h"
 #include "records/queue/queueTypes.h"
 
@@ -118,9 +120,20 @@ static void onNewLeader(Dictionary* params) {
     if (news->getString("learderUid") == player().uid) alliance().rank = kLeaderRank;
 }
 
+// He has withdrawn it, or another officer has answered.
+static void settleApplicationMails(const std::string& applicant) {
+    for (auto& [uid, mail] : mailState().mailMap) {
+        if (mail->type != mailType::application || mail->applicantId != applicant || mail->deal) continue;
+        mail->deal = 1;
+        ChatServiceNative::postMailDealStatus(uid);
+    }
+}
+
 static void onApplication(Dictionary* params) {
     if (!params->has("u")) return;
-    alliance().setApplyCount(alliance().getApplyCount() + (params->getInt("add", 1) > 0 ? 1 : -1));
+    const bool isNew = params->getInt("add", 1) > 0;
+    alliance().setApplyCount(alliance().getApplyCount() + (isNew ? 1 : -1));
+    if (!isNew) settleApplicationMails(params->getString("u"));
     postNotification(notice::applicationsChanged);
 }
 

@@ -160,8 +160,9 @@ void WorldMapView::onEnter() {
     explainLand();
 }
 
-// The first time, an ally says what the land is good for.
+// The first time in his own State, an ally says what the land is good for.
 void WorldMapView::explainLand() {
+    if (!player().isInSelfServer()) return;
     constexpr const char *kSeen = "world_btn_touch_times", *kGatheringLesson = "6031200";  // which tells him the same
     const bool learnsIt = worldLesson().step == kGatheringLesson;
     if (settings().getIntegerForKey(kSeen) || buildings().getMainCityLv() <= 1 || (!worldLesson().step.empty() && !learnsIt)) return;

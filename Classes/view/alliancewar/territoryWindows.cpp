@@ -18,6 +18,7 @@
 #include "records/core/notices.h"
 #include "records/data.h"
 #include "territoryKit.h"
+#include "view/alliance/alliance.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/store/store.h"
 
@@ -408,7 +409,7 @@ private:
                      ready);
     }
     void onPlaceBtnClick() {
-        if (mayManageTerritory(m_id)) beginPlacing({m_id, m_tile});
+        if (!isBarredByWar() && mayManageTerritory(m_id)) beginPlacing({m_id, m_tile});
     }
     void onButtonFunction() { openTerritoryEffects(m_id); }
     void onLockClick() { openTerritoryNeeds(m_id); }
@@ -457,6 +458,7 @@ private:
         return m_info->buildNum < m_info->buildNumLimit ? nullptr : "115478";
     }
     void onBtnClick() {
+        if (isBarredByWar()) return;
         if (const char* why = refusal()) return hintOfWar(why);
         const int tile = territories().resAddIndex;
         if (tile) showOnWorldMap(placeOfAlliance(tile), {.placeAt = tile, .field = m_info->type});

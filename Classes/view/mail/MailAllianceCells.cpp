@@ -8,6 +8,7 @@
 #include "mailWindows.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/alliance/allianceRights.h"
+#include "records/alliance/notices.h"
 #include "records/data.h"
 #include "records/mail/mailContents.h"
 #include "records/mail/notices.h"
@@ -83,8 +84,8 @@ public:
         if (!isInvitation()) showApplicant();
         if (!player().isInAlliance())
             TapArea::over(m_clickArea, [this] { openInvitingAlliance(m_info->allianceId, m_info->allianceName); });
-        m_btnNode->setVisible(mail.deal == 0 &&
-                              (isInvitation() || (player().isInAlliance() && player().allianceInfo->rank >= kOfficerRank)));
+        showButtons();
+        m_observers.on(notice::applicationsChanged, [this] { showButtons(); });
         return true;
     }
 
@@ -92,6 +93,10 @@ private:
     BIND_ALL(m_inviteNode, m_applyNode, m_btnNode, m_headIcon, m_playerNameTxt, m_powerValue, m_joinAllianceBtn, onJoinAllianceBtnClick,
              onRefuseAllianceBtnClick);
     bool isInvitation() const { return m_info->type == mailType::invitation; }
+    void showButtons() {
+        m_btnNode->setVisible(m_info->deal == 0 &&
+                              (isInvitation() || (player().isInAlliance() && player().allianceInfo->rank >= kOfficerRank)));
+    }
 
     void showApplicant() {
         PlayerHead::in(
@@ -122,6 +127,7 @@ private:
     CCSafeObject<Node> m_inviteNode, m_applyNode, m_btnNode, m_headIcon;
     CCSafeObject<CCLabelVQ> m_playerNameTxt, m_powerValue;
     CCSafeObject<ControlButton> m_joinAllianceBtn;
+    Observers m_observers{this};
 };
 
 class MailInviteTeleCell : public MailAnswerCell {
