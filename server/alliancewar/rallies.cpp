@@ -1,5 +1,6 @@
 // Rallies: members gather at their leader's city and march as one. And reinforcements that are sent home.
 #include "engine/base/convert.h"
+#include "records/troops/soldierIds.h"
 #include "server/allianceevents/allianceevents.h"
 #include "server/city/city.h"
 #include "server/items/items.h"
@@ -109,7 +110,7 @@ void sendSampleMembers(const Dictionary& args, double) {
         const Player* member = lookAt(uid);
         if (wanted == 0 || !member->isNeighbour() || uid == leader->owner || !marchesOf(uid).empty() || !cityOf(*member).index) continue;
         Player& willing = lord(uid);
-        if (sizeOf(soldiersAtHome(willing)) < 400) addUnits(willing, "107000", 400);
+        if (sizeOf(soldiersAtHome(willing)) < 400) addUnits(willing, soldierIds::kRecruit, 400);
         Troops few;
         for (auto [unit, count] : soldiersAtHome(willing))
             if (const int share = std::min(count, 400 - int(sizeOf(few))); share > 0) few[unit] = share;
@@ -215,11 +216,11 @@ const char* startRally(Order& order) {
     if (!leader || !target) return "there is no such lord";
     endShield(*target);
     if (highestLevel(*leader, kWarRoom) < 1) return "he has no War room";
-    if (soldiersAtHome(*leader)["107000"] < 500) addUnits(*leader, "107000", 500);
-    const Dictionary* reply =
-        depart(*leader,
-               *wireOf({{"type", kRallyMarch}, {"wtIndex", 1}, {"point", cityOf(*target).index}, {"soldiers", wireOf("107000", 500)}}),
-               &order.answer);
+    if (soldiersAtHome(*leader)[soldierIds::kRecruit] < 500) addUnits(*leader, soldierIds::kRecruit, 500);
+    const Dictionary* reply = depart(
+        *leader,
+        *wireOf({{"type", kRallyMarch}, {"wtIndex", 1}, {"point", cityOf(*target).index}, {"soldiers", wireOf(soldierIds::kRecruit, 500)}}),
+        &order.answer);
     static std::string why;
     if (reply->has("errorCode")) return (why = "refused: " + reply->getString("errorCode")).c_str();
     if (const int seconds = order.number(1); seconds > 0) gatherFor(editMarch(order.answer), seconds * 1000.);
@@ -234,7 +235,7 @@ const char* spawnBoss(Order& order) {
     Site boss{place, kBossTile, std::to_string(kFirstHorde + kHordeLevels - 1), kHordeLevels};
     boss.start = std::floor(order.now) - 1;
     boss.end = boss.start + 86400;
-    boss.troops = {{"107000", order.number(0, kSoldiers)}};
+    boss.troops = {{soldierIds::kRecruit, order.number(0, kSoldiers)}};
     boss.stock[0] = sizeOf(boss.troops);
     putSite(boss);
     tellTileChanged(place);

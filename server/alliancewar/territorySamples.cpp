@@ -1,4 +1,5 @@
 // What a sample city knows of territories, and the driver's words for them.
+#include "records/troops/soldierIds.h"
 #include "server/city/city.h"
 #include "server/items/items.h"
 #include "server/troops/army.h"
@@ -35,9 +36,9 @@ static void giveTerritorySample(Player& player, int level, double) {
             building.stage = kUnguarded;
             if (id != std::string(kMain)) continue;
             Player& guard = lord(rival->members[1].uid);
-            if (soldiersAtHome(guard)["107000"] < 800) addUnits(guard, "107000", 800);
+            if (soldiersAtHome(guard)[soldierIds::kRecruit] < 800) addUnits(guard, soldierIds::kRecruit, 800);
             Id uuid;
-            depart(guard, *wireOf({{"point", place.index}, {"soldiers", wireOf("107000", 800)}}), &uuid);
+            depart(guard, *wireOf({{"point", place.index}, {"soldiers", wireOf(soldierIds::kRecruit, 800)}}), &uuid);
             if (!uuid.empty()) hasten(editMarch(uuid), 1e9);
         }
         return;
@@ -51,11 +52,11 @@ static const char* attackBuilding(Order& order, const Alliance& alliance) {
         if (areFriends(each->uid, order.player.uid) || !cityOf(*each).index || !marchesOf(each->uid).empty()) continue;
         Player& enemy = lord(each->uid);
         const int soldiers = std::max(1, order.number(2, 2000));
-        addUnits(enemy, "107000", soldiers);
+        addUnits(enemy, soldierIds::kRecruit, soldiers);
         March march{.owner = enemy.uid, .home = cityOf(enemy), .target = building->place, .way = {2000}};
         march.targetType = siteAt(march.target)->type;
         march.subject = siteAt(march.target)->subject;
-        march.troops = {{"107000", soldiers}};
+        march.troops = {{soldierIds::kRecruit, soldiers}};
         order.answer = launch(march).uuid;
         sendOut(enemy, march.troops);
         return nullptr;

@@ -224,18 +224,19 @@ void tellWarCountOf(const Id& uid) {
     if (!online.empty()) tell(online, "push.alliance.num", wireOf({{"t", 0}, {"n", countWars(*alliance, *lookAt(online[0]))}}));
 }
 
-void noteAllianceFight(const March& attacker, const Site& site, const Id& city, bool hasWon) {
+// As the bulletin's rows name it.
+static int typeOfFight(const March& attacker, const Site& site) {
     constexpr int kRallyFight = 4, kBossFight = 6, kHordeFight = 8, kOtherFight = 0;
+    if (!lookAt(attacker.owner)) return kHordeFight;
+    if (site.type == kBossTile) return kBossFight;
+    return attacker.method == kRallyMarch ? kRallyFight : kOtherFight;
+}
+
+void noteAllianceFight(const March& attacker, const Site& site, const Id& city, bool hasWon) {
     if (attacker.method == kHuntMarch) return;
     const Player *one = lookAt(attacker.owner), *other = lookAt(!city.empty() ? city : holderOf(site) ? holderOf(site)->owner : "");
     if (!other && (!one || site.type != kBossTile)) return;
-    Dictionary* fight = wireOf({{"time", inMilliseconds(turnTime())},
-                                {"win", int(!hasWon)},
-                                {"type",
-                                 !one                             ? kHordeFight
-                                 : site.type == kBossTile         ? kBossFight
-                                 : attacker.method == kRallyMarch ? kRallyFight
-                                                                  : kOtherFight}});
+    Dictionary* fight = wireOf({{"time", inMilliseconds(turnTime())}, {"win", int(!hasWon)}, {"type", typeOfFight(attacker, site)}});
     fight->setObject(sideOfFight(one), "att");
     fight->setObject(sideOfFight(other), "def");
     if (!one) fight->getDictionary("att")->set("monsterId", hordeOf(attacker));

@@ -2,6 +2,7 @@
 // A hero's "_uses" holds when each was used, as clients read it.
 #include "engine/base/convert.h"
 #include "heroRules.h"
+#include "records/troops/soldierIds.h"
 #include "server/city/city.h"
 #include "server/items/states.h"
 #include "server/lord/commander.h"
@@ -37,7 +38,7 @@ static Dictionary* entryOf(const Player& lord, Dictionary& hero, const std::stri
 // The tier that his barracks train without any science.
 static std::string recruitOf(Player& lord) {
     const std::string open = configRecord(std::to_string(kInfantryBarracks))->getString("open_arms");
-    std::string best = "107000";
+    std::string best = soldierIds::kRecruit;
     for (auto [level, unit] : pairs(open))
         if (level <= highestLevel(lord, kInfantryBarracks) && configRecord(std::to_string(unit))->getString("science").empty())
             best = std::to_string(unit);

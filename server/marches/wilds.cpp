@@ -1,6 +1,7 @@
 // What troops do in the open: camp, gather, hunt hordes and search ruins.
 #include "engine/base/convert.h"
 #include "marchStore.h"
+#include "records/troops/soldierIds.h"
 #include "server/alliancewar/territory.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
@@ -224,7 +225,7 @@ Dictionary* winTutorialFight(Call& call) {
     const Rewards prize = parseRewards(configRecord("drops" + horde)->getString("first"));
     constexpr int kEnough = 50;
     Troops hunters = partOfArmy(call.player, 1);
-    hunters["107000"] += int(std::max(0LL, kEnough - sizeOf(hunters)));
+    hunters[soldierIds::kRecruit] += int(std::max(0LL, kEnough - sizeOf(hunters)));
     BattleOutcome outcome =
         battle({.attackers = {{call.player.uid, hunters}}, .defenders = {{"", enemies, {}, horde}}, .breaksOff = true, .isDemo = true});
     ForceOutcome& own = outcome.attackers[0];  // all come home

@@ -1,5 +1,6 @@
 // Where the neighbours live, what a sample city finds around it, and the driver's words.
 #include "engine/base/convert.h"
+#include "records/troops/soldierIds.h"
 #include "server/city/city.h"
 #include "server/items/states.h"
 #include "server/marches/marchStore.h"
@@ -108,7 +109,7 @@ const char* sendAtPlayer(Order& order, MarchMethodType method) {
     Player* sender = otherLord(order, [&](const Player& each) { return areAllies(each.uid, order.player.uid) == isFriendly; });
     if (!sender) return kNoSuchLord;
     if (!isFriendly) endShield(order.player);
-    if (sizeOf(soldiersAtHome(*sender)) < 2) addUnits(*sender, "107000", 500);
+    if (sizeOf(soldiersAtHome(*sender)) < 2) addUnits(*sender, soldierIds::kRecruit, 500);
     Dictionary* params = wireOf({{"point", cityOf(order.player).index},
                                  {"serverId", order.player.kingdom()},
                                  {"type", method},
@@ -194,8 +195,8 @@ const char* fillWithMarches(Order& order) {
     };
     for (int i = 0; i < std::min(order.number(0, 10), 2000); ++i) {
         March march{.home = somewhere(), .target = somewhere(), .subject = "nothing", .way = {int(120'000 + dice() % 120'000)}};
-        for (const char* unit : {"107000", "107100", "107200", "107300"})
-            if (march.troops.empty() || dice() % 2) march.troops[unit] = int(100 + dice() % 20000);
+        for (int unit : soldierIds::kFirstOfClasses)
+            if (march.troops.empty() || dice() % 2) march.troops[std::to_string(unit)] = int(100 + dice() % 20000);
         march.more = wireOf("o", lords.empty() ? "Wanderer" : lords[dice() % lords.size()]->name());
         launch(march);
     }

@@ -40,6 +40,7 @@ public:
     int alliancePoint = 0, abbrRename = 0;
     int firstUpdateTime = 0;  // UTC seconds
     CCSafeObject<Dictionary> signRewards = Dictionary::create();
+    int greenState = 0;  // the last of the contribution chests that he has opened; -1: none
     int applyCount = 0;
 
     static AllianceInfo* create(const Dictionary& dict);
@@ -54,7 +55,7 @@ public:
     int getSelfAllianceNum() const;  // places
 
     // --- for features to come; nobody uses these yet
-    int yellow = 1, green = 1, greenState = 0;
+    int yellow = 1, green = 1;
 };
 
 AllianceInfo& ownAlliance();  // the player's; empty while he is in none

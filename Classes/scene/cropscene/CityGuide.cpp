@@ -23,6 +23,7 @@
 #include "records/dailyrewards/notices.h"
 #include "records/data.h"
 #include "records/hud/notices.h"
+#include "records/troops/soldierIds.h"
 #include "records/tutorial/notices.h"
 #include "scene/battle/ScriptedBattles.h"
 #include "scene/stages/CityDefence.h"
@@ -109,7 +110,8 @@ void CityGuide::guideEnd() {
 }
 
 void CityGuide::flySoldierHint(const std::string& posted) {
-    const std::string id = posted == "107200" ? posted : "107000", name = id == "107200" ? lang("103520") : CCCommonUtils::getNameById(id);
+    const std::string id = posted == "107200" ? posted : soldierIds::kRecruit,
+                      name = id == "107200" ? lang("103520") : CCCommonUtils::getNameById(id);
     FlyHint_new::static_FlyHint("ico" + id + ".png", lang("103673"), lang("103674", 1, name), name, 1, id, true, 0, 3, 10);
 }
 

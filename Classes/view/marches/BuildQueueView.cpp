@@ -3,20 +3,23 @@
 #include "controller/marches/marchActions.h"
 #include "controller/queue/QueueController.h"
 #include "marches.h"
+#include "records/queue/queueTypes.h"
 #include "scene/world/MapMarches.h"
 #include "scene/world/mapKit.h"
 #include "view/alliancewar/alliancewar.h"
 #include "view/store/store.h"
 
 namespace {
-enum RowType { kOnTheWay = 5, kGathers = 14, kExplores = 15, kRallies = 17, kGathersInMine = 23 };
-bool rowStands(int type) { return isOneOf(type, {16, 18, 21}); }
-bool rowBuilds(int type) { return isOneOf(type, {19, 20, 22}); }
+bool rowGathers(int type) { return isOneOf(type, {queueTypes::kGathering, queueTypes::kTerritoryGathering}); }
+bool rowStands(int type) { return isOneOf(type, {queueTypes::kCamping, queueTypes::kReinforcing, queueTypes::kTerritoryGuard}); }
+bool rowBuilds(int type) {
+    return isOneOf(type, {queueTypes::kTerritoryBuilding, queueTypes::kTerritoryRepair, queueTypes::kTerritoryDemolition});
+}
 std::string endOf(const MarchInfo& march) { return written::place(int(march.getEndPoint().x), int(march.getEndPoint().y)); }
 
 MarchInfo::Window workOf(const QueueInfo& queue, const MarchInfo& march) {
-    if (isOneOf(queue.type, {kGathers, kGathersInMine})) return {march.gatherStart, march.getDigEndTime()};
-    if (queue.type == kExplores) return {march.exploreStart, march.exploreEnd};
+    if (rowGathers(queue.type)) return {march.gatherStart, march.getDigEndTime()};
+    if (queue.type == queueTypes::kExploring) return {march.exploreStart, march.exploreEnd};
     if (rowBuilds(queue.type)) return {march.territoryStartTime, march.territoryUpdateTime};
     return {queue.startTime, queue.finishTime};
 }
@@ -34,13 +37,14 @@ public:
         m_nameLabel->setString(queue->key);
         const bool flies = march() && march()->method == kMissileMarch;
         icon(m_icon, flies ? march()->missileId + ".png" : CCCommonUtils::getQueueIconByType(m_type), 24);
-        if (m_type != kOnTheWay) {
+        if (m_type != queueTypes::kMarch) {
             const Size size = m_bar->getContentSize();
             m_bar->setSpriteFrame(CCLoadSprite::loadResource("exp_progress.png"));
             m_bar->setContentSize(size);
         }
-        CCCommonUtils::setButtonTitle(m_cdBtn, lang(m_type == kOnTheWay ? "104903" : m_type == kRallies ? "115137" : "108725"));
-        m_cdBtn->setVisible(m_type <= kGathersInMine &&
+        const char* title = m_type == queueTypes::kMarch ? "104903" : m_type == queueTypes::kRallying ? "115137" : "108725";
+        CCCommonUtils::setButtonTitle(m_cdBtn, lang(title));
+        m_cdBtn->setVisible(m_type <= queueTypes::kTerritoryGathering &&
                             !(march() && isOneOf(march()->method, {kMissileMarch, kAllianceEventMarch, kAllianceEventReply})));
         if (!m_cdBtn->isVisible()) m_bg->setContentSize({176, m_bg->getContentSize().height});  // it takes the button's room
         TapArea::over(m_bg, [this] { showOnMap(); })->setSwallowsTouches(true);
@@ -64,8 +68,8 @@ private:
     }
 
     void onCDClick() {
-        if (m_type == kOnTheWay) openMarchSpeedUp(m_uuid);
-        else if (m_type == kRallies) openAllianceWar();
+        if (m_type == queueTypes::kMarch) openMarchSpeedUp(m_uuid);
+        else if (m_type == queueTypes::kRallying) openAllianceWar();
         else confirm(lang("110098"), holding(m_uuid, [](const std::string& uuid) { afterMarchCancel(uuid); }));
     }
 
@@ -83,10 +87,10 @@ private:
             awaitOnMap({.march = shown.steps.uuid2});
             return view->gotoTilePoint(WorldController::getPointByIndex(shown.steps.point2), true, shown.steps.serverId);
         }
-        if (m_type == kOnTheWay && view->marches().getMarchPoint(shown) && shown.serverId == map.getCurrentServerId())
+        if (m_type == queueTypes::kMarch && view->marches().getMarchPoint(shown) && shown.serverId == map.getCurrentServerId())
             return view->showTroopInfo(shown.uuid, shown.method != kMissileMarch);
-        if (m_type == kOnTheWay) awaitOnMap({.march = uuid});
-        else if (isOneOf(m_type, {kGathers, kGathersInMine, 21}) || rowBuilds(m_type)) awaitOnMap({.tile = shown.targetIndex});
+        if (m_type == queueTypes::kMarch) awaitOnMap({.march = uuid});
+        else if (rowGathers(m_type) || m_type == queueTypes::kTerritoryGuard || rowBuilds(m_type)) awaitOnMap({.tile = shown.targetIndex});
         view->gotoTilePoint(shown.getEndPoint(), false, map.getSelfServerId());
     }
 

@@ -3,6 +3,7 @@
 // button opens its window.
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/game/Carousel.h"
+#include "records/city/buildingTypes.h"
 
 class BuildListView : public ArcPopupBaseView {
 public:
@@ -27,7 +28,7 @@ private:
     void showSite(int moveKind);
     void showPreview();
     bool isSwitchedOff() const;
-    bool isInnerBuilding() const { return m_pos < 17 || m_pos > 51; }
+    bool isInnerBuilding() const { return !citySites::isField(m_pos); }
 
     int m_pos = 0, m_selectedId = 0, m_guideTargetId = 0;
     bool m_wasShown = false, m_initEnded = false;
