@@ -93,6 +93,13 @@ TEST_CASE("buildings: a tap opens the ring, the next closes it, a double tap act
     }
 }
 
+TEST_CASE("buildings: a ring that opens while the map still slides stands at its building when it rests") {
+    Game game(kGrown);
+    game.play("tap 400000000; wait 1; tap m_btn1; wait 1.5; key back; wait .05; tap 600,540; wait 2");
+    REQUIRE(ring().isOpen());
+    CHECK(ring().lacksRoom().length() < 5);
+}
+
 TEST_CASE("buildings: the ring's buttons follow type, state and the features that are there") {
     Game game(kGrown);
     struct Case {

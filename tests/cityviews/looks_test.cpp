@@ -68,9 +68,11 @@ TEST_CASE("the wardrobe: one is lit, an item makes three days four, and changing
     const auto days = [&] { return (server::stateEnd(game.player(), kKeep) / 1000 - game.now()) / 86400; };
     game.play(kOpen + kWardrobe);
     REQUIRE(looks().wardrobe().size() == 3);  // the plain city, the sample's look, and an item of it
-    for (int place : {1, 2}) {
+    // What is left of the one in use is told by its clock.
+    for (auto [place, about] : {std::pair{1, "skin_keep_about"}, {2, "skin_keep_about_1"}}) {
         choose(game, place);
         CHECK(lit() == 1);
+        CHECK(game.text("m_ConstructionTips") == lang(about));
     }
     game.play("tap m_buyBtn; wait 1.5");
     CHECK((worn() == "skin_keep" && looks().wardrobe().size() == 2));

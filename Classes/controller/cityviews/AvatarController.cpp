@@ -38,6 +38,7 @@ AvatarController::AvatarController() {
         look.icon = item.icon;
         look.name = texts.size() < 2 ? item.name : texts[0];
         look.description = item.description;
+        look.ownDescription = texts.size() < 2 ? item.description : texts[1];
         look.duration = item.para2;
         look.innerName = state.getString("effectart_inner");
         look.md5Inner = state.getString("md5_inner");

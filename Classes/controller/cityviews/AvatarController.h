@@ -8,6 +8,7 @@ constexpr int kPlainCityItem = 100;  // no look at all, as requests and as the c
 struct AvatarInfo {
     int itemId = 0, statusId = 0;
     std::string icon, name, description, duration;  // text keys
+    std::string ownDescription;                     // of one in use: its time is what is left, not what the item gives
     std::string innerName, outerName, md5Inner, md5Out;
     int price = 0;
     bool isShow = false, isForever = false;

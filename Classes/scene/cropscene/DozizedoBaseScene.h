@@ -81,6 +81,7 @@ public:
     virtual void onMoveToBuildAndPlay(int idOrSite, bool keep, bool restoreScale = false, bool open = false);
     void lookAt(int idOrSite, int kind);  // for a window; the camera comes back when it closes
     void setUnMoveScence(bool locked);
+    void onceArrived(std::function<void()> next) { m_onceArrived = std::move(next); }
     bool isCanMove() const { return !m_viewport->moveLocked; }
     Vec2 onGetSceenPt(float x, float y) const { return m_touchLayer->getPosition() + Vec2(x, y) * getTouchLayerScale(); }
     Vec2 getPosOfScreenPos(Vec2 point) const { return m_viewport->getTargetNodeCoordinateByViewCoordinate(point); }
@@ -169,5 +170,6 @@ private:
     std::multimap<TapRank, std::function<bool(Touch*)>> m_tapTakers;
     bool m_buildingsUp = false, m_held = false, m_deaf = false;
     int m_touchedSite = -1, m_lastTapped = -1, m_previewSite = -1;
+    std::function<void()> m_onceArrived;
     Timer m_tick{this}, m_arrival{this}, m_ringDelay{this}, m_tapPause{this};
 };

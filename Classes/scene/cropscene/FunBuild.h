@@ -103,6 +103,7 @@ private:
     void tapSite();
     bool tapBuilding(bool scripted);
     bool openRing();
+    void makeRoom(bool forRing);
     bool showRing();
     void onMoveBuild(int pickedSite);
     void onCancelMoveBuild();

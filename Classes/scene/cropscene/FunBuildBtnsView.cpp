@@ -221,11 +221,10 @@ void FunBuildBtnsView::onShowInfo() {
     m_buttons = wantedButtons();
     ShowBtnPos();
     place();
-    constexpr float kSlide = 0.4f;  // the map may be on its way to the building
     schedule(
-        [this, left = kSlide](float seconds) mutable {
+        [this](float) {
             place();
-            if ((left -= seconds) <= 0) unschedule("follow the map");
+            if (m_city->isCanMove()) unschedule("follow the map");
         },
         "follow the map");
     npc();

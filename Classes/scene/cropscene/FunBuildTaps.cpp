@@ -134,18 +134,28 @@ Vec2 FunBuild::IsNeedMove(Vec2 point, float scale) {
             within(point.y, 164 * scale + 150, window.height - 150, window.height)};
 }
 
-// The map slides until the building has room for its ring.
 bool FunBuild::openRing() {
     const bool isOpen = showRing();
+    if (m_city.isCanMove()) makeRoom(isOpen);
+    else if (isOpen)
+        m_city.onceArrived([&city = m_city, id = m_buildId] {
+            const FunBuildBtnsView& ring = city.getBtnsView();
+            FunBuild* actor = ring.isOpen() && ring.getBuildId() == id ? city.getFunBuildByBuild(id) : nullptr;
+            if (actor) actor->makeRoom(true);
+        });
+    return isOpen;
+}
+
+// The map slides until the building has room for its ring.
+void FunBuild::makeRoom(bool forRing) {
     const Vec2 onScreen = m_city.onGetSceenPt(foot().x, foot().y);
     Vec2 way = IsNeedMove(onScreen, m_city.getTouchLayerScale()) - onScreen;
-    if (isOpen) {
+    if (forRing) {
         const Vec2 lacks = m_city.getBtnsView().lacksRoom();
         if (std::abs(lacks.x) > std::abs(way.x)) way.x = lacks.x;
         if (std::abs(lacks.y) > std::abs(way.y)) way.y = lacks.y;
     }
     if (way != Vec2()) m_city.onMoveToPosDir(foot().x, foot().y, onScreen.x + way.x, onScreen.y + way.y, 0.25f, true);
-    return isOpen;
 }
 
 bool FunBuild::showRing() {

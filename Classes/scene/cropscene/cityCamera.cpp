@@ -66,6 +66,8 @@ void DozizedoBaseScene::lockWhileMoving(float seconds, bool force) {
     m_arrival.once(seconds, [this, force] {
         setUnMoveScence(force && m_held);
         onArrived();
+        if (isCanMove())
+            if (const auto next = std::exchange(m_onceArrived, nullptr)) next();
     });
 }
 

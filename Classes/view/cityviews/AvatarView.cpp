@@ -209,7 +209,8 @@ void AvatarTmpCell::show(const std::vector<Look>& all, int chosen) {
     const Look& look = all[chosen];
     const AvatarInfo* info = look.piece.look;
     const bool isPackage = info && !info->giftId.empty(), isPrice = look.isForSale && !isPackage;
-    m_ConstructionTips->setString(lang(info ? info->description : "79010476"));
+    const bool isOwn = !look.isForSale && !look.piece.isInBag;
+    m_ConstructionTips->setString(lang(!info ? "79010476" : isOwn ? info->ownDescription : info->description));
     m_buyNode->setVisible(look.isForSale ? !isPackage || storeState().find(info->giftId) : !look.isWorn());
     m_diamandNode->setVisible(isPrice);
     m_btnTitle->setString(lang("102620"));
