@@ -129,10 +129,10 @@ void CommandBase::callSuccess(Ref* result) {
 void CommandBase::callFail(Ref* result) {
     if (m_cancelled) return;
     endSpinner();
-    // A refusal has brought its own words. The loading screen and the login have their dialogs.
+    // A refusal has brought its own words. The loading screen has its own dialogs.
     auto* failure = dynamic_cast<NetResult*>(result);
     const bool isLost = failure && failure->getErrorCode() == NetResult::kNoReply;
-    if (isLost && m_errors != Errors::none && m_command != "login" && sceneSwitch().currentSceneId != kLoadingScene) toast("E100048");
+    if (isLost && m_errors != Errors::none && sceneSwitch().currentSceneId != kLoadingScene) toast("E100048");
     if (m_undoing) m_undoing();
     undo();
     run(m_fail, result);

@@ -30,6 +30,7 @@ static std::string secondsFromUtc() {
 }
 
 LoginCommand::LoginCommand(int, bool) : CommandBase("login") {
+    silently();  // the connection tells when it gives up
     const Account account = AccountStore::load();
     putParam("netType", CCDevice::getNetworkStatus());
     // The server is about to make a player.
