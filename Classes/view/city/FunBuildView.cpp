@@ -44,13 +44,13 @@ struct CancelTexts {
     const char *button, *question, *tooLate;
 };
 CancelTexts cancelTexts(const QueueInfo& queue, const FunBuildInfo& building) {
-    constexpr int kTraps = 2;
     if (building.state == buildingState::demolishing) return {"cancel_demolition", "cancel_demolition_question", ""};
     if (queue.type == queueTypes::kBuilding)
         return building.level == 0 ? CancelTexts{"135002", "135007", "103679"} : CancelTexts{"135000", "135005", "103679"};
     if (queue.type == queueTypes::kResearch) return {"135003", "135008", "102289"};
     if (queue.type == queueTypes::kHealing) return {"135004", "135009", "103677"};
-    if (queue.type == kTraps) return {"135002", "135007", "103675"};
+    if (queue.type == queueTypes::kTraps) return {"135002", "135007", "103675"};
+    if (queue.type == queueTypes::kMissiles) return {"135002", "135007", ""};
     return {"135001", "135006", queueTypes::trains(queue.type) ? "103673" : ""};
 }
 
