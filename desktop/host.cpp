@@ -110,7 +110,10 @@ Host::Host(const Options& options, Application& application) : GameRunner(applic
 
 Host::~Host() {
     // Where the game writes down what it keeps.
-    if (isLaunched()) toBackground();
+    if (isLaunched()) {
+        toBackground();
+        letRequestsOut();
+    }
     Director* director = Director::getInstance();
     director->setNotificationNode(nullptr);
     director->runWithScene(nullptr);
@@ -237,6 +240,14 @@ void Host::letOthersWork() {
         drainMainQueue();
     }
     drainMainQueue();
+}
+
+// What the game has sent at last still reaches its server. Elsewhere than on a stepped clock, the line has a thread of its own.
+void Host::letRequestsOut() {
+    for (int i = 0; i < (gameClock::usesSteps() ? 1 : 10); ++i) {
+        if (!gameClock::usesSteps()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        if (m_hasServer) serverHook().step();
+    }
 }
 
 void Host::setClock(int hour, int minute) {

@@ -40,6 +40,7 @@ public:
 
 private:
     void letOthersWork();
+    void letRequestsOut();
     bool waitForServer();
     Options m_options;
     std::string m_clockFile;

@@ -91,20 +91,28 @@ ServerProcess::ServerProcess(const std::vector<std::string>& options) : GameProc
 
 // --- a player
 
-static std::vector<std::string> playerOptions(const std::string& server) {
-    std::vector<std::string> options{"--headless"};
+static std::vector<std::string> playerOptions(const std::string& server, std::vector<std::string> options) {
+    options.push_back("--headless");
     if (!server.empty()) options.insert(options.end(), {"--connect", server});
     return options;
 }
 
-PlayerProcess::PlayerProcess(const std::string& name, const std::string& server)
-    : GameProcess(name, playerOptions(server)), m_name(name), m_idling([this] { idle(); }) {}
+PlayerProcess::PlayerProcess(const std::string& name, const std::string& server, const std::vector<std::string>& options)
+    : GameProcess(name, playerOptions(server, options)), m_name(name), m_idling([this] { idle(); }) {}
 
 PlayerProcess::~PlayerProcess() {
     std::unique_lock lock(m_mutex);
     m_isOver = true;
     lock.unlock();
     m_idling.join();
+}
+
+void PlayerProcess::quit() {
+    std::lock_guard lock(m_mutex);
+    m_isOver = true;
+    REQUIRE(::write(m_input, "quit\n", 5) == 5);
+    while (!readLine().starts_with("error")) {
+    }  // until its output ends
 }
 
 std::string PlayerProcess::readLine() {

@@ -27,8 +27,10 @@ public:
 
 class PlayerProcess : public GameProcess {
 public:
-    explicit PlayerProcess(const std::string& name, const std::string& server = ServerProcess::address());  // "": he plays alone
+    explicit PlayerProcess(const std::string& name, const std::string& server = ServerProcess::address(),  // "": he plays alone
+                           const std::vector<std::string>& options = {});
     ~PlayerProcess();
+    void quit();                                     // as a player does; without it the process is killed
     std::string play(const std::string& commands);   // between ";"; the last answer. One that fails ends the test.
     std::string tryOut(const std::string& command);  // one; its answer, which may be an error
     bool sees(const std::string& name) { return !tryOut("until " + name + " 0").starts_with("error"); }

@@ -113,6 +113,10 @@ TEST_CASE("alliance: the open member list follows what another officer does") {
     game.as(ben, "al.setrank", fmt::format(R"({{"playerId": "{}", "rank": 2}})", cleo.uid));
     game.wait(1);
     CHECK(game.find("lord:Cleo"));
+    game.play("tap m_helpBtn; wait 1");  // another window lies above
+    game.as(ben, "al.setrank", fmt::format(R"({{"playerId": "{}", "rank": 3}})", cleo.uid));
+    game.play("wait 1; key back; wait 1");
+    CHECK_FALSE(game.find("lord:Cleo"));
 }
 
 TEST_CASE("alliance: a half written introduction outlives a look at another setting") {
@@ -312,7 +316,9 @@ TEST_CASE("alliance: the picker invites, and a member is invited to move") {
     game.play("tap m_searchBtn; wait 1");
     CHECK(game.find("lord:Lord1"));
     retype(game, "m_nameBox", "ben");
-    game.play("tap m_searchBtn; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 1; close");
+    game.play("tap m_searchBtn; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 1");
+    CHECK_FALSE(game.find(lang("115204")));  // he had been found
+    game.play("close");
     game.as(ben, "al.acceptinvite", fmt::format(R"({{"mailId": "{}"}})", server::mailsOf(ben.uid).back()->uid));
 
     openAllGroups();

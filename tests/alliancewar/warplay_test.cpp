@@ -9,7 +9,9 @@
 #include "records/city/buildingTypes.h"
 #include "server/heroes/heroRules.h"
 #include "tests/mishaps.h"
+#include "view/allianceservices/allianceservices.h"
 #include "view/alliancewar/alliancewar.h"
+#include "view/store/store.h"
 
 namespace {
 void startRally(Pack& game) {
@@ -75,6 +77,32 @@ TEST_CASE("an ally's rally is joined from the war list, and his city leads back 
     game.skip(3 * 3600);
     CHECK(server::marchesOf(game.player().uid).empty());
     CHECK(world().getCurrentMarchCount() == 0);
+}
+
+TEST_CASE("whoever has reached the rally is past speeding up, and a rally called off under another window is gone behind it") {
+    Pack game;
+    const std::string rally =
+        fmt::format(R"({{"type": 4, "wtIndex": 2, "point": {}, "soldiers": {{"107000": 500}}}})", server::cityOf(game.rex).index);
+    REQUIRE(game.as(game.ben, "world.march", rally).getString("errorCode") == "");
+    game.openWars();
+    game.play(kOpenFirstRally);
+    game.press("Free place");
+    game.play("tap m_btnOk");  // his shield ends
+    game.marchOut();
+    openMarchSpeedUp(game.ownMarch().uuid);
+    game.wait(1);
+    CHECK(game.find("UseCDToolView"));
+    game.arrive();
+    CHECK(!game.find("UseCDToolView"));
+
+    game.openWars();
+    game.play(kOpenFirstRally);
+    openAllianceHelp();
+    game.wait(1);
+    REQUIRE(!game.find("AllianceWarDetailView"));
+    game.as(game.ben, "alliance.team.cancel", fmt::format(R"({{"teamUid": "{}"}})", teamOf(game.ben)));
+    game.play("wait 1; key back; wait 1");
+    CHECK(game.find("AllianceWarView"));
 }
 
 TEST_CASE("an ally is helped from the war list: it tells who comes but not with what, and how much his Embassy takes") {

@@ -152,3 +152,21 @@ TEST_CASE("who has played alone joins a server all the same") {
     PlayerProcess carl("carl");
     carl.see("m_homeBG");
 }
+
+TEST_CASE("a speed-up counts though the game is closed at once") {
+    const std::string toSpeedUps = "tap 400000000; until Speed up 4; wait .5; tap Speed up; until AcceleratePropsView 4; wait 1; ";
+    const std::vector<std::string> grownCity{"--sample", "12"};
+    {
+        PlayerProcess dora("dora", "", grownCity);
+        dora.see("m_homeBG");
+        dora.play("server item 200200 5; close; wait 1; close; tap 400000000; wait 2; tap Upgrade; wait 2; tap m_upBtn; wait 2; close; "
+                  "wait 1; tap 400000000; wait 2; " +
+                  toSpeedUps + "tap Use");
+        CHECK(dora.read("m_numLabel") == "4");
+        dora.quit();
+    }
+    PlayerProcess dora("dora", "", grownCity);
+    dora.see("m_homeBG");
+    dora.play("wait 1; close; wait 1; close; " + toSpeedUps);
+    CHECK(dora.read("m_numLabel") == "4");
+}

@@ -76,7 +76,10 @@ public:
         m_observers.on(notice::memberChanged, [this](Ref* news) { onDataChange(news); });
         m_observers.on(notice::leaderChanged, [this](Dictionary* news) { onLeaderChange(*news); });
         m_observers.on(notice::applicantAccepted, [this](String* uid) { onAccepted(uid->str()); });
-        m_observers.on(notice::allianceChanged, [this] { catchUp(); });
+        // It doesn't say whose rank or post another officer has changed.
+        m_observers.on(notice::allianceChanged, [this] {
+            if (m_isOwn) catchUp();
+        });
         m_observers.on(notice::inviteToMoveSent, [this] {
             if (m_use.invitesToMove) popups().goBackPopupView();
         });
@@ -87,11 +90,8 @@ public:
         const char* itemTitle = m_use.itemMode == MemberListUse::kBounty ? "79010951" : "79011060";
         setTitleName(lang(m_use.itemId > 0 ? itemTitle : m_use.invitesToMove ? "115285" : "115027"));
         showRows();
-        if (m_allianceId.empty()) return;
-        if (m_members.empty()) askForMembers();
-        if (m_applicants.empty() && listsApplicants()) askForApplicants();
+        catchUp();
     }
-    void onNewLogin() override { m_members.empty() ? onShown() : catchUp(); }
 
 private:
     bool listsApplicants() const { return m_isOwn && ownAlliance().rank >= kOfficerRank && !m_use.invitesToMove; }
@@ -146,11 +146,10 @@ private:
             ->sendAndRelease();
     }
 
-    // The news doesn't say whose rank or post another officer has changed.
     void catchUp() {
-        if (!m_isOwn || m_members.empty() || !player().isInAlliance()) return;
+        if (m_allianceId.empty() || (m_isOwn && !player().isInAlliance())) return;
         askForMembers();
-        if (listsApplicants() && int(m_applicants.size()) != ownAlliance().getApplyCount()) askForApplicants();
+        if (listsApplicants() && (m_applicants.empty() || int(m_applicants.size()) != ownAlliance().getApplyCount())) askForApplicants();
     }
 
     AllianceInfoMember* memberOf(const std::string& uid) const {

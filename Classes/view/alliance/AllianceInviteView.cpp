@@ -148,11 +148,11 @@ private:
                 return;
             m_lords.emplace_back(AllianceInfoMember::create(each));
         });
+        m_grid.setEmptyText(m_query.empty() && m_mode.mode == PlayerPick::kInvite ? "115273" : "115204");
         showLords(keepsPlace);
     }
 
     void showLords(bool keepsPlace) {
-        m_grid.setEmptyText(m_query.empty() && m_mode.mode == PlayerPick::kInvite ? "115273" : "115204");
         const bool showsTag = m_pick.officeId || m_mode.mode == PlayerPick::kGift || m_mode.mode == PlayerPick::kCentreGift;
         const auto fill = [=, this, lords = m_lords](AllianceOneMembersCell* card, int index) {
             AllianceInfoMember* lord = lords[index];
@@ -208,7 +208,10 @@ private:
         std::erase_if(m_lords, [&](const MemberRef& lord) { return lord->uid == uid; });
         for (int index = 0; index < m_grid.count(); ++index)
             if (AllianceOneMembersCell* card = m_grid.cellAt(index); card && card->shows(uid)) card->shrink();
-        m_closeUp.once(AllianceOneMembersCell::kShrinkSeconds, [this] { showLords(true); });
+        m_closeUp.once(AllianceOneMembersCell::kShrinkSeconds, [this] {
+            m_grid.setEmptyText("");  // somebody had been found
+            showLords(true);
+        });
     }
 
     // The window that waits for the name hears only once it is back on screen.

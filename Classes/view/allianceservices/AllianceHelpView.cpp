@@ -91,10 +91,12 @@ public:
         if (!isMember) return true;
         m_observers.on(notice::helpAsked, [this](Dictionary* params) { addOneHelp(*params); });
         m_observers.on(notice::helpProgress, [this](Dictionary* params) { updateHelpData(*params); });
-        ask();
         return true;
     }
-    void onShown() override { setTitleName(lang("115077")); }
+    void onShown() override {
+        setTitleName(lang("115077"));
+        if (player().isInAlliance()) ask();
+    }
 
 private:
     void ask() {

@@ -213,14 +213,16 @@ public:
         if (!load("AllianceMarket")) return false;
         m_noAllianeNode->setVisible(!player().isInAlliance());
         m_list.make(m_infoList, {608, 110}, nullptr, {.empty = "115085"});
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("115066"));
         if (player().isInAlliance())
             (new GetAllianceMembersCommand(player().getAllianceId()))
                 ->fills(m_list)
                 ->then(this, [this](const Dictionary& params) { showMembers(params); })
                 ->sendAndRelease();
-        return true;
     }
-    void onShown() override { setTitleName(lang("115066")); }
 
 private:
     void showMembers(const Dictionary& params) {

@@ -60,12 +60,12 @@ public:
         m_observers.on(notice::allianceShopCame, [this] { updateInfo(true); });
         m_observers.on("al.shop.buy.usr", [this] { updateInfo(true); });
         m_observers.on("al.shop.buy.al", [this] { refreshPoint(); });
-        (new AllianceShopShowCommand)->fills(m_list)->sendAndRelease();
         return true;
     }
     void onShown() override {
         setTitleName(lang("115206"));
         refreshPoint();
+        (new AllianceShopShowCommand)->fills(m_list)->sendAndRelease();
     }
 
 private:

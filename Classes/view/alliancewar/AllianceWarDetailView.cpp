@@ -47,6 +47,7 @@ public:
         setTitleName(lang("115138"));
         showRows();
         updateTime();
+        if (std::exchange(m_hasBeenShown, true)) loadAgain();
     }
 
 private:
@@ -234,7 +235,7 @@ private:
     CCSafeObject<Node> m_infoList, m_TroopsBar, m_TimeBar, m_attcityIcon, m_defcityIcon, m_atticon, m_deficon;
     CCSafeObject<CCLabelVQ> m_statusTxt, m_armyNum, m_attPos, m_defPos, m_attName, m_defName;
     CCSafeObject<ControlButton> m_jieSanBtn, m_attackBtn, m_supportBtn, m_goHomeBtn;
-    bool m_shownGathering = false;
+    bool m_shownGathering = false, m_hasBeenShown = false;
     TroopList m_list;
     Timer m_tick{this};
     Observers m_observers{this};

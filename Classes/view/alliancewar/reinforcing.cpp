@@ -61,10 +61,12 @@ public:
         m_list.make(m_infoList, [](const TroopRowData&) {});
         m_tip->setVisible(false);
         showCount();
-        ask((new AllianceRallyListCommand)->withHint());
         return true;
     }
-    void onShown() override { setTitleName(lang("108728")); }
+    void onShown() override {
+        setTitleName(lang("108728"));
+        ask((new AllianceRallyListCommand)->withHint());
+    }
 
 private:
     void ask(CommandBase* request) {
@@ -137,6 +139,10 @@ public:
     bool init() override {
         if (!load("YuanJunView")) return false;
         m_list.make(m_infoList, {608, 116}, nullptr, {.empty = "reinforce_nobody"});
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("108728"));
         (new GetAllianceMembersCommand(ownAlliance().uid))
             ->fills(m_list)
             ->then(this,
@@ -150,9 +156,7 @@ public:
                        m_list.show(members);
                    })
             ->sendAndRelease();
-        return true;
     }
-    void onShown() override { setTitleName(lang("108728")); }
 
 private:
     BIND_ALL(m_infoList);

@@ -46,9 +46,10 @@ public:
 
 private:
     BIND_ALL(m_infoList, m_bar, m_timeLabel);
+    // Who waits for a rally has arrived, and has the rally's times.
     int secondsLeft() const {
         const MarchInfo* march = world().getMarchInfo(m_uuid);
-        return march ? std::max(0, int((march->endTime - worldNow()) / 1000)) : 0;
+        return march && march->state != kMarchStaying ? std::max(0, int((march->endTime - worldNow()) / 1000)) : 0;
     }
     void showTime() {
         m_bar->setScaleX(float(1 - std::min(1., secondsLeft() / std::max(m_total, 1.))));

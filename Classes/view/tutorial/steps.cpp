@@ -327,6 +327,8 @@ void GuideController::run() {
         return letGo();
     }
     if (const std::string behind = stepBehindBuilding(); !behind.empty()) return after(0, [this, behind] { setGuide(behind); });
+    // Whoever quit once the Radar stood again goes on behind it.
+    if (m_step == "15010040" && settings().getStringForKey("onFixWatchTower").empty()) return after(0, [this] { setGuide("50000400"); });
     if (m_step == "7830000") {
         openRenaming();
         return nextAfter(0.1f);
