@@ -105,8 +105,9 @@ void addWords(Node* node, std::multiset<std::string>& words) {
 
 // The game logs in anew behind it, with the same data: it goes on as it was.
 void checkOutlivesLogin(Game& game, const WindowRow& row) {
-    for (std::string_view name : {"QJAccountInfoView", "MonsterAttackUp", "MailDialogView"})  // what the server doesn't know: samples,
-        if (row.name == name) return;                                                         // and which letters were translated
+    // What the server doesn't know: samples, and which letters were translated.
+    constexpr std::string_view unknown[] = {"AllianceWarDetailView", "MailDialogView", "MonsterAttackUp", "QJAccountInfoView"};
+    if (std::ranges::count(unknown, row.name)) return;
     const Logged expected;
     visit(game, row, [&] {
         PopupBaseView* window = popups().getCurrentPopupView();

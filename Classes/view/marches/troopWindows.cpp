@@ -279,9 +279,11 @@ public:
     }
 
 private:
+    // Null: it has arrived. Who waits for a rally has the rally's times.
     const MarchInfo* march() const {
         const MarchInfo* march = world().getMarchInfo(m_uuid);
-        return march && march->lastEndTime() > worldNow() ? march : nullptr;
+        const bool waitsForRally = march && march->method == kJoinRallyMarch && march->state == kMarchStaying;
+        return march && !waitsForRally && march->lastEndTime() > worldNow() ? march : nullptr;
     }
     bool isAllianceEvent() const { return isOneOf(march()->method, {kAllianceEventMarch, kAllianceEventReply}); }
     bool isMine() const {
