@@ -109,6 +109,11 @@ TEST_CASE("open windows show what a new login tells, and keep what was chosen") 
     game.reconnect(take("items"));
     CHECK_FALSE(game.find("ItemCell"));
 
+    game.play("close; wait .5; open SkinListView; wait 1; tap SkinListDayCell#2; wait .3");
+    const std::string price = game.text("m_goldNum");
+    game.reconnect();
+    CHECK(game.text("m_goldNum") == price);
+
     // Those about one thing close without it, also one that another covers.
     const std::pair<const char*, const char*> losses[] = {
         {"open EquipmentInfoPromptView; wait .5; tap m_remove; until EquipmentSplitInfoPromptView", "equipArray"},
