@@ -105,8 +105,8 @@ void addWords(Node* node, std::multiset<std::string>& words) {
 
 // The game logs in anew behind it, with the same data: it goes on as it was.
 void checkOutlivesLogin(Game& game, const WindowRow& row) {
-    for (std::string_view name : {"QJAccountInfoView", "MonsterAttackUp", "MailDialogView"})  // what the server doesn't know: samples,
-        if (row.name == name) return;                                                         // and which letters were translated
+    for (std::string_view name : {"QJAccountInfoView", "MonsterAttackUp"})  // samples, which the server doesn't know
+        if (row.name == name) return;
     const Logged expected;
     visit(game, row, [&] {
         PopupBaseView* window = popups().getCurrentPopupView();

@@ -184,6 +184,7 @@ void SkinListView::refreshDayCells() {
         m_dayNode->addChild(cell);
         m_days.emplace_back(cell);
     }
+    if (std::ranges::count(items, m_item)) return choose(m_item);
     const auto owned = std::ranges::find_if(items, isOwned);
     choose(owned != items.end() ? *owned : items.empty() ? 0 : items[0]);
 }
