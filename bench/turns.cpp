@@ -83,5 +83,13 @@ int main() {
                     millisecondsEach(50, [&](int) { realm.request(player, "server.rank", *Dictionary::create(), now); }));
     }
     game = nullptr;
+
+    // Neighbours fight, contests end and begin, and nobody is there. Beside it: a new home.
+    FileUtils::remove(home);
+    const double fresh = millisecondsEach(1, open);
+    game->realm().order(*game->realm().create("", now, 25), {"calendar", "on"}, now);
+    const double month = millisecondsEach(1, [&](int) { game->realm().advance(now + 30 * 86400); });
+    std::printf("a month away: %.0f ms, %.1f times as long as a new home takes\n", month, month / fresh);
+    game = nullptr;
     FileUtils::remove(home);
 }

@@ -208,6 +208,7 @@ static void claimName(Player& player) {
 }
 
 bool isOnline(const Id& address) { return realmInTurn().online.contains(address); }
+bool isHeard(const Player& player) { return realmInTurn().asker == &player || isOnline(player.address()); }
 
 // --- pushes
 

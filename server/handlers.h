@@ -82,6 +82,7 @@ std::vector<const Player*> lookAtAll(int kingdom = 0);  // 0: of all kingdoms
 Id uidOfName(std::string_view name);                   // ignoring case; "": nobody
 bool rename(Player& player, const std::string& name);  // false: somebody else has it, in whatever kingdom
 bool isOnline(const Id& address);
+bool isHeard(const Player& player);  // what he is told now reaches him: he is online, or the turn is his own
 
 // --- pushes: they go out when the turn is saved, to those who are there
 

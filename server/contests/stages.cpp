@@ -108,8 +108,8 @@ std::vector<const Dictionary*> prizes(const char* of) {
     return rows;
 }
 
-static const Dictionary* prizeOf(const char* of, size_t place) {  // from 1; null: it wins nothing
-    for (const Dictionary* prize : prizes(of))
+static const Dictionary* prizeOf(const std::vector<const Dictionary*>& prizes, size_t place) {  // from 1; null: it wins nothing
+    for (const Dictionary* prize : prizes)
         if (int(place) <= prize->getInt("last")) return prize;
     return nullptr;
 }
@@ -133,7 +133,7 @@ static void payPlaces(const Contest& contest, const std::map<Id, Places>& lords)
         Rewards rewards;
         for (auto [place, of] :
              {std::pair(places.own, contest.places), {places.ofAlliance, contest.alliancePlaces}, {places.ofWhole, "place.total"}})
-            if (const Dictionary* prize = place ? prizeOf(of, place) : nullptr) {
+            if (const Dictionary* prize = place ? prizeOf(prizes(of), place) : nullptr) {
                 ranks.push_back(written::count(place));
                 for (const Reward& reward : parseRewards(prize->getString("rewards"))) rewards.push_back(reward);
             }
@@ -150,13 +150,14 @@ static void payPlaces(const Contest& contest, const std::map<Id, Places>& lords)
 
 Id pastIdOf(std::string_view contest, int kingdom) { return fmt::format("{}/{}", contest, kingdom); }
 
-static std::string prizeIdOf(const char* of, size_t place) {
-    const Dictionary* prize = prizeOf(of, place);
+static std::string prizeIdOf(const std::vector<const Dictionary*>& prizes, size_t place) {
+    const Dictionary* prize = prizeOf(prizes, place);
     return prize ? prize->getString("id") : "0";
 }
 
 static Array* listLords(const std::vector<Placed<const Player>>& places, const char* prizesOf) {
     Array* list = Array::create();
+    const auto prizeRows = prizes(prizesOf);
     for (size_t i = 0; i < std::min(places.size(), kPaidPlaces); ++i) {
         const Player& lord = *places[i].who;
         const Dictionary& user = lord.section("user");
@@ -169,12 +170,13 @@ static Array* listLords(const std::vector<Placed<const Player>>& places, const c
                                 {"server", homeKingdomOf(lord)},
                                 {"rank", i + 1},
                                 {"score", places[i].points},
-                                {"rewardId", prizeIdOf(prizesOf, i + 1)}}));
+                                {"rewardId", prizeIdOf(prizeRows, i + 1)}}));
     }
     return list;
 }
 static Array* listAlliances(const std::vector<Placed<const Alliance>>& places, const char* prizesOf) {
     Array* list = Array::create();
+    const auto prizeRows = prizes(prizesOf);
     for (size_t i = 0; i < std::min(places.size(), kPaidPlaces); ++i) {
         const Alliance& alliance = *places[i].who;
         list->addObject(wireOf({{"allianceId", alliance.uid},
@@ -184,7 +186,7 @@ static Array* listAlliances(const std::vector<Placed<const Alliance>>& places, c
                                 {"server", alliance.kingdom},
                                 {"rank", i + 1},
                                 {"score", places[i].points},
-                                {"rewardId", prizeIdOf(prizesOf, i + 1)}}));
+                                {"rewardId", prizeIdOf(prizeRows, i + 1)}}));
     }
     return list;
 }
@@ -198,10 +200,20 @@ static void keepResult(const Id& id, PastRanking result) {
     if (past.size() > kResultsKept) past.resize(kResultsKept);
 }
 
-static PastRanking resultOf(const Contest& contest, const Stage& stage, int ranking, double end) {
+// Who takes part in one ranking, in their order. It takes a look at each lord and all that he has earned.
+struct Ranked {
+    Ranked(const Contest& contest, const Stage& stage, int ranking) {
+        if (ranksLords(contest)) lords = rankLords(contest, stage, ranking);
+        if (contest.alliances) alliances = rankAlliances(contest, stage, ranking);
+    }
+    std::vector<Placed<const Player>> lords;
+    std::vector<Placed<const Alliance>> alliances;
+};
+
+static PastRanking resultOf(const Contest& contest, const Stage& stage, const Ranked& ranked, double end) {
     PastRanking result{.end = end, .round = stage.phase + 1};
-    if (ranksLords(contest)) result.lords = listLords(rankLords(contest, stage, ranking), contest.places);
-    if (contest.alliances) result.alliances = listAlliances(rankAlliances(contest, stage, ranking), contest.alliancePlaces);
+    if (ranksLords(contest)) result.lords = listLords(ranked.lords, contest.places);
+    if (contest.alliances) result.alliances = listAlliances(ranked.alliances, contest.alliancePlaces);
     if (contest.isBetweenStates) result.states = Array::create();
     for (auto [points, state] : contest.isBetweenStates ? rankStates(contest, stage) : std::vector<std::pair<long long, int>>())
         result.states->addObject(merged(stateWire(state, points), wireOf("rank", result.states->count() + 1)));
@@ -213,13 +225,10 @@ Dictionary* stateWire(int state, long long points) {
     return wireOf({{"id", state}, {"name", record.getString("title")}, {"banner", fmt::format("State{}", state)}, {"score", points}});
 }
 
-static void addPlaces(std::map<Id, Places>& lords, const Contest& contest, const Stage& stage, int ranking) {
-    const std::vector<Placed<const Player>> ranked =
-        ranksLords(contest) ? rankLords(contest, stage, ranking) : std::vector<Placed<const Player>>();
-    for (size_t i = 0; i < std::min(ranked.size(), kPaidPlaces); ++i) lords[ranked[i].who->uid].own = i + 1;
-    const auto alliances = contest.alliances ? rankAlliances(contest, stage, ranking) : std::vector<Placed<const Alliance>>();
-    for (size_t i = 0; i < std::min(alliances.size(), kPaidPlaces); ++i)
-        for (auto& [uid, points] : scoreOf(contest, stage, *alliances[i].who).members) {
+static void addPlaces(std::map<Id, Places>& lords, const Contest& contest, const Stage& stage, const Ranked& ranked) {
+    for (size_t i = 0; i < std::min(ranked.lords.size(), kPaidPlaces); ++i) lords[ranked.lords[i].who->uid].own = i + 1;
+    for (size_t i = 0; i < std::min(ranked.alliances.size(), kPaidPlaces); ++i)
+        for (auto& [uid, points] : scoreOf(contest, stage, *ranked.alliances[i].who).members) {
             if (points <= 0) continue;
             size_t& place = lords[uid].ofAlliance;  // of two for which he has earned points, the better one's
             place = place ? std::min(place, i + 1) : i + 1;
@@ -250,9 +259,10 @@ void endStage(const Contest& contest, bool isLast) {
     payLastCrates(contest, stage);
     std::map<Id, Places> lords;
     for (int ranking : rankingsOf(contest)) {
-        addPlaces(lords, contest, stage, ranking);
+        const Ranked ranked(contest, stage, ranking);
+        addPlaces(lords, contest, stage, ranked);
         if (isLast && phasesOf(contest) > 1) addWhole(lords, contest, stage, ranking);
-        keepResult(pastIdOf(contest.event, ranking), resultOf(contest, stage, ranking, turnTime()));
+        keepResult(pastIdOf(contest.event, ranking), resultOf(contest, stage, ranked, turnTime()));
     }
     payPlaces(contest, lords);
     edit(kStages, contest.event).isRunning = false;
@@ -312,7 +322,7 @@ static void prepareResults(double now) {
             for (int ago = kResults; ago > 0; --ago) {
                 const Stage stage{.number = -ago, .phase = (kResults - ago) % phasesOf(contest), .start = 0, .end = 1};
                 const double end = now - ago * 7 * kDay;
-                keepResult(pastIdOf(contest.event, ranking), resultOf(contest, stage, ranking, end));
+                keepResult(pastIdOf(contest.event, ranking), resultOf(contest, stage, Ranked(contest, stage, ranking), end));
                 if (phasesOf(contest) > 1)
                     keepResult(pastIdOf(kWholeContest, ranking),
                                {.end = end, .lords = listLords(rankLords(contest, stage, ranking), "place.total")});

@@ -110,6 +110,8 @@ long long totalPowerOf(const Player& player) {
     return total;
 }
 void tellPower(Player& player, std::vector<Message>& pushes) {
+    // It takes a look at all that he has, and neighbours do much unseen.
+    if (!isHeard(player)) return;
     std::erase_if(pushes, [](const Message& push) { return push.name == "player.info"; });  // only the last one counts
     pushes.push_back({"player.info", merged(powerInfo(player), deedRecord(player))});
 }

@@ -71,6 +71,12 @@ TEST_CASE("chat: who reads older lines keeps them in sight") {
     const std::string before = sight();
     game.play("server lord Ben; server say Ben state One; server say Ben state Two; wait 1");
     CHECK(sight() == before);
+    // Where there is no horn, its strip makes way for one more row.
+    for (int pulled : {0, 40, 80, 120}) {
+        game.play(
+            fmt::format("close; wait .5; open ChatView.horn; wait 1; drag 320,500 320,{} 1; wait 1; tap m_tab1; wait 1", 500 - pulled));
+        CHECK_FALSE(game.find("m_btnState"));
+    }
 }
 
 TEST_CASE("chat: a horn takes an item or gold, and what is refused or lost comes back into the field") {

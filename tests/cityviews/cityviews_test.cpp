@@ -140,8 +140,9 @@ TEST_CASE("a look for good can't be bought or used twice") {
 TEST_CASE("the list of looks sells days, and gives back what is owned for good, and the plain city") {
     Game game({.level = 12});
     const auto worn = [] { return ToolController::getInstance()->getMaincitySkin(); };
-    game.play("open SkinListView; until SkinListDayCell#3 8; wait 2; tap 30 days; tap m_okBtn; until YesNoDialog 2; "
-              "wait .5; tap m_btnOk; wait 2");
+    game.play("open SkinListView; until SkinListDayCell#3 8; wait 2");
+    CHECK(game.text("m_desLabel") == lang("skin_winter_about"));
+    game.play("tap 30 days; tap m_okBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 2");
     CHECK(worn() == "skin_winter");
     CHECK_FALSE(game.find("SkinListView"));
     game.play("server skin 510904 -1; login; wait 1; open SkinListView; wait 2");

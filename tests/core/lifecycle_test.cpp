@@ -108,6 +108,24 @@ TEST_CASE("open windows show what a new login tells, and keep what was chosen") 
     REQUIRE(game.find("ItemCell"));
     game.reconnect(take("items"));
     CHECK_FALSE(game.find("ItemCell"));
+
+    game.play("close; wait .5; open SkinListView; wait 1; tap SkinListDayCell#2; wait .3");
+    const std::string price = game.text("m_goldNum");
+    game.reconnect();
+    CHECK(game.text("m_goldNum") == price);
+
+    // Those about one thing close without it, also one that another covers.
+    const std::pair<const char*, const char*> losses[] = {
+        {"open EquipmentInfoPromptView; wait .5; tap m_remove; until EquipmentSplitInfoPromptView", "equipArray"},
+        {"open NewHeroPopupView; wait .5; open HeroPopupView; wait .5", "userHero"},
+    };
+    for (auto [commands, what] : losses) {
+        INFO(std::string(what));
+        game.play(fmt::format("close; wait .5; {}", commands));
+        game.reconnect(take(what));
+        if (game.find("HeroPopupView")) game.play("key back; wait 1");
+        CHECK_FALSE(windows());
+    }
 }
 
 TEST_CASE("odd data at a login end no game") {

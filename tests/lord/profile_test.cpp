@@ -1,5 +1,6 @@
 // Profiles, names, portraits and bonuses.
 #include "Ext/CCCommonUtils.h"
+#include "Ext/utils/written.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "records/chat/ChatShieldInfo.h"
 #include "records/city/buildingTypes.h"
@@ -48,6 +49,10 @@ TEST_CASE("the player's own profile, from the HUD's portrait") {
     CHECK(game.text("m_stamineText") == fmt::format("{} {}/100", lang("7801001"), stamina));
     game.play("tap m_staminaBtn; wait .3; tap goods200381; wait 1");
     CHECK(game.text("m_stamineText") == fmt::format("{} {}/100", lang("7801001"), stamina + 50));
+    const int exp = player().exp;
+    game.play("server item 200382 1; tap m_expBtn; wait .3; tap goods200382; wait 1");
+    CHECK(game.text("m_expLabel").find(written::count(exp + 1000) + "/") != std::string::npos);
+    game.play("tap m_staminaBtn; wait .3");
     game.play("server item 200381 0; wait .5; tap goods200381; until HeroAdvanceItemsAchieveView 2");  // where to get one
 }
 

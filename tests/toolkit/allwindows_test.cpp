@@ -105,9 +105,9 @@ void addWords(Node* node, std::multiset<std::string>& words) {
 
 // The game logs in anew behind it, with the same data: it goes on as it was.
 void checkOutlivesLogin(Game& game, const WindowRow& row) {
-    // What the server doesn't know: samples, and which letters were translated.
-    constexpr std::string_view unknown[] = {"AllianceWarDetailView", "MailDialogView", "MonsterAttackUp", "QJAccountInfoView"};
-    if (std::ranges::count(unknown, row.name)) return;
+    for (std::string_view name :
+         {"QJAccountInfoView", "MonsterAttackUp", "AllianceWarDetailView"})  // samples, which the server doesn't know
+        if (row.name == name) return;
     const Logged expected;
     visit(game, row, [&] {
         PopupBaseView* window = popups().getCurrentPopupView();

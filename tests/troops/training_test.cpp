@@ -177,6 +177,7 @@ TEST_CASE("the wounded fill the beds, are healed for what is shown, and come hom
     enter(game, 100);
     CHECK(game.text("m_useWoodTxt") == "1,050");
     CHECK(game.text("m_useFoodTxt") == "960");
+    game.reconnect();
     CHECK(game.text("m_timeText") == "00:04:00");
     game.play("tap m_healthBtn; wait 2");
     checkSameStock(game);

@@ -41,7 +41,9 @@ bool PopupBaseView::prepare() {
 
 void PopupBaseView::onEnter() {
     CCAniNode::onEnter();
-    onShown();
+    // Not while the stack is still bringing it back.
+    if (isOutlived()) Scheduler::getInstance().schedule(this, "outlived", [this](float) { closeSelf(); }, 0, 0, 0);
+    else onShown();
 }
 
 void PopupBaseView::onExit() {

@@ -75,6 +75,12 @@ public:
     // The login's data have replaced the records while it was on screen. What the player has chosen or typed stays, as far as it still
     // exists.
     virtual void onNewLogin() { onShown(); }
+    // For a window about one thing: a hero, a piece of gear, a chest. It closes when a new login lists that no more, or when it comes back
+    // on screen without it. Who opened it with none is left alone.
+    void closeWithout(std::function<bool()> isThere) {
+        if (isThere()) m_isThere = std::move(isThere);
+    }
+    bool isOutlived() const { return m_isThere && !m_isThere(); }
     // A tap beside the node closes the window; a finger that moved further than `slop` was no tap.
     void closeOutside(Node* node, float slop = 20);
     void setPendingRequest(std::function<void()> cancel) { m_cancelPending = std::move(cancel); }  // given up when the window closes itself
@@ -144,6 +150,7 @@ private:
     CCSafeObject<CCLabelVQ> m_commonTopTitleLable;
     CCSafeObject<ControlButton> m_commonTopHelpBtn, m_commonTopCloseBtn;
     std::function<void()> m_cancelPending;
+    std::function<bool()> m_isThere;
     HudRecord m_hudRecord;
 };
 

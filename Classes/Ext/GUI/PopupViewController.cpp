@@ -264,7 +264,7 @@ void PopupViewController::tellNewLogin() {
     std::vector<View> views;  // one may close others
     for (auto& [id, view] : m_openViews) views.push_back(view);
     for (auto& view : views)
-        if (view->isRunning() && !view->isClosingNow()) view->onNewLogin();
+        if (view->isRunning() && !view->isClosingNow()) view->isOutlived() ? view->closeSelf() : view->onNewLogin();
 }
 
 // --- waiting

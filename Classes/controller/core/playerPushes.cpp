@@ -52,6 +52,7 @@ static void onUserUpdate(Dictionary* params) {
     generals().followPlayer();
     generals().updateGenerals(params->getArray("userGenerals"));
     gameHooks().showPlayer(false);
+    postNotification(notice::lordExpChanged);
     data().resourceInfo.setResourceData(params->getDictionary("cityResource"));
     if (player().level > 15) AppLibHelper::googleRemarketingReporter("achievedLevel", std::to_string(player().level));
 }

@@ -1,4 +1,5 @@
 #include "Ext/LocalController.h"
+#include "engine/base/find.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
@@ -29,12 +30,15 @@ void sections::initFort(const InitReply& reply) { readArmy(reply.array("fort"), 
 constexpr Field<TreatInfo> treatFields[] = {{"id", &TreatInfo::armyId}, {"dead", &TreatInfo::dead}, {"heal", &TreatInfo::heal}};
 
 void sections::initTreat(const InitReply& reply) {
-    if (reply.array("hospital")) troopState().treatMap.clear();
-    eachDictionary(reply.array("hospital"), [](Dictionary& dict) {
+    if (!reply.array("hospital")) return;
+    const auto before = std::exchange(troopState().treatMap, {});
+    eachDictionary(reply.array("hospital"), [&](Dictionary& dict) {
         std::string id = dict.getString("id");
         if (id.empty()) return;
         TreatInfo& wounded = troopState().treatMap[id] = {};
         fillRecord(wounded, treatFields, dict);
+        // The player may be choosing just now.
+        if (const TreatInfo* known = findIn(before, id)) wounded.toHeal = std::min(known->toHeal, wounded.dead);
     });
 }
 

@@ -139,8 +139,14 @@ static void readConversation(MailInfo& mail, const Dictionary& dict) {
     }
     mail.title = mail.showContent = mail.contents;
     if (!dict.getArray("chats")) return;
-    mail.dialogs.clear();
-    eachDictionary(dict.getArray("chats"), [&](const Dictionary& line) { mail.addLine(MailDialogInfo::create(line)); });
+    const auto known = std::exchange(mail.dialogs, {});
+    eachDictionary(dict.getArray("chats"), [&](const Dictionary& each) {
+        MailDialogInfo* line = MailDialogInfo::create(each);
+        const auto same = std::ranges::find(known, line->uid, &MailDialogInfo::uid);
+        if (same == known.end() || mail.isRoom()) return void(mail.addLine(line));
+        (*same)->parse(each);  // it stays, for it may be translated
+        mail.addLine(*same);
+    });
     if (!mail.dialogs.empty()) mail.title = mail.dialogs.back()->contents;
 }
 

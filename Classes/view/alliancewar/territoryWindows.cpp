@@ -105,7 +105,9 @@ public:
         m_item = item;
         m_tower = tower;
         m_held = held;
+        m_most = most;
         closeOutside(m_spriteBg);
+        if (tower.empty()) closeWithout([item] { return tools().getToolInfoById(item).getCNT() > 0; });
         ItemCell::in(m_icon, Reward::item(item, 0), 100);
         m_picker.make({m_sliderContainer, m_editBoxNode}, [this](int amount) { showAmount(amount); });
         m_picker.setRange(0, most);
@@ -113,6 +115,10 @@ public:
         showAmount(0);
         m_observers.on(notice::territoryContributed, [this](Dictionary* reply) { onTerritoryContri(*reply); });
         return true;
+    }
+    void onNewLogin() override {
+        m_held = tools().getToolInfoById(m_item).getCNT();
+        if (m_tower.empty()) m_picker.setRange(0, std::min(m_most, m_held));
     }
 
 private:
@@ -137,7 +143,7 @@ private:
     CCSafeObject<CCLabelVQ> m_titleText;
     CCSafeObject<ControlButton> m_useBtn;
     std::string m_tower;
-    int m_item = 0, m_held = 0;
+    int m_item = 0, m_held = 0, m_most = 0;
     AmountPicker m_picker;
     Observers m_observers{this};
 };

@@ -270,7 +270,6 @@ private:
     void showChannel(int channel) {
         constexpr size_t kFullPage = 20;
         m_channel = channel;
-        m_rows.clear();
         m_joinNode->setVisible(!isReader());
         if (!isReader() && player().isFirstJoin && !std::exchange(m_suggested, true)) openJoinSuggestion();
         showMode();

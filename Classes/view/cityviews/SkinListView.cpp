@@ -26,10 +26,14 @@ static void addTimedSkins(std::vector<SkinEntry>& skins, const std::vector<const
     constexpr int kForGoodColor = 5;
     for (const ToolInfo* item : goods) {
         if (item->icon.empty() || (item->price <= 0 && !isOwned(item->itemId))) continue;
-        if (auto entry = std::ranges::find(skins, item->icon, &SkinEntry::icon); entry != skins.end())
+        if (auto entry = std::ranges::find(skins, item->icon, &SkinEntry::icon); entry != skins.end()) {
             entry->options.push_back(item->itemId);
-        else if (const std::string art = tools().skinOfGoods(item->itemId); item->color != kForGoodColor && !art.empty())
-            skins.push_back({item->icon, item->getName(), lang(item->description), art, item->itemId, {item->itemId}});
+            continue;
+        }
+        const auto texts = CCCommonUtils::splitString(item->para, ";");  // true for any number of days
+        const std::string art = tools().skinOfGoods(item->itemId);
+        if (item->color != kForGoodColor && texts.size() >= 2 && !art.empty())
+            skins.push_back({item->icon, lang(texts[0]), lang(texts[1]), art, item->itemId, {item->itemId}});
     }
 }
 
@@ -180,6 +184,7 @@ void SkinListView::refreshDayCells() {
         m_dayNode->addChild(cell);
         m_days.emplace_back(cell);
     }
+    if (std::ranges::count(items, m_item)) return choose(m_item);
     const auto owned = std::ranges::find_if(items, isOwned);
     choose(owned != items.end() ? *owned : items.empty() ? 0 : items[0]);
 }

@@ -324,6 +324,7 @@ bool EquipmentInfoPromptView::init(const std::string& uuid) {
     CCCommonUtils::setButtonTitle(m_remove, lang(piece->isEquipped ? "77100010" : "77100012"));
     if (piece->isEquipped) m_remove->setPositionX(m_viewBg->getContentSize().width / 2);
     m_observers.on(notice::pieceScrapped, [this] { closeSelf(); });
+    closeWithout([uuid] { return equipment().getEquipmentByUuid(uuid); });
     closeOutside(m_viewBg);
     return true;
 }
@@ -351,6 +352,7 @@ public:
             back.push_back(Reward::item(QJEquipmentController::getMateBySeriesAndRank(series, record->color), count));
         RewardGrid::in(m_itemNode, back, {.size = 88, .centred = true});
         m_observers.on(notice::pieceScrapped, [this] { closeSelf(); });
+        closeWithout([uuid] { return equipment().getEquipmentByUuid(uuid); });
         closeOutside(m_sprBG);
         return true;
     }
@@ -382,6 +384,7 @@ public:
         m_equipName->setColor(CCCommonUtils::getToolTitleByColor(record->color - 1));
         m_lines.make(m_infoList, {460, 40});
         m_lines.show(attributeLines(*piece));
+        closeWithout([uuid] { return equipment().getEquipmentByUuid(uuid); });
         closeOutside(m_touchNode);
         return true;
     }

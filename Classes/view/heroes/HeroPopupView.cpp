@@ -42,6 +42,7 @@ public:
     bool init(const std::string& heroId) {
         if (!ownHero(heroId) || !load("UseItemView", {general(100)})) return false;
         m_heroId = heroId;
+        closeWithout([heroId] { return ownHero(heroId); });
         m_list.make(m_infoList, {m_infoList->getContentSize().width, 112}, nullptr, {.empty = "200616"});
         m_observers.on(notice::heroesChanged, [this] { refresh(); });
         followItems(m_observers, [this] { refresh(); });

@@ -58,6 +58,7 @@ public:
                 Badge::dot);
         m_carousel = HeroCarousel::in(m_bustPic, chooseHeroLeftBtn, chooseHeroRightBtn, heroId);
         m_carousel->turned = [this] { heroTurned(); };
+        closeWithout([this] { return hero(); });
         m_observers.on(notice::heroesChanged, [this] { refresh(); });
         m_observers.on(notice::openHeroAdvance, [this] { m_tabs.select(int(HeroTab::advance)); });
         m_tabs.select(hero()->getHeroState() == HERO_CAPTURED ? int(HeroTab::property) : int(tab));

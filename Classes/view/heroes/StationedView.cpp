@@ -64,6 +64,7 @@ public:
         choose(m_heroId);
         m_strip.scrollTo(m_heroId);
     }
+    void onNewLogin() override { choose(m_heroId); }
     Node* getGuideNode(const std::string&) override { return m_select_btn; }
 
 private:

@@ -123,6 +123,7 @@ public:
         m_equipmentAt = m_equipAllNode->getPositionY();
         m_doorHeight = m_doorNode->getContentSize().height;
         for (const char* name : {notice::lordRenamed,
+                                 notice::lordExpChanged,
                                  notice::portraitChanged,
                                  notice::vipChanged,
                                  notice::toolAmountsChanged,

@@ -7,7 +7,7 @@
 
 class ChestsDialog : public AmountDialog {
 public:
-    void onNewLogin() override { toolOf(m_chestId).getCNT() > 0 ? showStock() : closeSelf(); }
+    void onNewLogin() override { showStock(); }
 
 protected:
     void showChest(int chestId);
@@ -50,6 +50,7 @@ void ChestsDialog::showChest(int chestId) {
     m_keyName->setString(toolOf(m_keyId).getName());
     makePicker(chest.getCNT(), 1, [this](int) { keyIsEnough(); });
     closeOutside(m_touchNode);
+    closeWithout([chestId] { return toolOf(chestId).getCNT() > 0; });
     showStock();
 }
 

@@ -24,10 +24,10 @@ public:
         CCCommonUtils::setButtonTitle(m_useBtn, lang(choice.buttonKey));
         makePicker(m_most(), choice.proposed);
         closeOutside(m_touchNode);
+        closeWithout([this] { return m_most() > 0; });
         return true;
     }
     void onNewLogin() override {
-        if (m_most() < 1) return closeSelf();
         m_numMaxText->setString("/" + written::count(m_most()));
         m_picker.setRange(1, m_most());
     }

@@ -31,6 +31,10 @@ public:
         m_fireLabel->setString(lang("102377", CCCommonUtils::getNameById(armyId)));
         showUnitHead(m_picNode, armyId, 96);
         m_dismissal.make(this, m_fireBtn);
+        closeWithout([armyId] {
+            const TreatInfo* wounded = armies().getTreatInfo(armyId);
+            return wounded && wounded->dead > 0;
+        });
         closeOutside(m_sprBG);
         m_observers.on(notice::armyChanged, [this] { onShown(); });
         return true;
