@@ -174,6 +174,46 @@ TEST_CASE("taps on a speed-up count at once, and go out together") {
     CHECK(held(itemIds::kSpeedUp5m) == 1);
 }
 
+TEST_CASE("used speed-ups stay used, whatever the server tells before it hears of them") {
+    const struct {
+        const char* what;
+        std::function<void(Game&)> happens;
+        int gained;
+    } cases[] = {
+        {"one more is found", [](Game& game) { game.play("server item 200200 5; wait 0.5"); }, 1},
+        {"the line drops", [](Game& game) { game.reconnect(); }, 0},
+        {"the total comes behind the window's end",
+         [](Game& game) {
+             closeAllWindows();
+             tools().addTool(itemIds::kSpeedUp5m, 4);
+             game.wait(1);
+         },
+         0},
+    };
+    for (auto& each : cases) {
+        INFO(each.what);
+        const FarmTime time(7200);
+        Game game(cityWith({{itemIds::kSpeedUp5m, 4}}));
+        upgrade(game);
+        openSpeedUps(game);
+        const double end = queue().finishTime;
+        const int before = gold();
+        game.play("tap m_useBtn; tap m_useBtn; tap m_useBtn; tap m_buyBtn#2; wait 0.2");  // and an hour for gold
+        const int left = gold();
+        CHECK(left < before);
+        each.happens(game);
+        CHECK(held(itemIds::kSpeedUp5m) == 1 + each.gained);
+        CHECK(queue().finishTime == doctest::Approx(end - 900 - 3600));
+        CHECK(gold() == left);
+        closeAllWindows();
+        game.wait(1);
+        CHECK(server::goldOf(game.player()) == left);
+        game.logInAgain();
+        CHECK(held(itemIds::kSpeedUp5m) == 1 + each.gained);
+        CHECK(queue().finishTime == doctest::Approx(end - 900 - 3600));
+    }
+}
+
 TEST_CASE("the speed-up window lists what fits, and sells what isn't held") {
     constexpr int kForBuilding = 200211;
     const FarmTime time(7000);

@@ -121,7 +121,7 @@ void SevenDayController::initRewardDate(const Dictionary& reply) {
         if (isState) tools().applyStates(*value);
         if (isItem) {
             const int id = value->getInt("itemId");
-            tools().addTool(id, tools().getToolInfoById(id).getCNT() + value->getInt("rewardAdd"), value->getString("uuid"));
+            tools().addTool(id, tools().getToolInfoById(id).getTotal() + value->getInt("rewardAdd"), value->getString("uuid"));
         }
         if (!isState && !isItem) rewarder().retReward(Array::create({&reward}), false, false);
     });

@@ -108,7 +108,7 @@ void ToolController::markIfNew(const ToolInfo& tool, int countBefore) {
 void ToolController::addTool(int id, int count, const std::string& uuid, double vanishTime) {
     ToolInfo& tool = getToolInfoById(id);
     const int before = tool.CNT;
-    tool.setCNT(count);
+    tool.setTotal(count);
     markIfNew(tool, before);
     if (vanishTime != 0) tool.vanishTime = vanishTime;
     if (!uuid.empty()) tool.uuid = uuid;
@@ -125,16 +125,14 @@ void ToolController::pushAddTool(const Dictionary& item) {
 }
 
 void ToolController::correctCount(const Dictionary& item) {
-    const auto pending = accPropMap.find(item.getString("itemId"));
-    const int id = item.getInt("itemId");
-    const int count = item.getInt("count") - (pending == accPropMap.end() ? 0 : pending->second.count - pending->second.bought);
-    if (m_tools.contains(id) && m_tools.at(id).CNT != count) addTool(id, count, item.getString("uuid"));
+    const int id = item.getInt("itemId"), count = item.getInt("count");
+    if (m_tools.contains(id) && m_tools.at(id).getTotal() != count) addTool(id, count, item.getString("uuid"));
 }
 
 int ToolController::takeLocally(int id, int count) {
     ToolInfo& tool = getToolInfoById(id);
     const int taken = std::clamp(count, 0, tool.CNT);
-    if (taken) addTool(id, tool.CNT - taken);
+    if (taken) addTool(id, tool.getTotal() - taken);
     return taken;
 }
 

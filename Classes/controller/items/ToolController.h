@@ -24,9 +24,9 @@ public:
     int getSPDItem(int queueKind) const;      // a held speed-up for that kind of queue; -1: none
     int getMateCntByType(int firstId) const;  // held of up to ten ids in a row
 
-    void addTool(int id, int count, const std::string& uuid = "", double vanishTime = 0);  // `count` is the new total
+    void addTool(int id, int count, const std::string& uuid = "", double vanishTime = 0);  // `count` is the server's new total
     void pushAddTool(const Dictionary& item);
-    void correctCount(const Dictionary& item);  // by what the server says, less the speed-ups that it hasn't heard of yet
+    void correctCount(const Dictionary& item);  // the same, heard only where it differs
     int takeLocally(int id, int count);         // a request is about to use them; answers how many there were to take
     void giveBack(int id, int count);           // that request failed
     void initToolData(const Dictionary& init);

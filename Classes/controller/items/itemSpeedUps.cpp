@@ -5,29 +5,9 @@
 #include "records/data.h"
 #include "records/queue/QueueState.h"
 
-bool useSpeedUp(int qid, int itemId, bool buy) {
+static QueueInfo* runningQueue(int qid) {
     auto queue = queueState().queueMap.find(qid);
-    const double now = data().getWorldTime();
-    if (queue == queueState().queueMap.end() || !tools().getTools().contains(itemId) || queue->second.finishTime <= now) return false;
-    const ToolInfo& tool = tools().getToolInfoById(itemId);
-    if (buy) {
-        if (!tool.isForSale() || player().gold < tool.price) return false;
-        player().gold -= int(tool.price);
-        cityHooks().amountsChanged();
-    } else if (!tools().takeLocally(itemId, 1)) return false;
-    PendingUse& pending = tools().accPropMap[std::to_string(itemId)];
-    ++pending.count;
-    pending.bought += buy;
-    tools().lastTapTime = now;
-    queue->second.finishTime -= tool.getSpeedUpSeconds();
-    queue->second.autoFinish = queue->second.finishTime > now;
-    return true;
-}
-
-std::string pendingSpeedUps() {
-    std::string text;
-    for (auto& [id, pending] : tools().accPropMap) text += (text.empty() ? "" : "|") + id + ";" + std::to_string(pending.count);
-    return text;
+    return queue == queueState().queueMap.end() || queue->second.finishTime <= data().getWorldTime() ? nullptr : &queue->second;
 }
 
 static double secondsOf(const PendingUses& uses) {
@@ -37,12 +17,61 @@ static double secondsOf(const PendingUses& uses) {
 }
 double pendingSeconds() { return secondsOf(tools().accPropMap); }
 
-void takeBackSpeedUps(const PendingUses& uses, int qid) {
-    for (auto& [id, pending] : uses) {
-        const float price = tools().getToolInfoById(toInt(id)).price;
-        if (pending.count > pending.bought) tools().giveBack(toInt(id), pending.count - pending.bought);
-        if (pending.bought) player().gold += pending.bought * int(price);
+static int goldOf(const PendingUses& uses) {
+    int gold = 0;
+    for (auto& [id, pending] : uses) gold += pending.bought * int(tools().getToolInfoById(toInt(id)).price);
+    return gold;
+}
+
+// Off the player's gold and the job's time.
+static void deduct(const PendingUses& uses, int qid) {
+    player().gold -= goldOf(uses);
+    cityHooks().amountsChanged();
+    QueueInfo* queue = runningQueue(qid);
+    if (!queue) return;
+    queue->finishTime -= secondsOf(uses);
+    queue->autoFinish = queue->finishTime > data().getWorldTime();
+}
+
+bool useSpeedUp(int qid, int itemId, bool buy) {
+    if (!runningQueue(qid) || !tools().getTools().contains(itemId)) return false;
+    ToolInfo& tool = tools().getToolInfoById(itemId);
+    if (buy && (!tool.isForSale() || player().gold < tool.price)) return false;
+    if (!buy) {
+        if (!tools().takeLocally(itemId, 1)) return false;
+        ++tool.waiting;
     }
+    const std::string id = std::to_string(itemId);
+    PendingUse& pending = tools().accPropMap[id];
+    ++pending.count;
+    pending.bought += buy;
+    tools().lastTapTime = data().getWorldTime();
+    deduct({{id, {1, buy}}}, qid);
+    return true;
+}
+
+void deductSpeedUpsAgain(int qid) {
+    if (!tools().accPropMap.empty()) deduct(tools().accPropMap, qid);
+}
+
+std::string pendingSpeedUps() {
+    std::string text;
+    for (auto& [id, pending] : tools().accPropMap) text += (text.empty() ? "" : "|") + id + ";" + std::to_string(pending.count);
+    return text;
+}
+
+void speedUpsAnswered(const PendingUses& uses, bool wereUsed) {
+    for (auto& [id, pending] : uses) {
+        ToolInfo& tool = tools().getToolInfoById(toInt(id));
+        const int held = std::min(pending.count - pending.bought, tool.waiting);
+        tool.waiting -= held;
+        if (held && !wereUsed) tools().giveBack(tool.itemId, held);
+    }
+}
+
+void takeBackSpeedUps(const PendingUses& uses, int qid) {
+    speedUpsAnswered(uses, false);
+    player().gold += goldOf(uses);
     cityHooks().amountsChanged();
     auto queue = queueState().queueMap.find(qid);
     if (queue == queueState().queueMap.end()) return;

@@ -100,7 +100,7 @@ public:
 
 private:
     QueueController();
-    void speedUp(class CommandBase* request, int qid, bool finishAfter, CallFunc* callback, std::function<void()> undo);
+    void speedUp(class CommandBase* request, int qid, bool finishAfter, CallFunc* callback, std::function<void(bool isOutdated)> undo);
     void endJobOnTime(int qid);
     void tellOnWorldMap(const QueueInfo& queue);
     void tickHireCamp();

@@ -30,7 +30,8 @@
 
 // --- speed-ups
 
-void QueueController::speedUp(CommandBase* request, int qid, bool finishAfter, CallFunc* callback, std::function<void()> undo) {
+// `undo` hears whether a login has replaced all amounts and times since.
+void QueueController::speedUp(CommandBase* request, int qid, bool finishAfter, CallFunc* callback, std::function<void(bool)> undo) {
     const QueueInfo before = *getQueueInfoById(qid);
     // With `finishAfter` the queue looks idle until the answer; a job that goes on after all takes it back.
     auto restore = [before, finishAfter, loads = m_loads] {
@@ -46,9 +47,10 @@ void QueueController::speedUp(CommandBase* request, int qid, bool finishAfter, C
         postNotification(notice::speedUpDone);
     });
     request->undo([this, before, restore, undo = std::move(undo), loads = m_loads, self = CCSafeObject<QueueController>(this)] {
-        if (loads != m_loads) return;
-        restore();
-        if (undo) undo();
+        const bool isOutdated = loads != m_loads;
+        if (!isOutdated) restore();
+        undo(isOutdated);
+        if (isOutdated) return;
         QueueInfo* queue = getQueueInfoById(before.qid);
         if (queue && before.type == queueTypes::kBuilding && queue->key == before.key) {
             FunBuildInfo* record = buildings().getFunbuildById(toInt(before.key));
@@ -76,7 +78,9 @@ void QueueController::startCCDQueue(int qid, const std::string& itemId, bool fin
     request->putParam("isGold", gold);
     request->putParam("count", count);
     if (!mark.empty()) request->putParam("mark", mark);
-    speedUp(request, qid, finishAfter, callback, std::move(undo));
+    speedUp(request, qid, finishAfter, callback, [undo = std::move(undo)](bool isOutdated) {
+        if (undo && !isOutdated) undo();
+    });
     if (gold > 0) FBUtilies::appEventSpeedUp(buildings().getMainCityLv(), player().level, kind, std::min((gold + 49) / 50, 10));
 }
 
@@ -100,7 +104,10 @@ void QueueController::newStartCCDQueue(int qid, bool finishAfter, int, const std
     CommandBase* request = Request::make("queue.ccd.m");
     request->putParam("isGold", 0);
     request->putParam("itemIDs", pendingSpeedUps());
-    speedUp(request, qid, finishAfter, callback, [qid, uses = tools().accPropMap] { takeBackSpeedUps(uses, qid); });
+    request->then([uses = tools().accPropMap](const Dictionary&) { speedUpsAnswered(uses, true); });
+    speedUp(request, qid, finishAfter, callback, [qid, uses = tools().accPropMap](bool isOutdated) {
+        isOutdated ? speedUpsAnswered(uses, false) : takeBackSpeedUps(uses, qid);
+    });
 }
 
 // A job that a speed-up ended.

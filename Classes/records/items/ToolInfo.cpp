@@ -40,7 +40,7 @@ ToolInfo::ToolInfo(const Dictionary& config) {
 }
 
 void ToolInfo::SetInfoFromServer(const Dictionary& dict, bool) {
-    setCNT(dict.getInt("count"));
+    setTotal(dict.getInt("count"));
     storeValue(uuid, dict.objectForKey("uuid"));
     storeValue(use, dict.objectForKey("use"));
     storeValue(vanishTime, dict.objectForKey("vanishTime"));

@@ -41,12 +41,15 @@ public:
     std::string para, para1, para2, para3, para4, extra, sales, version, name;
     std::map<int, std::string> paraMap, para1Map, extraMap;  // from 1; of a speed-up, paraMap[3] is its seconds
     int CNT = 0;                                             // held
+    int waiting = 0;  // speed-ups used here, and still in the server's totals (controller/items/itemSpeedUps.h)
 
     ToolInfo() = default;
     explicit ToolInfo(const Dictionary& config);
     void SetInfoFromServer(const Dictionary& dict, bool direct = false);
     int getCNT() const { return CNT; }
     void setCNT(int count) { CNT = count > 0 ? count : 0; }
+    int getTotal() const { return CNT + waiting; }
+    void setTotal(int count) { setCNT(count - waiting); }  // as the server tells it
     const std::string& getPara() const { return para; }
     std::string getName() const;  // to show
     std::string getNameWithoutLv() const;

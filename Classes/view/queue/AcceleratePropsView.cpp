@@ -17,6 +17,7 @@
 #include "records/alliance/notices.h"
 #include "records/core/notices.h"
 #include "records/data.h"
+#include "records/items/notices.h"
 #include "records/queue/notices.h"
 #include "records/store/VipUtil.h"
 #include "view/alliance/alliance.h"
@@ -160,6 +161,7 @@ bool AcceleratePropsView::init(int kind, int buildingKey, int qid) {
 
     for (const char* name : {notice::queueTimeChanged, notice::speedUpDone, "MSG_FREE_UPDATE"})
         m_observers.on(name, [this] { reloadView(); });
+    m_observers.on(notice::toolsChanged, [this] { m_list->refresh(); });
     m_observers.on(notice::helpGiven, [this](Integer* key) { onHelped(key->getValue()); });
     m_observers.on(notice::gameInBackground, [this] { flush(); });
     m_observers.on("msg_queue_time_particle", [this] {
@@ -174,6 +176,11 @@ void AcceleratePropsView::onShown() {
     setTitleName(lang(kindOf(m_kind).title));
     reloadView();
     showTime();
+}
+
+void AcceleratePropsView::onNewLogin() {
+    deductSpeedUpsAgain(m_qid);
+    onShown();
 }
 
 void AcceleratePropsView::onExit() {

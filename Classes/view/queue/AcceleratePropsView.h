@@ -16,6 +16,7 @@ public:
     using PopupBaseView::init;
     bool init(int kind, int buildingKey, int qid);
     void onShown() override;
+    void onNewLogin() override;
     void onExit() override;
     HudMode hudMode() const override { return HudMode::accelerate; }
     Node* getGuideNode(const std::string& name);
