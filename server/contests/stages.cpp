@@ -268,13 +268,16 @@ void endStage(const Contest& contest, bool isLast) {
     edit(kStages, contest.event).isRunning = false;
 }
 
-static double endOfPhase(const Contest& contest, const EventRun& run) {
-    return phasesOf(contest) > 1 ? std::min(run.end, std::floor(turnTime()) + kDay) : run.end;
+static double endOfPhase(const Contest& contest, const EventRun& run, double start) {
+    return phasesOf(contest) > 1 ? std::min(run.end, start + kDay) : run.end;
 }
 
 static void open(const EventRun& run) {
     const Contest& contest = *contestOf(run.id);
-    beginStage(contest, 0, endOfPhase(contest, run));
+    // A server that starts within the week comes into the stage of that day.
+    const int phase = std::clamp(int((turnTime() - run.start) / kDay), 0, phasesOf(contest) - 1);
+    edit(kStages, contest.event).number += phase;
+    beginStage(contest, phase, endOfPhase(contest, run, run.start + phase * kDay));
     if (run.id == kStatesContest)
         for (int kingdom : {kFirstKingdom, kSecondKingdom}) setVisits(kingdom, true);
 }
@@ -297,7 +300,7 @@ static const char* nextStage(const EventRun& run) {
     const int phase = stageOf(contest).phase + 1;
     if (phase >= phasesOf(contest)) return "that was its last stage";
     endStage(contest, false);
-    beginStage(contest, phase, endOfPhase(contest, run));
+    beginStage(contest, phase, endOfPhase(contest, run, std::floor(turnTime())));
     return nullptr;
 }
 static void runNextStage(const Dictionary& args, double) {

@@ -184,3 +184,15 @@ TEST_CASE("the staged contest goes through its stages, and pays each and the who
     CHECK(mailsOf(game.player(), "contest_total_mail|1") == 1);
     CHECK(game.as(game.player(), "score.top.history").getArray("list")->count() > 0);
 }
+
+TEST_CASE("who begins on a Wednesday comes into the staged contest's third day") {
+    Game game(kGrown);
+    game.play("server calendar on");
+    const auto phase = [&] { return game.as(game.player(), "score.login").getDictionary("scoreAct")->getInt("curPhase"); };
+    constexpr double kDay = 86400;
+    CHECK(phase() == 2);
+    game.jump(kDay - std::fmod(game.now(), kDay) + 60);
+    CHECK(phase() == 3);
+    game.play("server score 57000 700");
+    CHECK(game.as(game.player(), "score.info").getInt("totalRank") == 1);
+}

@@ -42,7 +42,7 @@ TEST_CASE("from the Armory's ring to a piece that the lord wears") {
         return level;
     }());
     game.play(
-        "tap Wear it now; until GeneralsPopupViewNew 3; wait .5; tap m_equipNode1; until EquipWareroomView 3; wait .5; tap m_itemNode1; wait .4");
+        "tap Go and wear it; until GeneralsPopupViewNew 3; wait .5; tap m_equipNode1; until EquipWareroomView 3; wait .5; tap m_itemNode1; wait .4");
     game.play("tap m_infoClickNode; until QJEquipDescriptionView 2; wait .4; key back; wait .5; tap m_equipment; wait .6");
     CHECK_FALSE(equipment().findOnEquipByIndex(1).empty());
     CHECK(data().playerInfo->equipPower > 0);

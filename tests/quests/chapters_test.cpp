@@ -3,8 +3,11 @@
 #include "controller/city/cityHooks.h"
 #include "controller/core/SceneController.h"
 #include "controller/quests/QuestController.h"
+#include "controller/queue/QueueController.h"
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
+#include "records/queue/QueueState.h"
+#include "records/queue/queueTypes.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "scene/cropscene/FunBuildBtnsView.h"
@@ -200,6 +203,30 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
         }
         CHECK(quests().targetOnEntry.empty());
     }
+}
+
+TEST_CASE("who shall use a speed-up is led to soldiers in training") {
+    Game game({.level = 5});
+    QueueInfo& training = queueState().queueMap[QueueController::getQID(queueTypes::kInfantry) + 1];
+    training.type = queueTypes::kInfantry;
+    training.key = "10700001";
+    training.finishTime = data().getWorldTime() + 1000;
+    auto quest = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
+    quest->gotype = 14;
+    CHECK(goToQuestTarget(quest));
+    game.wait(1);
+    CHECK(DozizedoScene::shown()->getBtnsView().isOpen());
+}
+
+TEST_CASE("a reward that waits is offered while troops march, though a goal leads to no building") {
+    Game game({.level = 5});
+    game.play("server chapter 4; login");
+    REQUIRE(quests().recommended()->state == QuestInfo::kComplete);
+    QueueInfo& march = queueState().queueMap[QueueController::getQID(queueTypes::kMarch) + 1];
+    march.type = queueTypes::kMarch;
+    march.key = "1";
+    march.finishTime = (data().getWorldTime() + 1000) * 1000.;
+    CHECK(quests().recommended()->state == QuestInfo::kComplete);
 }
 
 TEST_CASE("a quest for a building that finds no free site asks, and leads to the next district") {

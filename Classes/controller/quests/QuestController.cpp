@@ -21,6 +21,7 @@
 #include "records/fillRecord.h"
 #include "records/quests/notices.h"
 #include "records/queue/QueueState.h"
+#include "records/queue/queueTypes.h"
 
 constexpr const char* kFirstNight = "2100101";  // the quest that ends the tutorial
 
@@ -101,10 +102,11 @@ void QuestController::updateTask(const Array* quests, bool chapter) {
 
 static int secondsLeft(const QueueInfo& queue) { return int(queue.finishTime - data().getWorldTime()); }
 
+// Of the builders: what else works has no place among the goals, and a march would fit each that leads to no building.
 static std::vector<const QueueInfo*> queuesFor(const QuestInfo& quest) {
     std::vector<const QueueInfo*> found;
     for (auto& [qid, queue] : queueState().queueMap)
-        if (queue.isBusy(data().getWorldTime()) && queue.itemId == quest.go) found.push_back(&queue);
+        if (queue.type == queueTypes::kBuilding && queue.isBusy(data().getWorldTime()) && queue.itemId == quest.go) found.push_back(&queue);
     return found;
 }
 

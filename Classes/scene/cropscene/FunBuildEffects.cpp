@@ -232,7 +232,12 @@ void FunBuild::radarZombiesFly() {
 }
 
 void FunBuild::showZombieFly(float seconds) {
-    runAction(callAfter(seconds, [this] { splashScreen(); }));
+    runAction(callAfter(seconds, [this] {
+        // That window would hide it.
+        const bool isChoosing = CCCommonUtils::getPropById(guideStep(), "cartoon") == "backup_troop_choice";
+        if (isChoosing) showZombieFly(0.5f);
+        else splashScreen();
+    }));
 }
 
 void FunBuild::splashScreen() {

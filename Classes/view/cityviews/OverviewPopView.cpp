@@ -1,4 +1,5 @@
 // What the city is doing, in one list that slides in from the left. Each row says how far it is, or has a button that leads to its place.
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/QJCommonUtils.h"
 #include "Ext/utils/written.h"
 #include "cityviews.h"
@@ -307,6 +308,7 @@ private:
 };
 
 void OverviewPopView::onOpenClick() {
+    if (!m_isOpen && isInTutorial()) return;  // it would slide over what a lesson points at
     if (std::exchange(m_isMoving, true)) return;
     if (DozizedoScene* city = DozizedoScene::shown()) city->part<CityGuide>().hideArrowOnQuest();
     m_isOpen = !m_isOpen;

@@ -43,14 +43,14 @@ constexpr Target targets[] = {
 struct Pointer {
     int button;
     const char* target;
-    float aside;
+    float aside;  // 0: the fingertip lies on it
 };
 constexpr Pointer pointers[] = {
     {0, "UI_alliance", 0},
     {2, "UI_world_go", 0},
     {11, "UI_musicZombie", -100},
     {12, "UI_achievement", 100},
-    {14, "BQC_cd", 100},
+    {14, "BQC_cd", 0},
 };
 
 bool helpsWithHints() { return data().newPlayerGuideSwitch; }
@@ -94,7 +94,8 @@ void HudGuide::onMoveAndPlay(int button) {
     if (!target) return;
     Sprite* hand = CCLoadSprite::createSprite("UI_hand.png");
     hand->setFlippedX(pointer->aside < 0);
-    hand->setPosition(m_gudieHand->convertToNodeSpace(middleOf(target)) + Vec2(pointer->aside, 0));
+    constexpr Vec2 kFromTip{42, 44};
+    hand->setPosition(m_gudieHand->convertToNodeSpace(middleOf(target)) + (pointer->aside ? Vec2(pointer->aside, 0) : kFromTip));
     hand->runAction(Sequence::create(Repeat::create(Sequence::create(MoveBy::create(0.3f, {10, 20}), MoveBy::create(0.3f, {-10, -20})), 5),
                                      RemoveSelf::create()));
     m_gudieHand->addChild(hand);

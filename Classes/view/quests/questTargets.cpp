@@ -4,6 +4,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/QJCommonUtils.h"
 #include "Ext/tell.h"
 #include "commands/Request.h"
 #include "controller/city/FunBuildController.h"
@@ -17,6 +18,8 @@
 #include "quests.h"
 #include "records/data.h"
 #include "records/quests/DailyActiveInfo.h"
+#include "records/queue/QueueState.h"
+#include "records/queue/queueTypes.h"
 #include "records/stages/notices.h"
 #include "records/world/worldState.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
@@ -180,8 +183,28 @@ template <int button> bool pointAtHud(const QuestInfo&) {
     return true;
 }
 
-// The work that runs: the builders aren't there on the map.
-bool pointAtBuilders(const QuestInfo& quest) { return !cityFor(quest) || pointAtHud<14>(quest); }
+// The building of a job that a speed-up shortens; 0: there is none.
+int buildingAtWork() {
+    const double now = data().getWorldTime();
+    for (auto& [qid, queue] : queueState().queueMap) {
+        if (!queue.isBusy(now)) continue;
+        const bool isBuilt = queue.type == queueTypes::kBuilding;
+        if (isBuilt && queue.finishTime - now > QJCommonUtils::getBuildingFreeTime()) return toInt(queue.key);
+        if (queueTypes::trains(queue.type) || queue.type == queueTypes::kTraps)
+            return buildings().getMaxLvBuildByType(queueTypes::of(queue.type).building);
+    }
+    return 0;
+}
+
+// Its ring has the button; while nobody works, the first step is a job for a builder.
+bool goToWork(const QuestInfo& quest) {
+    DozizedoScene* city = cityFor(quest);
+    if (!city) return true;
+    const int building = buildingAtWork();
+    if (building <= 0) return pointAtHud<14>(quest);
+    city->onMoveToBuildAndOpen(building, kMoveAndOpen, 0.25f, true);
+    return true;
+}
 
 constexpr struct {
     int gotype;
@@ -200,7 +223,7 @@ constexpr struct {
     {11, pointAtHud<11>},
     {12, pointAtHud<12>},
     {13, callZombies},
-    {14, pointAtBuilders},
+    {14, goToWork},
 };
 }
 
