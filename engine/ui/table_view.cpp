@@ -13,8 +13,10 @@ bool TableView::initWithViewSize(Size viewSize, Node* container) {
 }
 
 void TableView::setViewSize(Size size) {
+    if (m_loaded && size == getViewSize()) return;
+    const float start = m_loaded ? viewStart() : 0;
     ScrollView::setViewSize(size);
-    if (m_loaded) fill();
+    if (m_loaded) setViewStart(start);
 }
 
 Size TableView::tableCellSizeForIndex(int index) { return m_source ? m_source->tableCellSizeForIndex(this, index) : Size(); }

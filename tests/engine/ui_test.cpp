@@ -198,6 +198,10 @@ TEST_CASE("a list keeps its place when rows come and go") {
     table->setContentOffset(table->minContainerOffset() + Vec2(0, 1050));  // row 10 half out of sight
     REQUIRE(topOf(table, 10) == 850);
 
+    table->setViewSize({640, 700});
+    CHECK(topOf(table, 10) == 750);
+    table->setViewSize({640, 800});
+
     rows.count = 60;
     table->reloadData();  // the next page
     CHECK(topOf(table, 10) == 850);

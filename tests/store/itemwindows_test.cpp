@@ -229,7 +229,7 @@ TEST_CASE("the gathering window lists its goods by itself, and without 'buy_and_
     openItemStatus(8);
     game.play("server state 510080 600; wait .5");
     tapIn(game, "item200411", "m_buyBtn");
-    CHECK(says(game, lang("101432")));
+    CHECK(says(game, lang("effect_lengthens")));
     agree(game);
     agree(game);
     game.wait(1);

@@ -111,7 +111,8 @@ bool ToolController::checkUseStateTool(int id, Callback onConfirm) {
     });
     if (rival == group->second.end()) return false;
 
-    const char* question = "101432";
+    // More of the same makes it last longer.
+    const char* question = *rival == state ? "effect_lengthens" : "101432";
     if (overlap == kBySubgroup) {
         if (about(*rival, "subgroup") == about(state, "subgroup")) return false;
         if (tool.type != ToolInfo::kCostlyState || tool.type2 != kResourceShield) question = "101463";

@@ -203,12 +203,17 @@ void SciencePopupView::lastResearch() {
 
 void SciencePopupView::onInstantClick() {
     if (m_mode == Mode::researching) return ask("101320", [this] { onYesCancel(); });
-    YesNoDialog::showButtonAndGold(
-        lang("102370"), CallFunc::create(live([this] { onOKInstantResearch(); })), lang("102102").c_str(), m_needs.instantGold);
+    YesNoDialog::showButtonAndGold(lang("102370"),
+                                   CallFunc::create(live([this, gold = m_needs.instantGold] { onOKInstantResearch(gold); })),
+                                   lang("102102").c_str(),
+                                   m_needs.instantGold);
 }
 
-void SciencePopupView::onOKInstantResearch() {
+void SciencePopupView::onOKInstantResearch(int gold) {
+    updateInfo();
     if (isWaiting() || m_mode != Mode::researchable) return;
+    // A bonus may have ended under the question.
+    if (m_needs.instantGold > gold) return onInstantClick();
     if (m_needs.instantGold > player().gold) return void(YesNoDialog::gotoPayTips());
     m_pressed = m_instantBtn;
     sciences().startDirResearchScience(m_scienceId);

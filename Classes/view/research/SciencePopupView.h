@@ -34,7 +34,7 @@ private:
     void onInstantClick();
     void onJiaSuBtnClick();
     void lastResearch();
-    void onOKInstantResearch();
+    void onOKInstantResearch(int gold);
     void onOKCostCD();
     void onYesCancel();
 

@@ -313,6 +313,8 @@ void UpgradeWindow::showWarningInstantUp() {
 }
 
 void UpgradeWindow::onOkInstantUp(int gold) {
+    // A bonus may have ended under the question.
+    if (needsNow().instantGold > gold) return showWarningInstantUp();
     const int nextLevel = building().value_or(FunBuildInfo()).level + 1;
     if (!send(gold, false)) return;
     if (isNew() || buildings().getMainCityLv() < kStaysOpenFrom || nextLevel >= maxBuildLevel(type())) closeAllWindows();
