@@ -105,6 +105,7 @@ public:
         };
         client_->Write(payload.data(), 1);
         while (!id_) step();
+        server_->setStanding(id_, PeerPlace::kClient);
     }
     void down() {
         server_->Write(id_, payload);

@@ -421,7 +421,7 @@ Answer Realm::request(Player& player, const std::string& name, const Dictionary&
     if (!row) {
         constexpr size_t kKept = 16;  // a server that runs alone is never asked for them
         if (s_unknownRequests.size() < kKept && !std::ranges::count(s_unknownRequests, name)) {
-            logWarn("server: nobody handles {}", name.substr(0, 64));
+            logWarn("server: nobody handles {:?}", name.substr(0, 64));
             s_unknownRequests.push_back(name);
         }
         return {refusal("E100048")};

@@ -41,7 +41,7 @@ std::string Player::name() const { return userOf(*this).getString("name"); }
 int Player::kingdom() const { return userOf(*this).getInt("serverId", kFirstKingdom); }
 bool Player::isNeighbour() const { return toInt(uid) >= kFirstNeighbourUid; }
 double Player::lastLogout() const { return state->getDouble("_logout"); }
-Id Player::address() const { return isVisitor ? "cr_" + uid : uid; }
+Id Player::address() const { return isVisitor ? fmt::format("visitor {}", fmt::ptr(this)) : uid; }
 
 int Order::number(size_t index, int absent) const { return index < words.size() ? toInt(words[index]) : absent; }
 std::string Order::wordsFrom(size_t first) const {

@@ -37,6 +37,12 @@ Picture decodePng(PictureData data) {
     return pixels;
 }
 
+// A progressive picture comes in some ten scans. Each costs time for the whole picture, but hardly a byte of the file.
+static void endAfterTooManyScans(j_common_ptr info) {
+    constexpr int kMostScans = 200;
+    if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > kMostScans) info->err->error_exit(info);
+}
+
 // `pixels` belongs to the caller: a jump back from an error would lose track of it here.
 static bool readJpeg(PictureData data, Picture& pixels) {
     struct Errors : jpeg_error_mgr {
@@ -51,6 +57,9 @@ static bool readJpeg(PictureData data, Picture& pixels) {
         return false;
     }
     jpeg_create_decompress(&reader);
+    jpeg_progress_mgr progress{};
+    progress.progress_monitor = endAfterTooManyScans;
+    reader.progress = &progress;
     jpeg_mem_src(&reader, data.data(), data.size());
     jpeg_read_header(&reader, true);
     reader.out_color_space = JCS_EXT_RGBA;

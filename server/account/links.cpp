@@ -48,23 +48,49 @@ Id ownerOfLink(const AccountKind& kind, const std::string& id) {
     return owner ? *owner : "";
 }
 
+std::string noteLast(Player& player, const char* list, const std::string& key) {
+    constexpr size_t kMost = 8;
+    Array& noted = player.list(list);
+    for (size_t i = 0; i < noted.count(); ++i)
+        if (noted.getString(i) == key) return "";
+    noted.addObject(String::create(key));
+    if (noted.count() <= kMost) return "";
+    const std::string oldest = noted.getString(0);
+    noted.removeObjectAtIndex(0);
+    return oldest;
+}
+
+// Of the accounts that open no game, only the last few of each lord keep their proofs.
+static void noteProof(Player& player, const std::string& account) {
+    const std::string oldest = noteLast(player, "_proved", account);
+    if (!oldest.empty() && !read(kLinkOwners, oldest)) erase(kProofs, oldest);
+}
+
+static std::string doorOf(const std::string& account, const Id& asker) { return account + " " + asker; }
+
 bool provesAccount(const std::string& account, const std::string& token, const Id& asker) {
+    constexpr size_t kLongest = 200;
     if (const std::string* first = read(kProofs, account)) {
-        if (isLocked(account)) return false;
+        const std::string door = doorOf(account, asker);
+        if (isLocked(door)) return false;
         const bool isRight = isSameSecret(*first, sha256Of(token));
-        if (isRight) forgetGuesses(account);
-        else ifTakenBack([account] { countGuess(account); });
+        if (isRight) forgetGuesses(door);
+        else ifTakenBack([door] { countGuess(door); });
         return isRight;
     }
     const Id* owner = read(kLinkOwners, account);
-    if (token.empty() || (owner && *owner != asker)) return false;
+    Player* player = findLord(asker);
+    if (!player || token.empty() || account.size() > kLongest || (owner && *owner != asker)) return false;
     edit(kProofs, account) = sha256Of(token);
+    noteProof(*player, account);
     return true;
 }
 
 static void unlink(Player& player, const AccountKind& kind) {
     Dictionary& user = player.section("user");
-    erase(kLinkOwners, fmt::format("{}:{}", kind.idField, user.getString(kind.idField)));
+    const std::string account = fmt::format("{}:{}", kind.idField, user.getString(kind.idField));
+    erase(kLinkOwners, account);
+    noteProof(player, account);
     for (const char* field : {kind.idField, kind.nameField}) user.removeObjectForKey(field);
 }
 
@@ -75,7 +101,7 @@ static Dictionary* useOutsideAccount(Call& call) {
     if (kind == std::end(accountKinds)) return refusal("link_unproved");
     const std::string id = call.params.getString(kind->idField), key = fmt::format("{}:{}", kind->idField, id);
     if (!provesAccount(key, call.params.getString("accessToken"), call.player.uid))
-        return refusal(isLocked(key) ? "link_locked" : "link_unproved");
+        return refusal(isLocked(doorOf(key, call.player.uid)) ? "link_locked" : "link_unproved");
 
     const int type = call.params.getInt("optType");
     const Id* found = read(kLinkOwners, key);

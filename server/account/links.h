@@ -13,8 +13,12 @@ void addLinkRules(Rules& rules);
 
 // The outside accounts are test people, whom every client can sign in. So the first proof of each counts, and none but that from then on;
 // of who was linked before there were proofs, that of the linked lord. The account is "facebook:ID". Who isn't
-// believed is refused, and five wrong guesses lock the account for a while.
+// believed is refused, and after five wrong guesses at an account he is locked out of it for a while; others aren't.
 bool provesAccount(const std::string& account, const std::string& token, const Id& asker);
+
+// For what a lord leaves in the store by merely asking: notes its key among the last few of that list of his, and answers the one that
+// is to go for it ("": none).
+std::string noteLast(Player& player, const char* list, const std::string& key);
 
 std::string linkedIdOf(const Player& player, const AccountKind& kind);                               // "": none
 Id ownerOfLink(const AccountKind& kind, const std::string& id);                                      // whose game it opens; "": nobody's

@@ -73,9 +73,13 @@ static void addMailsToInit(Player& player, double, Dictionary& init) {
 }
 
 static Dictionary* readContents(Call& call) {
+    constexpr size_t kMost = 200;  // rows of a folder
     const Entries entries = entriesOf(call.player);
     Array* result = Array::create();
+    std::set<Id> asked;
     for (const Id& uid : listed(call.params.getString("uid"), "|")) {
+        if (asked.size() == kMost) break;
+        if (!asked.insert(uid).second) continue;
         const StoredMail* own = peek(call.player.uid, uid);
         const StoredMail* mail = own ? own : peekShared(call.player, uid);
         if (!mail) continue;

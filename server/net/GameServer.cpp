@@ -73,9 +73,7 @@ template <class Listener> void GameServer::connect(Listener& listener, int index
                 listener.Close(id);
             };
             session->host = [&listener, id] { return listener.addressOf(id); };
-            session->setStanding = [](TcpListener::Standing) {};
-            if constexpr (std::is_same_v<Listener, TcpListener>)
-                session->setStanding = [&listener, id](TcpListener::Standing standing) { listener.setStanding(id, standing); };
+            session->setStanding = [&listener, id](PeerPlace::Standing standing) { listener.setStanding(id, standing); };
             session->reader.onBody = [this, s = session.get()](const std::vector<uint8_t>& body) { onMessage(*s, body); };
             session->reader.longest = kLongestOfStranger;
         }
@@ -110,10 +108,7 @@ void GameServer::step(double now) {
         if (entry.second->isOver) leave(*entry.second);
         return entry.second->isOver;
     });
-    for (auto& [id, session] : m_sessions) {
-        session->spent = 0;
-        if (session->isBehind) workOff(*session);
-    }
+    workOffAll();
     for (auto& listener : m_tcp) listener->Update(iclock());
     for (auto& listener : m_udp) listener->Update(iclock());
 }
@@ -147,27 +142,44 @@ void GameServer::sendCall(Session& session, const std::string& name, Dictionary*
 void GameServer::receive(Session& session, std::span<const uint8_t> bytes) {
     // Packets begin with a byte above 127, web requests with a letter.
     if (!session.isWeb.has_value()) session.isWeb = bytes[0] < 0x80;
-    if (*session.isWeb) {
-        const AutoreleasePool::Inner pool;
-        return onWebData(session, bytes);
-    }
-    session.reader.add(bytes);
+    if (*session.isWeb) session.web.append(bytes.begin(), bytes.end());
+    else session.reader.add(bytes);
     workOff(session);
 }
 
-// Who sends without a pause must not keep the others waiting.
+// Who sends without a pause must not keep the others waiting. Strangers and visitors have one share together: anybody may be many of them.
 void GameServer::workOff(Session& session) {
     constexpr double kShare = 0.005;  // seconds of a step
-    for (session.isBehind = true; session.spent < kShare && !session.isOver;) {
+    const auto isStranger = [&] { return session.address.empty() || session.visitor; };
+    const auto hasTime = [&] { return session.spent < kShare && (!isStranger() || m_strangersSpent < kShare); };
+    for (session.isBehind = true; hasTime() && !session.isOver;) {
         const AutoreleasePool::Inner pool;
+        session.lastTurn = ++m_turns;
+        const bool wasStranger = isStranger();
         const double start = gameClock::processorTime();
-        const PacketReader::Next next = session.reader.handOnNext();
-        session.spent += gameClock::processorTime() - start;
+        PacketReader::Next next = PacketReader::Next::none;
+        if (*session.isWeb) onWebData(session);
+        else next = session.reader.handOnNext();
+        const double took = gameClock::processorTime() - start;
+        session.spent += took;
+        if (wasStranger) m_strangersSpent += took;
         if (next == PacketReader::Next::tooLong) session.close();
         if (next == PacketReader::Next::leftOut) warnOfStranger("a message that doesn't uncompress");
         if (next == PacketReader::Next::none) break;
     }
-    session.isBehind = session.spent >= kShare && !session.isOver;
+    session.isBehind = !hasTime() && !session.isOver;
+}
+
+// Whose turn is longest ago comes first.
+void GameServer::workOffAll() {
+    m_strangersSpent = 0;
+    std::vector<Session*> behind;
+    for (auto& [id, session] : m_sessions) {
+        session->spent = 0;
+        if (session->isBehind) behind.push_back(session.get());
+    }
+    std::ranges::sort(behind, {}, &Session::lastTurn);
+    for (Session* session : behind) workOff(*session);
 }
 
 // Whatever they send, and however often, it must not fill the log.
@@ -189,7 +201,7 @@ void GameServer::onMessage(Session& session, std::span<const uint8_t> body) {
     if (!session.greeted) {
         if (controller != kSystem || action != kHandshake) return;
         session.greeted = true;
-        session.setStanding(TcpListener::kClient);
+        session.setStanding(PeerPlace::kClient);
         return send(session, kSystem, kHandshake, nullptr);
     }
     if (controller == kSystem && action == kLogin) return onLogin(session, *params);
@@ -301,8 +313,8 @@ void GameServer::onVisit(Session& session, const Id& uid, const std::string& zon
 void GameServer::enter(Session& session, Player& player, Dictionary* reply) {
     for (auto& [id, other] : m_sessions) {
         if (other->address != player.address()) continue;
-        other->isPutOut = !player.isVisitor;
-        if (other->isPutOut) sendCall(*other, "push.user.off", nullptr);
+        other->isPutOut = true;
+        sendCall(*other, "push.user.off", nullptr);
         leave(*other);
     }
     const std::vector<Message> messages = m_realm.logIn(player, m_now);
@@ -311,7 +323,7 @@ void GameServer::enter(Session& session, Player& player, Dictionary* reply) {
     session.address = player.address();
     session.isPutOut = false;
     session.reader.longest = kLongestOfPlayer;
-    session.setStanding(TcpListener::kPlayer);
+    session.setStanding(player.isVisitor ? PeerPlace::kClient : PeerPlace::kPlayer);
     for (const KingdomInfo& kingdom : kingdoms)
         if (kingdom.id == player.kingdom()) session.zone = kingdom.zone;
     for (const Message& message : messages) sendCall(session, message.name, message.params);
@@ -322,7 +334,10 @@ Player* GameServer::playerOf(Session& session) { return session.visitor ? sessio
 void GameServer::leave(Session& session) {
     Player* player = playerOf(session);
     session.address.clear();
-    if (player) m_realm.logOut(*player, m_now);
+    if (player) {
+        m_realm.logOut(*player, m_now);
+        session.setStanding(PeerPlace::kLeft);
+    }
     session.visitor = nullptr;
 }
 

@@ -52,16 +52,18 @@ private:
         std::function<void(std::span<const uint8_t>)> write;
         std::function<void()> close;
         std::function<std::string()> host;  // where it comes from
-        std::function<void(TcpListener::Standing)> setStanding;
+        std::function<void(PeerPlace::Standing)> setStanding;
         SNCHelper::PacketReader reader;
         Id address;  // of who is logged in; "": nobody
         std::string zone = kingdoms[0].zone;
         std::unique_ptr<Player> visitor;  // of another kingdom
         std::string web;                  // what came of a web request
+        size_t webLength = 0;             // of all of it; 0: its head isn't whole yet
         std::optional<bool> isWeb;        // its first byte tells
         bool greeted = false;
         bool isPutOut = false;  // by a login from elsewhere: whatever it asks, it is told so
         double spent = 0;       // seconds of this step
+        uint64_t lastTurn = 0;  // when something of it was read, counted over all
         bool isBehind = false;  // it has sent more than its share of a step, and is read on when that is worked off
         bool isOver = false;
     };
@@ -73,6 +75,7 @@ private:
     template <class Listener> void connect(Listener& listener, int index);
     void receive(Session& session, std::span<const uint8_t> bytes);
     void workOff(Session& session);
+    void workOffAll();
     void onMessage(Session& session, std::span<const uint8_t> body);
     void onLogin(Session& session, const Dictionary& params);
     void onCall(Session& session, const std::string& command, Dictionary& params);
@@ -86,7 +89,7 @@ private:
     bool mayBegin(const std::string& device);
     Player* beginGame(const std::string& device, const std::string& host);
 
-    void onWebData(Session& session, std::span<const uint8_t> bytes);
+    void onWebData(Session& session);
     bool playsFrom(const Id& uid, const std::string& host) const;
     std::string answerWeb(const WebRequest& request);
     std::string serverList(const WebRequest& request);
@@ -104,6 +107,8 @@ private:
         double time;
     };
     std::vector<NewGame> m_begun;  // in the last minute
+    double m_strangersSpent = 0;   // seconds of this step, all together
+    uint64_t m_turns = 0;
     double m_now, m_nextWarning = 0;
     int m_oddities = 0;  // since the last warning
 };

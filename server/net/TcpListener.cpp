@@ -10,7 +10,6 @@
 
 // A client in the background says nothing for up to 75 seconds and comes back on the same connection.
 constexpr int32_t kStrangersSilence = 10'000, kSilence = 90'000;  // milliseconds
-constexpr size_t kMostPeers = 250;                                // on each port; a process may often have no more than 1,024 files
 
 std::unique_ptr<TcpListener> TcpListener::Listen(const std::string& address, int port) {
     addrinfo wanted{}, *found = nullptr;
@@ -38,18 +37,21 @@ void TcpListener::accept(uint32_t current) {
     pollfd door{m_socket, POLLIN, 0};
     // Far cheaper than an accept that finds nobody.
     if (poll(&door, 1, 0) <= 0) return;
-    for (int socket; (socket = accept4(m_socket, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;) {
+    sockaddr_storage from{};
+    socklen_t size = sizeof from;
+    for (int socket; (socket = accept4(m_socket, reinterpret_cast<sockaddr*>(&from), &size, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;
+         size = sizeof from) {
         const int on = 1;
         setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
-        if (m_peers.size() >= kMostPeers) makeRoom(current);
-        m_peers.emplace(++m_lastId, Peer{socket, current});
+        if (m_peers.size() >= PeerPlace::kMost) makeRoom(current);
+        m_peers.emplace(++m_lastId, Peer{{UDPListener::hostOf({reinterpret_cast<const char*>(&from), size}), current}, socket});
     }
 }
 
 void TcpListener::makeRoom(uint32_t current) {
-    const auto least = std::ranges::min_element(
-        m_peers, {}, [&](const auto& entry) { return std::pair(entry.second.standing, -int64_t(current - entry.second.lastHeard)); });
-    end(least->first);
+    std::map<Id, const PeerPlace*> places;
+    for (auto& [id, peer] : m_peers) places[id] = &peer;
+    end(whoMakesRoom(places, current));
 }
 
 void TcpListener::Update(uint32_t current) {
@@ -63,7 +65,7 @@ void TcpListener::Update(uint32_t current) {
         Peer& peer = found->second;
         // Who has only finished talking still gets the answer.
         const bool isOpen = flush(peer, current) && here && !peer.isLost && !(peer.closing && peer.unsent.empty());
-        const bool isStranger = peer.standing == kStranger, mayEnd = isStranger || endsSilent;
+        const bool isStranger = peer.standing == PeerPlace::kStranger, mayEnd = isStranger || endsSilent;
         if (!isOpen || (mayEnd && int32_t(current - peer.lastHeard) > (isStranger ? kStrangersSilence : kSilence))) end(id);
     }
 }
@@ -103,7 +105,7 @@ void TcpListener::Close(Id id) {
     if (const auto peer = m_peers.find(id); peer != m_peers.end()) peer->second.closing = true;
 }
 
-void TcpListener::setStanding(Id id, Standing standing) {
+void TcpListener::setStanding(Id id, PeerPlace::Standing standing) {
     if (const auto peer = m_peers.find(id); peer != m_peers.end()) peer->second.standing = standing;
 }
 
@@ -115,10 +117,7 @@ bool TcpListener::isSending() const {
 
 std::string TcpListener::addressOf(Id id) const {
     const auto peer = m_peers.find(id);
-    sockaddr_storage address{};
-    socklen_t size = sizeof address;
-    if (peer == m_peers.end() || getpeername(peer->second.socket, reinterpret_cast<sockaddr*>(&address), &size) != 0) return "";
-    return UDPListener::hostOf({reinterpret_cast<const char*>(&address), size});
+    return peer == m_peers.end() ? "" : peer->second.host;
 }
 
 void TcpListener::end(Id id) {

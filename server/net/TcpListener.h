@@ -1,5 +1,6 @@
 #pragma once
 // Accepts TCP connections on one port and moves their bytes. Call Update often; one thread at a time.
+#include "Ext/net/PeerPlace.h"
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -27,17 +28,13 @@ public:
     bool isSending() const;
     std::string addressOf(Id id) const;  // without its port
 
-    // Strangers may be silent for a few seconds, others for longer than a client in the background is. When all places are taken, who has
-    // been silent longest makes room, first of the lowest standing.
-    enum Standing { kStranger, kClient, kPlayer };
-    void setStanding(Id id, Standing standing);
+    // Strangers may be silent for a few seconds, others for longer than a client in the background is.
+    void setStanding(Id id, PeerPlace::Standing standing);
 
 private:
-    struct Peer {
+    struct Peer : PeerPlace {
         int socket;
-        uint32_t lastHeard;
         std::vector<uint8_t> unsent = {};
-        Standing standing = kStranger;
         bool closing = false, isLost = false;
     };
     explicit TcpListener(int socket) : m_socket(socket) {}

@@ -187,8 +187,8 @@ static std::optional<std::string> nameIn(const PageRow& row, std::string_view pa
 }
 
 // To the page that it names.
-static size_t longestRequest(std::string_view text) {
-    const std::string path = parse(text.substr(0, text.find("\r\n")), {}).path;
+static size_t longestRequest(std::string_view head) {
+    const std::string path = parse(head, {}).path;
     const PageRow* row = firstWhere(pageRows(), [&](const PageRow& page) { return nameIn(page, path).has_value(); });
     return row ? row->longest : PageRow{}.longest;
 }
@@ -199,12 +199,17 @@ static bool isThisMachine(std::string_view host) {
     return host == "::1" || host.starts_with("127.");
 }
 
-void GameServer::onWebData(Session& session, std::span<const uint8_t> bytes) {
-    session.web.append(bytes.begin(), bytes.end());
+void GameServer::onWebData(Session& session) {
     const std::string_view all = session.web;
+    // What follows the head may come in many pieces, and only waits.
+    if (session.webLength > all.size()) return;
     const size_t end = all.find("\r\n\r\n");
-    if (all.size() > longestRequest(all)) return session.close();
-    if (end == all.npos || all.size() < end + 4 + bodyLengthOf(session.web.substr(0, end))) return;
+    if (std::min(end, all.size()) > PageRow{}.longest) return session.close();
+    if (end == all.npos) return;
+    const std::string_view head = all.substr(0, end);
+    session.webLength = end + 4 + bodyLengthOf(std::string(head));
+    if (session.webLength > longestRequest(head)) return session.close();
+    if (session.webLength > all.size()) return;
     WebRequest request = parse(all.substr(0, end + 2), all.substr(end + 4));
     request.host = session.host();
     const std::string answer = answerWeb(request);

@@ -4,6 +4,7 @@
 #include "engine/base/random.h"
 #include "engine/host/json.h"
 #include "network.h"
+#include "server/account/links.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/mail/mail.h"
@@ -120,7 +121,9 @@ static Dictionary* acceptLink(Call& call) {
 static Dictionary* keepLink(Call& call) {
     const std::string data = call.params.getString("data");
     if (data.size() > 1000 || Value::parse(data)["uid"].asString() != call.player.uid) return refusal("E100085");
-    edit(kInviteLinks, sha256Of(data)) = call.player.uid;
+    const std::string digest = sha256Of(data), oldest = noteLast(call.player, "_inviteLinks", digest);
+    edit(kInviteLinks, digest) = call.player.uid;
+    if (!oldest.empty()) erase(kInviteLinks, oldest);
     return Dictionary::create();
 }
 

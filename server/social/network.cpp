@@ -132,7 +132,7 @@ static std::optional<std::string> showInvitation(const PageQuery&) {
 }
 
 static std::optional<std::string> showOutsidePage(const PageQuery& query) {
-    logInfo("outside page: {}", valueOf(query, "*"));
+    logInfo("outside page: {:?}", valueOf(query, "*"));
     return pageOf("Outside of the game", "<p>This page stands in for one of the game's pages elsewhere.");
 }
 

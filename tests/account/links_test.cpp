@@ -9,6 +9,7 @@
 #include "server/mail/mail.h"
 #include "server/net/GameServer.h"
 #include "server/signature.h"
+#include "server/store.h"
 #include "tests/game.h"
 #include "tests/mishaps.h"
 #include "tests/test.h"
@@ -63,8 +64,31 @@ TEST_CASE("an outside account leads to one player, and only who proves it hears 
     CHECK(game.as(anna, "user.bind", bindAs("facebook", "fb1", 2)).getString("gameUserName") == "Ben");
     for (int i = 0; i < 5; ++i) game.as(anna, "user.bind", bindAs("facebook", "fb1", 2, "forged"));
     CHECK(game.as(anna, "user.bind", bindAs("facebook", "fb1", 2)).getString("errorCode") == "link_locked");
+    CHECK(game.as(game.player(), "user.bind", bindAs("facebook", "fb1", 2)).getString("gameUserName") == "Ben");  // nor locks him out
     game.jump(901);
     CHECK(game.as(anna, "user.bind", bindAs("facebook", "fb1", 2)).getString("gameUserName") == "Ben");
+}
+
+TEST_CASE("accounts and links that lead nowhere don't fill the store") {
+    Game game;
+    const auto rows = [&](const char* kind) {
+        size_t count = 0;
+        runningServer()->realm().turn(game.now(), [&] {
+            count = server::idsOf(server::Kind<std::string>{kind}).size();
+            return true;
+        });
+        return count;
+    };
+    const size_t proofs = rows("linkProof"), links = rows("inviteLink");
+    CHECK(game.as(game.player(), "user.bind", bindAs("facebook", "own", 1)).getInt("status") == 0);
+    for (int i = 0; i < 20; ++i) {
+        CHECK(game.as(game.player(), "user.bind", bindAs("googlePlay", std::to_string(i), 2)).getInt("status") == 0);
+        game.as(game.player(), "Branch.Invite", fmt::format(R"({{"data": "{{\"uid\": \"1001\", \"n\": {}}}"}})", i));
+    }
+    CHECK(rows("linkProof") == proofs + 9);
+    CHECK(rows("inviteLink") == links + 8);
+    CHECK(game.as(game.player(), "user.bind", bindAs("facebook", "own", 2, "forged")).getString("errorCode") == "link_unproved");
+    CHECK(game.as(game.player(), "user.bind", bindAs("oicq", std::string(999, 'x'), 2)).getString("errorCode") == "link_unproved");
 }
 
 TEST_CASE("who wants to quit links his game, is paid for it once, and takes the link off again") {

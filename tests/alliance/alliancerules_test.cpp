@@ -153,6 +153,14 @@ TEST_CASE("alliance rules: five applications at most; who is accepted withdraws 
     CHECK(pack.heard(officer) == Names{"push.al.apply", "push.al.update"});
     CHECK(pack.heard(plain) == Names{"push.al.update"});
     CHECK((State::lastMail(officer, mailType::application) && !State::lastMail(plain, mailType::application)));
+    const size_t mails = mailsOf(officer.uid).size();
+    for (int i = 0; i < 3; ++i) {
+        CHECK(pack.refusalOf(ben, "al.cancelapply", R"({"allianceId": "$"})", {pack.uid}) == "");
+        CHECK(pack.apply(ben, pack.uid, 1) == "");
+    }
+    CHECK(mailsOf(officer.uid).size() == mails);
+    CHECK(State::lastMail(officer, mailType::application)->deal == 0);
+    pack.heard(plain);
     for (int i = 0; i < 5; ++i) CHECK(pack.apply(ben, others[i], 1) == (i < 4 ? "" : "alliance_too_many_applications"));
 
     CHECK(pack.on(pack.leader, "al.acceptapply", ben) == "");

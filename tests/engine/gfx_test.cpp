@@ -48,7 +48,7 @@ File png(Color4B premultiplied) {
     REQUIRE(encodePng(pixels, out));
     return out;
 }
-File jpeg(Color3B color) {
+File jpeg(Color3B color, bool progressive = false) {
     jpeg_compress_struct writer;
     jpeg_error_mgr errors;
     writer.err = jpeg_std_error(&errors);
@@ -62,6 +62,7 @@ File jpeg(Color3B color) {
     writer.in_color_space = JCS_RGB;
     jpeg_set_defaults(&writer);
     jpeg_set_quality(&writer, 100, true);
+    if (progressive) jpeg_simple_progression(&writer);
     jpeg_start_compress(&writer, true);
     File pixels = solid({color.r, color.g, color.b});
     for (int y = 0; y < kHeight; ++y) {
@@ -206,6 +207,16 @@ TEST_CASE("damaged pictures give nothing, and take little memory") {
             auto pixels = decodePicture(file.data(), file.size());
             if (pixels) CHECK(pixels->bytes.size() <= 64 << 20);
         }
+}
+
+TEST_CASE("a jpeg may come in scans, but not in thousands") {
+    File file = jpeg({200, 100, 50}, true);
+    CHECK(decodePicture(file.data(), file.size()));
+    constexpr uint8_t kScan[] = {0xFF, 0xDA};
+    const auto last = std::find_end(file.begin(), file.end(), std::begin(kScan), std::end(kScan));
+    const File scan(last, file.end() - 2);  // behind it stands the end's mark
+    for (int i = 0; i < 3000; ++i) file.insert(file.end() - 2, scan.begin(), scan.end());
+    CHECK_FALSE(decodePicture(file.data(), file.size()));
 }
 
 TEST_CASE("blocks look the same from the graphics card and without it") {

@@ -74,6 +74,7 @@ TEST_CASE("a reward is paid once, to its owner, from the level that the mail ask
     CHECK(post.refusalOf(post.ben, "mail.reward", R"({"uid": "$"})", uid) == "2210001");
     CHECK(post.ask(post.ben, "mail.reward.batch", R"({"uids": "$"})", uid)->getString("uids") == "");
     CHECK(post.ask(post.ben, "mail.read", R"({"uid": "$|"})", uid)->getArray("result")->count() == 0);
+    CHECK(post.ask(post.anna, "mail.read", R"({"uid": "$|$|$"})", uid)->getArray("result")->count() == 1);
     post.ask(post.ben, "mail.delete", R"({"uids": "$"})", uid);
     CHECK(post.refusalOf(post.anna, "mail.delete", R"({"uids": "$"})", uid) == "105512");
 

@@ -361,6 +361,22 @@ TEST_CASE("udp listener: sessions end by silence, by a new conversation from the
     }
 }
 
+TEST_CASE("udp listener: strangers have few places, and put out no client") {
+    Loopback line;
+    line.client->Write(bytesOf("x").data(), 1);
+    CHECK(line.receive(*line.client, 1) == "x");
+    line.server->setStanding(1, PeerPlace::kClient);
+    std::vector<std::unique_ptr<UDPSession>> strangers;
+    for (int i = 0; i < 300; ++i) {
+        strangers.push_back(line.dial());
+        strangers.back()->Write(bytesOf("x").data(), 1);
+        strangers.back()->Update(++line.now);
+        line.server->Update(line.now);
+    }
+    CHECK(line.closed.size() == 51);
+    CHECK(line.closed[0] == 2);
+}
+
 TEST_CASE("udp session: a client learns at once that the server has started anew") {
     Loopback line;
     line.client->Write(bytesOf("one").data(), 3);

@@ -235,6 +235,45 @@ TEST_CASE("server: who sends without a pause keeps nobody else waiting") {
     close(other);
 }
 
+TEST_CASE("server: however many strangers there are, they share one share of a step, and each has his turn") {
+    Server s;
+    int answered = 0;
+    s.server->interceptWeb = [&](const server::WebRequest&) {
+        usleep(1000);
+        ++answered;
+        return "HTTP/1.1 200 OK\r\n\r\n";
+    };
+    std::vector<int> sockets;
+    constexpr int kStrangers = 60;
+    const std::string_view request = "GET /any HTTP/1.1\r\n\r\n";
+    for (int i = 0; i < kStrangers; ++i) {
+        sockets.push_back(s.dial(SOCK_STREAM));
+        send(sockets.back(), request.data(), request.size(), MSG_NOSIGNAL);
+    }
+    s.server->step(s.now);
+    CHECK(answered > 0);
+    CHECK(answered < kStrangers / 4);
+    for (int step = 0; step < kStrangers && answered < kStrangers; ++step) s.server->step(s.now);
+    CHECK(answered == kStrangers);
+    for (int socket : sockets) close(socket);
+}
+
+TEST_CASE("server: nobody puts a visitor out by his name") {
+    Server s;
+    const int sockets[] = {s.dial(SOCK_STREAM), s.dial(SOCK_STREAM)};
+    const auto say = [&](int socket, const std::vector<uint8_t>& bytes) {
+        return s.talk(socket, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    };
+    for (int socket : sockets) {
+        s.talkHex(socket, kHandshake);
+        CHECK(say(socket, SNCHelper::loginPacket("cr_1001", "", "MUV2", nullptr)) != "");
+    }
+    for (int socket : sockets) {
+        CHECK(say(socket, SNCHelper::requestPacket("time.heartbeat.check", nullptr)) != "");
+        close(socket);
+    }
+}
+
 TEST_CASE("server: connections end by silence, strangers' first, and make room for others") {
     const int port = Server().server->port();  // a free one
     const auto listener = TcpListener::Listen("127.0.0.1", port);
@@ -249,8 +288,8 @@ TEST_CASE("server: connections end by silence, strangers' first, and make room f
         listener->Update(now);
     };
     for (int i = 0; i < 3; ++i) dial(0);
-    listener->setStanding(1, TcpListener::kPlayer);
-    listener->setStanding(2, TcpListener::kClient);
+    listener->setStanding(1, PeerPlace::kPlayer);
+    listener->setStanding(2, PeerPlace::kClient);
     listener->Update(9'000);
     CHECK(closed.empty());
     listener->Update(11'000);
@@ -261,11 +300,14 @@ TEST_CASE("server: connections end by silence, strangers' first, and make room f
     CHECK(closed == std::vector<TcpListener::Id>{3, 1});
     for (int i = 0; i < 250; ++i) dial(91'000);
     CHECK(closed == std::vector<TcpListener::Id>{3, 1, 4});  // the first stranger, not the client who has been silent for longer
+    listener->setStanding(200, PeerPlace::kLeft);
+    dial(91'000);
+    CHECK(closed.back() == 200);
 
     const std::vector<uint8_t> answer(16 << 20);  // for who doesn't read
     listener->Write(253, answer);
     listener->Update(91'000);
-    CHECK(closed.back() == 4);  // one may be long
+    CHECK(closed.back() == 200);  // one may be long
     listener->Write(253, answer);
     listener->Update(91'000);
     CHECK(closed.back() == 253);

@@ -18,13 +18,14 @@ constexpr int32_t Silence = 60'000;  // milliseconds until a session ends
 
 // More would overflow the socket buffer of a client that didn't ask for a larger one, and most datagrams be sent twice.
 constexpr int SendWindow = 128;
+constexpr int ReceiveWindow = 1024;  // of those who have greeted
 
 }  // namespace
 
 UDPListener::Session::Session(UDPListener* listener, const std::string& address, uint32_t conv)
-    : listener(listener), address(address), kcp(ikcp_create(conv, this), ikcp_release) {
+    : PeerPlace{hostOf(address)}, listener(listener), address(address), kcp(ikcp_create(conv, this), ikcp_release) {
     ikcp_nodelay(kcp.get(), 1, 30, 2, 1);
-    ikcp_wndsize(kcp.get(), SendWindow, 1024);
+    ikcp_wndsize(kcp.get(), SendWindow, 0);
     kcp->output = [](const char* bytes, int length, ikcpcb*, void* user) {
         const auto* session = static_cast<Session*>(user);
         return int(sendto(session->listener->socket_,
@@ -104,11 +105,18 @@ void UDPListener::input(const std::string& address, const char* datagram, long l
         if (ikcp_input(fresh->kcp.get(), datagram, length) < 0) return;
         fresh->lastHeard = current;
         if (session) end(known->second);
+        if (sessions_.size() >= PeerPlace::kMost) makeRoom(current);
         byAddress_[address] = ++lastId_;
         sessions_[lastId_] = std::move(fresh);
         return;
     }
     if (ikcp_input(session->kcp.get(), datagram, length) == 0) session->lastHeard = current;
+}
+
+void UDPListener::makeRoom(uint32_t current) {
+    std::map<Id, const PeerPlace*> places;
+    for (const auto& [id, session] : sessions_) places[id] = session.get();
+    end(whoMakesRoom(places, current));
 }
 
 void UDPListener::readMessages(Id id) {
@@ -143,7 +151,14 @@ bool UDPListener::isSending() const {
 
 std::string UDPListener::addressOf(Id id) const {
     const auto found = sessions_.find(id);
-    return found == sessions_.end() ? "" : hostOf(found->second->address);
+    return found == sessions_.end() ? "" : found->second->host;
+}
+
+void UDPListener::setStanding(Id id, PeerPlace::Standing standing) {
+    Session* session = find(id);
+    if (!session) return;
+    session->standing = standing;
+    if (standing > PeerPlace::kStranger) ikcp_wndsize(session->kcp.get(), 0, ReceiveWindow);
 }
 
 std::string UDPListener::hostOf(const std::string& address) {

@@ -2,6 +2,7 @@
 // The server's end of UDPSession: many sessions on one socket, told apart by address and conversation number.
 //
 // Poll fd(), or wait 10 ms at most, then call Update; it calls onMessage and onClosed. One thread at a time.
+#include "PeerPlace.h"
 #include "ikcp.h"
 
 #include <functional>
@@ -23,8 +24,8 @@ public:
     std::function<void(Id, std::span<const uint8_t>)> onMessage;
     // Asked before each message; false: it stays where it is, until a later Update. Unset: always.
     std::function<bool(Id)> isReady;
-    // After a minute without a datagram, when the same address starts a new conversation, or when more waits for the client than
-    // MostWaiting; not after Close.
+    // After a minute without a datagram, when the same address starts a new conversation, when more waits for the client than
+    // MostWaiting, or to make room for another; not after Close.
     std::function<void(Id)> onClosed;
 
     int port() const;
@@ -42,22 +43,24 @@ public:
     bool isSending() const;
     std::string addressOf(Id id) const;                     // without its port; "": there is no such session
     static std::string hostOf(const std::string& address);  // the same, of the bytes of a sockaddr
+    // Strangers may send little at a time.
+    void setStanding(Id id, PeerPlace::Standing standing);
     // Sends what was written, once, and forgets the session. For a farewell that must arrive leave the session alone: it
     // ends by itself when the client is gone.
     void Close(Id id);
 
 private:
-    struct Session {
+    struct Session : PeerPlace {
         Session(UDPListener* listener, const std::string& address, uint32_t conv);
         UDPListener* listener;
         std::string address;  // the bytes of a sockaddr
         std::unique_ptr<ikcpcb, void (*)(ikcpcb*)> kcp;
-        uint32_t lastHeard = 0;
         bool isLost = false;
     };
 
     explicit UDPListener(int socket) : socket_(socket) {}
     void input(const std::string& address, const char* datagram, long length, uint32_t current);
+    void makeRoom(uint32_t current);
     void readMessages(Id id);
     void end(Id id);
     Session* find(Id id);
