@@ -15,12 +15,10 @@ struct Court {
 constexpr Court kStateCourt{216000, "officer", "push.kingdom."}, kCentreCourt{222000, "un_officer", "push.unkingdom."};
 constexpr const char* kNotGovernor = "alliance_not_governor";
 
-struct GiftsGiven {  // each Governor begins with the whole stock
-    Id governor;
+struct GiftsGiven {  // since the throne was last won: who is handed the office has what is left
     std::map<int, int> counts;
     std::set<Id> receivers;
     void fields(auto& field) {
-        field("governor", governor);
         field("counts", counts);
         field("receivers", receivers);
     }
@@ -94,7 +92,6 @@ template <const Court& court> Dictionary* giveGift(Call& call) {
     const Dictionary* gift = configGroup("king_gift")->getDictionary(std::to_string(id));
     if (!receiver || !gift) return refusal(receiver ? kOdd : kNoSuchLord);
     GiftsGiven& given = edit(kGiftsGiven, giftsKey(call.player, court));
-    if (given.governor != call.player.uid) given = {call.player.uid};
     if (++given.counts[id] > gift->getInt("num")) return refusal("alliance_no_gifts_left");
     if (!given.receivers.insert(receiver->uid).second) return refusal("110117");
     sendMail(receiver->uid,
@@ -114,10 +111,9 @@ static Dictionary* listOffices(Call& call) {
         const Player* holder = holderOfOffice(toInt(id), court, kingdom);
         offices->addObject(merged(wireOf("posId", id), holder ? describeLord(*holder) : nullptr));
     }
-    const Player* governor = holderOfOffice(court.governor, court, kingdom);
     const GiftsGiven* given = read(kGiftsGiven, giftsKey(call.player, court));
     for (const std::string& id : configGroup("king_gift")->allKeys()) {
-        const bool isBegun = given && governor && given->governor == governor->uid && given->counts.contains(toInt(id));
+        const bool isBegun = given && given->counts.contains(toInt(id));
         gifts->addObject(wireOf({{"presentId", id},
                                  {"left", configRecord(id)->getInt("num") - (isBegun ? given->counts.at(toInt(id)) : 0)},
                                  {"reward", previewOf(parseRewards(configRecord(id)->getString("reward")))}}));
@@ -170,6 +166,7 @@ void leaveStateOffice(Player& lord) {
 void makeGovernor(int kingdom, const Id& uid) {
     const alliances::Court& court = kingdom == kLaunchCentre ? alliances::kCentreCourt : alliances::kStateCourt;
     alliances::giveOffice(lord(uid), court.governor, court);
+    edit(alliances::kGiftsGiven, alliances::giftsKey(lord(uid), court)) = {};
 }
 
 }  // namespace server

@@ -424,7 +424,13 @@ TEST_CASE("alliance rules: a Governor fills each office once, and gives each lor
           Names{"", "110117", "alliance_no_gifts_left"});
     CHECK(State::lastMail(anna, mailType::system)->holdsReward());
     CHECK(state.refusalOf(governor, "kingdom.king.choose", R"({"uid": "$"})", {ben.uid}) == "");
-    CHECK(Names{give(governor, ben, "216103"), give(ben, anna, "216101")} == Names{"alliance_not_governor", ""});
+    CHECK(Names{give(governor, ben, "216103"), give(ben, governor, "216101"), give(ben, anna, "216103")} ==
+          Names{"alliance_not_governor", "alliance_no_gifts_left", "110117"});
+    state.realm.turn(state.now, [&] {
+        makeGovernor(ben.kingdom(), ben.uid);
+        return true;
+    });
+    CHECK(give(ben, anna, "216101") == "");
 }
 
 TEST_CASE("alliance rules: who visits another State joins and founds nothing there, and who moves there is waited for no more") {
