@@ -1,6 +1,5 @@
 #include "spendAndGet.h"
 #include "calendar.h"
-#include "server/deeds.h"
 #include "server/mail/mail.h"
 #include "server/rewards.h"
 #include "server/stock.h"
@@ -12,18 +11,27 @@ constexpr const char *kSpendAndGet = "57030", *kLatest = "now";
 
 struct SpendRound {
     std::map<Id, int> points;  // by lord
-    void fields(auto& field) { field("points", points); }
+    double start = 0, end = 0;
+    void fields(auto& field) {
+        field("points", points);
+        field("start", start);
+        field("end", end);
+    }
 };
 constexpr Kind<SpendRound> kSpendRounds{"spendAndGet"};
 
-int spendPointsOf(Player& lord) {
-    const SpendRound* round = runningEvent(kSpendAndGet) ? read(kSpendRounds, kLatest) : nullptr;
+static int latestPointsOf(Player& lord) {
+    const SpendRound* round = read(kSpendRounds, kLatest);
     return round && round->points.contains(lord.uid) ? round->points.at(lord.uid) : 0;
 }
 
-static void countSpending(Player& lord, const Deed& deed) {
-    if (deed.kind != Deed::paid || !runningEvent(kSpendAndGet)) return;
-    const int before = spendPointsOf(lord), after = int(std::min<long long>(before + deed.amount, INT_MAX));
+int spendPointsOf(Player& lord) { return runningEvent(kSpendAndGet) ? latestPointsOf(lord) : 0; }
+
+void countSpending(Player& lord, int baseGold, double orderedAt) {
+    const SpendRound* round = read(kSpendRounds, kLatest);
+    const bool wasOrderedInTime = round && orderedAt >= round->start && orderedAt < round->end;
+    if (!runningEvent(kSpendAndGet) && !wasOrderedInTime) return;
+    const int before = latestPointsOf(lord), after = int(std::min<long long>((long long)before + baseGold, INT_MAX));
     edit(kSpendRounds, kLatest).points[lord.uid] = after;
     for (auto& [id, entry] : *configGroup("repay_tier")) {
         const Dictionary& tier = *static_cast<Dictionary*>(entry);
@@ -57,8 +65,9 @@ static void fillSpendRound(Player& lord, double, Dictionary& init) {
 }
 
 void addSpendAndGetRules(Rules& rules) {
-    addTimedEvent({.id = kSpendAndGet, .open = [](const EventRun&) { edit(kSpendRounds, kLatest) = {}; }});
-    rules.add(DeedRow{countSpending});
+    addTimedEvent({.id = kSpendAndGet,
+                   .open = [](const EventRun& run) { edit(kSpendRounds, kLatest) = {.start = run.start, .end = run.end}; },
+                   .close = [](const EventRun&) { edit(kSpendRounds, kLatest).end = turnTime(); }});
     rules.add(InitRow{fillSpendRound});
 }
 

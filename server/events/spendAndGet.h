@@ -4,7 +4,8 @@
 
 namespace server {
 
-int spendPointsOf(Player& lord);  // for a payment's "repay_add"; 0 while it doesn't run
+int spendPointsOf(Player& lord);                                   // for a payment's "repay_add"; 0 while it doesn't run
+void countSpending(Player& lord, int baseGold, double orderedAt);  // also after its end, when the order was made before
 void addSpendAndGetRules(Rules& rules);
 
 }  // namespace server

@@ -1,5 +1,6 @@
-// Orders, receipts and credits. A lord's "_orders" has the package of each order that was made for him, "_paid" that of each that was
-// credited. Credit and mark belong to one turn, so neither is ever stored without the other.
+// Orders, receipts and credits. A lord's "_orders" has the promise of each order that was made for him, "_wanted" that of each package that
+// he last asked for, for the stores that need no order, and "_paid" the package of each order that was credited. Credit and mark belong to
+// one turn, so neither is ever stored without the other.
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "payment.h"
@@ -14,6 +15,7 @@
 #include "server/net/pages.h"
 #include "server/rewards.h"
 #include "server/stock.h"
+#include "server/wire.h"
 
 namespace server {
 
@@ -35,14 +37,38 @@ static Dictionary* refusalOf(const char* textKey, const char* key, const std::st
 
 // --- orders
 
-Id makeOrder(Player& lord, const Dictionary& package) {
+static int goldOfPackage(Player& lord, const Dictionary& package) {
+    const bool isDoubled = package.getString("type") == "3" && hasState(lord, stateIds::kDoubleGold);
+    return package.getInt("gold_doller") * (isDoubled ? std::max(1, int(effect(lord, effectIds::kGoldFactor)) / 100) : 1);
+}
+
+// The money may be heard of long after it was paid. The buyer gets what held when he ordered.
+static Dictionary* promiseOf(Player& lord, const Dictionary& package) {
+    return wireOf({{"id", package.getString("id")},
+                   {"promisedGold", goldOfPackage(lord, package)},
+                   {"orderedAt", turnTime()},
+                   {"end", package.getDouble("end")}});
+}
+
+static Dictionary* promisedPackage(Player& lord, const Dictionary& promise) {
+    Dictionary* package = findPackage(lord, promise.getString("id"));
+    for (const char* key : {"promisedGold", "orderedAt", "end"})
+        if (package) package->setObject(promise.objectForKey(key), key);
+    return package;
+}
+
+Id makeOrder(Player& lord, const Dictionary& package, const Id& unpaid) {
     Dictionary& orders = lord.section("_orders");
-    const Id order = fmt::format("{}-{}", lord.uid, orders.count() + 1);
-    orders.set(order, package.getString("id"));
+    const Id order = unpaid.empty() ? fmt::format("{}-{}", lord.uid, orders.count() + 1) : unpaid;
+    orders.setObject(promiseOf(lord, package), order);
     return order;
 }
 
-Dictionary* packageOfOrder(Player& lord, const Id& order) { return findPackage(lord, lord.section("_orders").getString(order)); }
+Dictionary* packageOfOrder(Player& lord, const Id& order) {
+    const Dictionary& orders = lord.section("_orders");
+    if (const Dictionary* promise = orders.getDictionary(order)) return promisedPackage(lord, *promise);
+    return findPackage(lord, orders.getString(order));  // an old one, of which only the package was kept
+}
 bool isOrderPaid(Player& lord, const Id& order) { return lord.section("_paid").has(order); }
 
 static Dictionary* checkBeforePaying(Call& call) {
@@ -56,11 +82,6 @@ static Dictionary* checkBeforePaying(Call& call) {
 }
 
 // --- the credit
-
-static long long goldOfPackage(Player& lord, const Dictionary& package) {
-    const bool isDoubled = package.getString("type") == "3" && hasState(lord, stateIds::kDoubleGold);
-    return package.getLong("gold_doller") * (isDoubled ? std::max(1, int(effect(lord, effectIds::kGoldFactor)) / 100) : 1);
-}
 
 // "item", "equipment", and one of "random_show" ("id,per cent|...").
 static Rewards goodsOfPackage(const Dictionary& package) {
@@ -87,7 +108,9 @@ static void treatAlliance(Player& buyer, const Dictionary& package) {
 }
 
 static void giveGoods(Player& lord, const Dictionary& package, Dictionary& result) {
-    give(lord, {{Reward::kGold, 0, goldOfPackage(lord, package)}});
+    const int gold = package.has("promisedGold") ? package.getInt("promisedGold") : goldOfPackage(lord, package);
+    give(lord, {{Reward::kGold, 0, gold}});
+    result.set("packageGold", gold);
     Array* given = give(lord, goodsOfPackage(package));
     result.setObject(given, "reward");
     if (Array* equipment = totalsOf(*given)->getArray("equip")) result.setObject(equipment, "equip");
@@ -139,6 +162,7 @@ Dictionary* credit(Player& buyer, const Dictionary& package, const std::string& 
     }
     treatAlliance(buyer, package);
     happened(buyer, {Deed::paid, baseGold, toInt(id)});
+    countSpending(buyer, baseGold, package.getDouble("orderedAt"));
     if (const int points = spendPointsOf(buyer)) result->set("repay_add", points);
     return result;
 }
@@ -150,11 +174,17 @@ void pushCredit(Player& buyer, Dictionary* result) {
 
 // --- receipts
 
+static Dictionary* wantedPackage(Player& lord, const std::string& item) {
+    Dictionary* package = findPackage(lord, item);
+    const Dictionary* promise = package ? lord.section("_wanted").getDictionary(package->getString("id")) : nullptr;
+    return promise ? promisedPackage(lord, *promise) : package;
+}
+
 // What was paid for stands in the signed data alone. An item "9000_1002" is a present.
 static Dictionary* redeem(Player& buyer, const TestReceipt& receipt, const Id& receiver) {
     const std::string item(splitText(receipt.item, "_")[0]);
     const Dictionary* ordered = packageOfOrder(buyer, item);
-    const Dictionary* package = ordered ? ordered : findPackage(buyer, item);
+    const Dictionary* package = ordered ? ordered : wantedPackage(buyer, item);
     if (!package || (receipt.product != package->getString("product_id") && receipt.product != package->getString("dollar")))
         return payResult(kPayFailed, receipt.order);
     Dictionary* result = credit(buyer, *package, receipt.order, findLord(receiver));
@@ -244,7 +274,8 @@ static void fillQuota(Player& lord, double, Dictionary& init) {
 }
 
 static Dictionary* noteInterest(Call& call) {
-    call.player.state->set("_lastWanted", call.params.getInt("exchangeId"));
+    if (const Dictionary* package = findPackage(call.player, call.params.getString("exchangeId")))
+        call.player.section("_wanted").setObject(promiseOf(call.player, *package), package->getString("id"));
     return Dictionary::create();
 }
 

@@ -106,9 +106,12 @@ static Dictionary* randomGift(Player& lord, bool anew) {
     return gift;
 }
 
+// One of an earlier run leaves the present one as it is.
 void markBought(Player& lord, const Dictionary& package) {
+    const std::string id = package.getString("id");
     if (package.getString("runs") == "random") tell(lord, "push.random.gift", randomGift(lord, true));
-    else if (package.getDouble("end") > 0) lord.section("_bought").setObject(package.objectForKey("end"), package.getString("id"));
+    else if (package.getDouble("end") > 0 && !findPackage(lord, id)->getBool("bought"))
+        lord.section("_bought").setObject(package.objectForKey("end"), id);
 }
 
 // --- what clients are told

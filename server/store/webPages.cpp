@@ -6,11 +6,11 @@
 
 namespace server {
 
-// Each opening of the window asks for one: an unpaid order serves again.
+// Each opening of the window asks for one: an unpaid order serves again, for what the package holds by now.
 static Id openWebOrder(Player& lord, const Dictionary& package) {
     Dictionary& open = lord.section("_webOrders");
-    const std::string id = package.getString("id");
-    if (!open.has(id) || isOrderPaid(lord, open.getString(id))) open.set(id, makeOrder(lord, package));
+    const std::string id = package.getString("id"), before = open.getString(id);
+    open.set(id, makeOrder(lord, package, isOrderPaid(lord, before) ? "" : before));
     return open.getString(id);
 }
 

@@ -10,6 +10,7 @@
 #include "records/items/SacrificeInfo.h"
 #include "records/payment/StoreState.h"
 #include "tests/cityPlay.h"
+#include "view/store/store.h"
 
 namespace {
 constexpr const char* kMonthCard = "9007";
@@ -98,6 +99,25 @@ TEST_CASE("a window that is open at midnight asks for the new day, once") {
         game.wait(50);
         CHECK(game.sent(request).empty());
         game.wait(15);
+        CHECK(game.sent(request).size() == 1);
+    }
+}
+
+TEST_CASE("a window that another covers at midnight asks for the new day when it is back") {
+    constexpr std::pair<const char*, const char*> windows[] = {
+        {"VipStoreView", "vip.store"},  // first: it logs in anew, which on another day would bring that day's rewards
+        {"SacrificePopUpView", "user.pray.info"},
+        {"StoreView", "hot.item.get"},
+        {"MerchantView", "hot.item.v2.get"},
+    };
+    Game game({.level = 28});
+    for (auto [window, request] : windows) {
+        INFO(std::string(request));
+        game.play(fmt::format("clock 23:59; open {}; wait 2", window));
+        openResourceItems(Reward::kWood);
+        game.skip(70, 1);
+        game.forgetSent();
+        game.play("key back; wait 2");
         CHECK(game.sent(request).size() == 1);
     }
 }

@@ -73,6 +73,37 @@ TEST_CASE("a sale pack lists what it holds, brings it, and is sold out; the retu
     CHECK_FALSE(game.find("RechargeACTVCell"));  // it has ended
 }
 
+TEST_CASE("an offer's page follows the end of double gold") {
+    Buyer game;
+    game.sellOnly({9101});
+    game.play("server state 503219 5; wait 1");
+    openOffer(kAnyOffer, "9101");
+    game.wait(.5);
+    CHECK(game.text("m_getGoldNumText") == "2,000");
+    game.skip(6, 1);
+    CHECK(game.text("m_getGoldNumText") == "1,000");
+    game.play("tap m_costBtn; until FreeListView 2");
+    CHECK(game.gained() == 1000);
+}
+
+TEST_CASE("money that is heard of late brings what held when it was paid") {
+    for (const char* region : {"market_global", "onestore"}) {  // with an order of the server's, and without
+        INFO(std::string(region));
+        Buyer game(region);
+        game.sellOnly({9101});
+        game.play("server event 57030 start 30; server state 503219 30; billing hold; wait 1");
+        game.buy("9101");
+        game.skip(40, 1);
+        game.play("server offer 9101 20000; wait .2");  // the next week's
+        CHECK(game.gained() == 0);
+        game.restart();
+        CHECK(game.gained() == 2000);
+        CHECK(game.text("m_goldNumText") == "2,000");
+        CHECK(std::ranges::count(server::mailsOf(game.player().uid), "80170007", [](auto* mail) { return mail->title; }) == 1);
+        CHECK(storeState().onSale("9101"));
+    }
+}
+
 TEST_CASE("the offers open on the one asked for, and a swipe past the last comes to the first") {
     Buyer game;
     game.sellOnly({9101, 9104});

@@ -111,6 +111,7 @@ int payParseData(Dictionary* result, bool report) {
 
     if (storeState().countryActiveViewOpen) CCCommonUtils::recordStep(itemId, 1);
     NextStep next{payments().takeSuccessCallBack(itemId)};
+    storeState().boughtGold = result->getInt("packageGold");
     int paidBefore = player().payTotal;
     FunBuildController::setGold(*result, "gold");
     storeValue(player().payTotal, result->objectForKey("payTotal"));

@@ -9,6 +9,7 @@ struct StoreState {
     std::map<std::string, CCSafeObject<MonthCardInfo>> monthCardMap;  // by item id
     int exchangeParseTime = 0;                                        // world seconds
     int exchangeLoaded = 0;  // the store came by its own request; later init replies leave it alone
+    int boughtGold = 0;      // what the latest purchase brought; 0: the list of what came has told it, or the server hasn't
     bool countryActiveViewOpen = false;
     bool isFirstLoginPopPending = true;  // until the supply ship's reward is claimed
     FirstPayInfo firstPayInfo;

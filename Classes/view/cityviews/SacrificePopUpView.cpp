@@ -90,7 +90,10 @@ public:
     static SacrificePopUpView* create() { return make<SacrificePopUpView>(); }
     bool init() override;
     HudMode hudMode() const override { return HudMode::sacrifice; }
-    void onShown() override { setTitleName(""); }
+    void onShown() override {
+        setTitleName("");
+        fetch();
+    }
 
 private:
     BIND_ALL(m_totalNode, m_infoList, m_battlePicNode, m_desText, m_desTime, m_middleRewardNode, m_hintNode, m_dropNode, m_getNumText,
@@ -128,7 +131,6 @@ bool SacrificePopUpView::init() {
         if (luck->has("hint")) celebrate(*luck);
     });
     m_observers.on(notice::dayTurned, [this] { fetch(); });
-    fetch();
     return true;
 }
 

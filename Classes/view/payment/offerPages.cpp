@@ -49,15 +49,15 @@ public:
     bool init(const GoldExchangeItem& offer, bool isAlone) {
         m_packageId = offer.id;
         if (!load("GoldExchangeCommonLuaView", {itemIcons(), equipIcons()})) return false;
-        const int gold = toInt(offer.gold_doller), factor = goldFactor();
         m_titleLabel->setString(lang(offer.name));
         m_lblDes->setString(descriptionOf(offer));
         m_percentLabel->setString(offer.percent + "%");
         m_newPriceLabel->setString(priceOf(offer));
         m_oldPriceLabel->setString(oldPriceOf(offer));
-        m_getGoldNumText->setString(written::count((long long)gold * factor));
-        m_undoubleGlodNum->setString(written::count(gold));
-        m_doubleNode->setVisible(factor > 1);
+        m_gold = toInt(offer.gold_doller);
+        m_undoubleGlodNum->setString(written::count(m_gold));
+        followGoldFactor();
+        m_goldTicks.every(1, [this] { followGoldFactor(); });
         m_btnGivePackage->setVisible(offer.send_mail);
         if (offer.send_mail) m_timeNode->setPositionY(m_btnGivePackage->getPositionY() + 38);
         // Pages to leaf through are all as high.
@@ -92,7 +92,19 @@ private:
             }
     }
 
-    void onClickCostBtn() { buy("GoldExchangePopupView"); }
+    // Double gold may begin or end while the page is open. True: it has, just now.
+    bool followGoldFactor() {
+        const int factor = goldFactor();
+        if (std::exchange(m_factor, factor) == factor) return false;
+        m_getGoldNumText->setString(written::count((long long)m_gold * factor));
+        m_doubleNode->setVisible(factor > 1);
+        return true;
+    }
+
+    // Nobody pays for an amount that he hasn't seen.
+    void onClickCostBtn() {
+        if (!followGoldFactor()) buy("GoldExchangePopupView");
+    }
     void onClickGivePackageBtn() { scripting().toSelectUser(m_packageId, true, 1); }
 
     // A returning player who leaves without buying is reminded of his gifts, once.
@@ -110,6 +122,8 @@ private:
     CCSafeObject<Node> m_oldPriceNode, m_doubleNode, m_listNode, m_infoNode, m_touchNode, m_soleOutSpr, m_btnGivePackage, m_timeNode;
     CCSafeObject<ControlButton> m_costBtn;
     ListOf<GoldExchangeMoreListCell> m_list;
+    int m_gold = 0, m_factor = 0;
+    Timer m_goldTicks{this};
 };
 
 class GoldExchangeFirstPayCell : public OfferPage {

@@ -95,6 +95,7 @@ PopupBaseView* openPurchaseRewards(const std::string& packageId, const std::stri
     const GoldExchangeItem* bought = items.empty() ? storeState().find(packageId) : nullptr;
     const Rewards rewards = bought ? packageRewards(bought->item + "|" + drawn, bought->equipment) : packageRewards(items);
     if (rewards.empty()) return nullptr;
-    const long long gold = bought ? toLong(bought->gold_doller) * (bought->type == "3" ? goldFactor() : 1) : 0;
+    int gold = bought ? std::exchange(storeState().boughtGold, 0) : 0;
+    if (bought && gold == 0) gold = toInt(bought->gold_doller) * (bought->type == "3" ? goldFactor() : 1);
     return asDialog(FreeListView::create(rewards, gold, std::move(closed)));
 }

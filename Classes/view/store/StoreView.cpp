@@ -50,8 +50,11 @@ public:
         m_tabs.select(category >= 1 && category <= 4 ? category : 0);
         m_observers.on(notice::hotGoodsCame, [this] { refreshView(true); });
         m_observers.on(notice::dayTurned, [this] { fetch(); });
-        fetch();
         return true;
+    }
+    void onEnter() override {
+        Node::onEnter();
+        fetch();
     }
 
 private:

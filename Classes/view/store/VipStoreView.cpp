@@ -71,12 +71,13 @@ public:
     void onShown() override {
         setTitleName(lang("170204"));
         refreshView();
+        fetch();
     }
-    void fetch() { (new VipStoreCommand("getpanelInfo"))->fills(m_list)->sendAndRelease(); }
 
 private:
     BIND_ALL(m_infoList, m_vipLab1, m_vipPointLab, m_vipGradeLab, m_vipPointsInNeed, m_refreshNode, m_refreshTime, onUpBtnClick,
              onTipBtnClick);
+    void fetch() { (new VipStoreCommand("getpanelInfo"))->fills(m_list)->sendAndRelease(); }
     void refreshView();
     void onUpBtnClick() {
         if (!openVipStorePreview(VipStorePreview::upgrade)) toast("170242");
@@ -175,11 +176,7 @@ void VipstoreUpShowView::onButtonVipstore() {
     (new VipStoreCommand("upgradeVipStore"))->withSpinner()->then(enterWhenNew)->sendAndRelease();
 }
 
-PopupBaseView* openVipStore() {
-    VipStoreView* store = VipStoreView::create();
-    store->fetch();
-    return asPanel(store);
-}
+PopupBaseView* openVipStore() { return asPanel(VipStoreView::create()); }
 
 PopupBaseView* openVipStorePreview(VipStorePreview mode) {
     auto* preview = VipstoreUpShowView::create(mode);
