@@ -193,6 +193,16 @@ TEST_CASE("spare chains with several steps, or with a speech, reach their end") 
     CHECK(game.find("BattleView"));  // from the field to who gathers there
 }
 
+TEST_CASE("the hole lies around its building after a long way of the camera") {
+    Game game;
+    game.play("drag 100,300 600,900 0.4; wait 1; pinch 320,600 2.0 0.5; wait 1");
+    for (int i = 0; i < 3; ++i) game.play("drag 100,300 600,900 0.4");
+    game.play("wait 2; guide 71000010; wait 3");
+    const Rect hole = guide().view()->hole(), building = guide().view()->boxOf(guide().target());
+    REQUIRE(hole.size.width > 1);
+    CHECK(Vec2(hole.getMidX(), hole.getMidY()).distance({building.getMidX(), building.getMidY()}) < 10);
+}
+
 TEST_CASE("a stage that scrolls away comes back to its arrow") {
     Game game({.level = 12});
     goTo(game, kStageMapScene);

@@ -92,6 +92,7 @@ private:
     void seekTarget();
     void skipToDiner();
     void found(const std::string& key);
+    void placeAtRest(Vec2 before, int stillLooks, float patience);
     void place();
     Rect targetRect() const;
     void pointAt(const Rect& rect);

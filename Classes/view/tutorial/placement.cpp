@@ -62,22 +62,23 @@ static bool isInSight(const Rect& box) {
 
 // Some lie elsewhere: the camera goes there first.
 void GuideController::found(const std::string& key) {
+    constexpr float kCameraMove = 1, kPatience = 1.5f;
     popups().setPushPopEnabled(false);
     const auto parts = CCCommonUtils::splitString(key, "_");
     DozizedoScene* city = DozizedoScene::shown();
     const auto placeAfter = [this](float seconds) {
         if (m_view) m_view->hold(true);
-        after(seconds, [this] { place(); });
+        after(seconds, [this] { placeAtRest({}, 0, kPatience); });
     };
     if (parts.size() == 2 && parts[0] == "MC" && parts[1] != "9922") {
         if (city) city->onMoveToBuild(toInt(parts[1]), true);
-        placeAfter(1);
+        placeAfter(kCameraMove);
     } else if (parts.size() == 3 && parts[0] == "MT") {
         if (city) city->onMoveToBuild(toInt(parts[1]), false);
         if (m_view) m_view->hold(true);
         nextAfter(float(toDouble(parts[2])));
     } else if (isOnLand(key)) placeAfter(1.1f);
-    else if (key == "helicopter_sos") placeAfter(1);
+    else if (key == "helicopter_sos") placeAfter(kCameraMove);
     else if (key == "Guide_Cure") {  // the hospital is only shown
         if (city) city->onMoveToBuild(buildingTypes::kHospital, true);
         if (m_view) m_view->hold(true);
@@ -86,8 +87,19 @@ void GuideController::found(const std::string& key) {
         const Rect box = m_view->boxOf(m_target);
         const Vec2 middle = city->getTopLayer()->convertToNodeSpace(m_view->convertToWorldSpace({box.getMidX(), box.getMidY()}));
         city->onMoveToPos(middle.x, middle.y, kMoveCentre, 1, 1, true, true);
-        placeAfter(1);
+        placeAfter(kCameraMove);
     } else place();
+}
+
+// The camera may need longer, and springs back where it came too near the map's edge. What only bobs counts as still.
+void GuideController::placeAtRest(Vec2 before, int stillLooks, float patience) {
+    constexpr float kBobs = 3;
+    constexpr int kLooks = 3;
+    if (!m_target || !m_view || !m_target->getParent()) return place();
+    const Vec2 now = m_view->boxOf(m_target).origin;
+    stillLooks = now.distance(before) < kBobs ? stillLooks + 1 : 0;
+    if (stillLooks >= kLooks || patience <= 0) return place();
+    after(kSeek, [=, this] { placeAtRest(now, stillLooks, patience - kSeek); });
 }
 
 // --- its rectangle
