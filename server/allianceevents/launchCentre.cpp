@@ -60,11 +60,12 @@ void countMinute(const Dictionary&, double now) {
     if (holder && ++edit(kCentreContests, kLatest).points[holder->uid] >= kWinningScore) endEvent(kCentreEvent);
 }
 
-std::vector<std::pair<Id, int>> centreRanking() {
-    const CentreContest* contest = read(kCentreContests, kLatest);
-    std::vector<std::pair<Id, int>> ranking;
-    if (contest) ranking.assign(contest->points.begin(), contest->points.end());
-    std::ranges::stable_sort(ranking, std::greater(), &std::pair<Id, int>::second);
+std::vector<std::pair<const Alliance*, int>> centreRanking() {  // without those that were dissolved
+    std::vector<std::pair<const Alliance*, int>> ranking;
+    if (const CentreContest* contest = read(kCentreContests, kLatest))
+        for (auto& [uid, points] : contest->points)
+            if (const Alliance* alliance = findAlliance(uid)) ranking.push_back({alliance, points});
+    std::ranges::stable_sort(ranking, std::greater(), [](auto& entry) { return entry.second; });
     return ranking;
 }
 
@@ -78,10 +79,8 @@ void openCentre(const EventRun& run) {
 void closeCentre(const EventRun&) {
     cancel(kCentreStep);
     cancel(kCentreMinute);
-    const auto ranking = centreRanking();
-    const Alliance* winner = ranking.empty() ? nullptr : findAlliance(ranking[0].first);
-    if (winner)
-        for (const Id& uid : winner->uids())
+    if (const auto ranking = centreRanking(); !ranking.empty())
+        for (const Id& uid : ranking[0].first->uids())
             sendMail(uid,
                      {.title = "171740",
                       .contents = mailText("launch_centre_won", {std::to_string(ranking[0].second)}),
@@ -129,15 +128,14 @@ Dictionary* tellCentre(Call&) {
                                  {"picVer", guest->section("user").getInt("picVer")},
                                  {"power", totalPowerOf(*guest)}}));
     }
-    for (auto& [uid, points] : centreRanking())
-        if (const Alliance* alliance = findAlliance(uid))
-            scores->addObject(wireOf({{"allianceId", uid},
-                                      {"allianceName", alliance->name},
-                                      {"allianceAbbr", alliance->tag},
-                                      {"allianceIcon", alliance->flag},
-                                      {"allianceLeader", alliance->leader()},
-                                      {"allianceLeaderName", lookAt(alliance->leader()) ? lookAt(alliance->leader())->name() : ""},
-                                      {"score", points}}));
+    for (auto& [alliance, points] : centreRanking())
+        scores->addObject(wireOf({{"allianceId", alliance->uid},
+                                  {"allianceName", alliance->name},
+                                  {"allianceAbbr", alliance->tag},
+                                  {"allianceIcon", alliance->flag},
+                                  {"allianceLeader", alliance->leader()},
+                                  {"allianceLeaderName", lookAt(alliance->leader()) ? lookAt(alliance->leader())->name() : ""},
+                                  {"score", points}}));
     return merged(wireOf({{"users", users}, {"scoreInfo", scores}}), presentConditions());
 }
 

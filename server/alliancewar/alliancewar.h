@@ -1,5 +1,6 @@
 #pragma once
 // An alliance's wars, as the rules of marches tell of them and ask about them.
+#include "records/world/worldGrid.h"
 #include "server/handlers.h"
 
 namespace server {
@@ -11,6 +12,8 @@ struct Site;
 Dictionary* describeWar(const March& march, const Player& viewer);
 // To the alliances on both sides, after it has left, arrived or turned. Their open windows about it ask anew then.
 void tellWarCounts(const March& march);
+void tellWarCountsAt(worldGrid::Place place);  // of those on their way there, after somebody else has come or gone
+void tellWarCountOf(const Id& alliance);
 void tellOfJoiner(const March& march);            // who joins a rally is there sooner
 March* joinerOf(Player& leader, const Id& uuid);  // a march on its way to his rally; null: it isn't
 

@@ -216,6 +216,11 @@ void tellWarCounts(const March& march) {
     for (const Id& uid : alliances) tellWarCountOf(uid);
 }
 
+void tellWarCountsAt(Place place) {
+    for (const March* march : movingMarches(place.kingdom))
+        if (march->state == kMarchGoing && march->target == place) tellWarCounts(*march);
+}
+
 void tellWarCountOf(const Id& uid) {
     const Alliance* alliance = findAlliance(uid);
     if (!alliance) return;

@@ -12,7 +12,6 @@ constexpr const char* kRallyOver = "rally_over";
 std::set<Id> alliancesAt(const Site& site);
 bool isWarlike(const March& march);
 Array* warsOf(const Alliance& alliance, Player& viewer);
-void tellWarCountOf(const Id& alliance);
 long long rallyRoom(const Player& leader);  // for soldiers in his rally; 0: he has no War room
 
 void addPartingRules(Rules& rules);

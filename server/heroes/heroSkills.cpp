@@ -50,6 +50,8 @@ static void endSkill(Player& lord, Dictionary& hero, const std::string& skill) {
     if (use.getInt("stat") != kSkillRuns) return;
     const int state = use.getInt("_state");
     use.set("stat", int(kSkillIdle));
+    // Clients add the skill's time to it, also when the skill ends early. What cools down follows "endTime".
+    use.set("startTime", std::min(use.getDouble("startTime"), inMilliseconds(turnTime()) - levelOf(hero, skill).getInt("time") * 1000.));
     use.removeObjectForKey("effective");
     endState(lord, state);
     tell(lord, "push.skill.cd", wireOf("heroSkill", Array::create({merged(entryOf(lord, hero, skill), wireOf("statusId", state))})));

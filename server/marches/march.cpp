@@ -205,6 +205,7 @@ void stayAt(March& march, Site& site, Dictionary* news) {
     for (const March* other : movingMarches(site.place.kingdom))
         if (other->state == kMarchGoing && other->target == site.place && !other->warned.contains(march.owner))
             warn(editMarch(other->uuid), march.owner);
+    tellWarCountsAt(site.place);
 }
 
 // Answers whether the site has gone with it.
@@ -218,6 +219,7 @@ static bool leaveSite(March& march) {
             editMarch(other->uuid).warned.erase(march.owner);
             tell(march.owner, "push.enemy.report", wireOf({{"uuid", other->uuid}, {"et", marchNow()}}));
         }
+    if (march.targetType != kCityTile) tellWarCountsAt(march.target);
     return !siteAt(march.target);
 }
 
@@ -399,6 +401,7 @@ BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault) {
         March& march = editMarch(defenders[i]);
         applyOutcome(march, outcome.defenders[i + !assault.city.empty()]);
         if (outcome.winner != Winner::attacker && !march.troops.empty()) {
+            if (site.type == kResourceTile) lightenGatherer(march);
             if (isOnline(march.owner)) tell(march.owner, "push.world.march.add", toWire(march, march.owner));
             continue;
         }

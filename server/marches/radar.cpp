@@ -1,5 +1,6 @@
 // Warnings of marches that come for a lord: how much they tell depends on his Radar.
 #include "marchStore.h"
+#include "server/alliancewar/alliancewar.h"
 #include "server/city/city.h"
 
 namespace server {
@@ -55,6 +56,13 @@ void warn(March& march, const Id& uid) {
 
 void withdrawWarnings(const March& march) {
     tell(std::vector(march.warned.begin(), march.warned.end()), "push.enemy.report", wireOf({{"uuid", march.uuid}, {"et", marchNow()}}));
+}
+
+void forgetMarchesTo(Place city, const Player& lord) {
+    for (const March* march : movingMarches(city.kingdom))
+        if (march->state == kMarchGoing && march->target == city) editMarch(march->uuid).warned.erase(lord.uid);
+    tellWarCountsAt(city);
+    tellWarCountOf(allianceIdOf(lord));
 }
 
 }  // namespace server

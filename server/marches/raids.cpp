@@ -77,6 +77,7 @@ void fall(Player& lord) {
             tellTileChanged(march->target);
         }
     liftCity(lord);
+    forgetMarchesTo(place, lord);
     lord.section("world").set("ft", 0);
     tell(watchersOf(place),
          "push.world.mv",

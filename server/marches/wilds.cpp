@@ -85,11 +85,14 @@ const char* checkField(Departure& departure) {
     return nullptr;
 }
 
-void beginGathering(March& march, Site& field) {
-    Player& owner = lord(march.owner);
+long long loadFrom(const Site& field, const March& march) {
     const auto [resource, left] = *field.stock.begin();
-    const double load = loadOf(owner, march.troops, march.hero.id, true) * (1 + march.bonusLoad / 100.) / weightOf(resource);
-    march.stay = {.speed = gatheringSpeed(owner, field), .load = std::clamp((long long)load, 1LL, left)};
+    const double load = loadOf(lord(march.owner), march.troops, march.hero.id, true) * (1 + march.bonusLoad / 100.) / weightOf(resource);
+    return std::clamp((long long)load, 1LL, left);
+}
+
+void beginGathering(March& march, Site& field) {
+    march.stay = {.speed = gatheringSpeed(lord(march.owner), field), .load = loadFrom(field, march)};
     march.gathering = March::kGathered;
     march.fieldLevel = field.level;
     planGatheringEnd(march);
@@ -116,6 +119,11 @@ void leaveField(March& march, Site& field) {
     if (left <= 0) removeSite(field.place);
 }
 
+void countGathered(March& march) {  // before its speed or load changes
+    march.stay.collected = gatheredBy(march);
+    march.stay.changed = marchNow();
+}
+
 template <class Take> void eachGathering(Player& lord, Take take) {
     for (const March* march : marchesOf(lord.uid))
         if (const Site* field = march->state == kMarchStaying && march->targetType == kResourceTile ? siteAt(march->target) : nullptr)
@@ -126,8 +134,7 @@ void followGatheringSpeed(Player& lord, double, std::vector<Message>&) {
     eachGathering(lord, [&](const March& known, double speed) {
         if (known.stay.speed == speed) return;
         March& march = editMarch(known.uuid);
-        march.stay.collected = gatheredBy(march);
-        march.stay.changed = marchNow();
+        countGathered(march);
         march.stay.speed = speed;
         planGatheringEnd(march);
         tell(lord, "push.world.res.spd", toWire(march, lord.uid));
@@ -343,6 +350,13 @@ const char* useStaminaItem(ItemUse& use) {
     return nullptr;
 }
 
+}
+
+void lightenGatherer(March& march) {
+    const Site& field = *siteAt(march.target);
+    countGathered(march);
+    march.stay.load = std::clamp(loadFrom(field, march), march.stay.collected, march.stay.load);
+    planGatheringEnd(march);
 }
 
 bool mayGather(const Player& lord, int resource) {

@@ -49,9 +49,8 @@ void moveCity(Player& lord, Place to) {
     const Place from = cityOf(lord);
     if (const Site* city = siteAt(from); city && city->subject == lord.uid)
         for (const March* guest : marchesAt(*city)) turnHome(editMarch(guest->uuid), Turn::recalled);
-    for (const March* march : movingMarches(from.kingdom))
-        if (march->state == kMarchGoing && march->target == from) editMarch(march->uuid).warned.erase(lord.uid);
     putCity(lord, to);
+    forgetMarchesTo(from, lord);
     restoreWall(lord, turnTime());
     if (from.index)
         tell(watchersOf(from),

@@ -173,6 +173,7 @@ const char* placeCity(Order& order) {
     if (const Site* city = siteAt(from))
         for (const March* guest : marchesAt(*city)) turnHome(editMarch(guest->uuid), Turn::recalled);
     liftCity(*lord);
+    forgetMarchesTo(from, *lord);
     if (!isKingdom(place.kingdom) || !clearGround(place, 2)) return "that place is taken, or off the map";
     putCity(*lord, place);
     tell(*lord,

@@ -17,6 +17,12 @@ struct Allied : Kingdom {
         return std::ranges::count_if(server::mailsOf(lord.uid),
                                      [&](auto* mail) { return (mail->contents + mail->reward).find(text) != std::string::npos; });
     }
+    std::string toLaunchCentre(Player& lord) {
+        server::addItem(lord, itemIds::kLaunchCentreTicket, 1);
+        server::addItem(lord, itemIds::kRelocation, 1);
+        return refusal(
+            lord, "cross.world.mv", R"({"point": 0, "serverId": 3, "type": 5, "ticketUUid": "item200455", "itemUUid": "item200002"})");
+    }
     std::string buy(Player& lord, const char* package, int order) {
         std::string why;
         realm->turn(now, [&] {
@@ -88,16 +94,10 @@ TEST_CASE("the launch centre: a guest holds its throne, wins at 300 points and i
     Kingdom::Player& weak = game.lord(320, 300, 5);
     game.order(game.ben, "office 216000");
     game.order(game.anna, "event 57026 start 259200");
-    const auto move = [&](Kingdom::Player& lord) {
-        server::addItem(lord, itemIds::kLaunchCentreTicket, 1);
-        server::addItem(lord, itemIds::kRelocation, 1);
-        return game.refusal(
-            lord, "cross.world.mv", R"({"point": 0, "serverId": 3, "type": 5, "ticketUUid": "item200455", "itemUUid": "item200002"})");
-    };
-    CHECK(move(game.anna) == "march_no_visits");
+    CHECK(game.toLaunchCentre(game.anna) == "march_no_visits");
     game.pass(86401);
-    CHECK(move(weak) == "launch_centre_too_weak");
-    CHECK(move(game.anna) == "");
+    CHECK(game.toLaunchCentre(weak) == "launch_centre_too_weak");
+    CHECK(game.toLaunchCentre(game.anna) == "");
     CHECK(game.ask(game.ben, "launch.center.info")->getArray("users")->count() == 1);
     game.pass(86400);
     game.arrive(game.send(game.anna, 600, 600, 200));
@@ -114,5 +114,22 @@ TEST_CASE("the launch centre: a guest holds its throne, wins at 300 points and i
     CHECK(server::kingOf(server::kLaunchCentre) == game.anna.uid);
     CHECK(server::effect(game.anna, 820) == server::effect(game.ben, 820) + 5);
     game.pass(86400);
+    CHECK(Allied::mailsWith(game.ben, "launch_centre_won") == 1);
+}
+
+TEST_CASE("the launch centre: when the alliance with the most points is dissolved, the next one wins") {
+    Allied game;
+    Kingdom::Player& zoe = game.lord(320, 300, 16);
+    server::foundAlliance(zoe, "Lone Foxes", "LFX");
+    game.order(game.anna, "event 57026 start 259200");
+    game.pass(86401);
+    for (Kingdom::Player* guest : {&zoe, &game.anna}) REQUIRE(game.toLaunchCentre(*guest) == "");
+    game.pass(86400);
+    game.arrive(game.send(zoe, 600, 600, 200));
+    game.pass(20 * 60);
+    REQUIRE(game.refusal(zoe, "al.dismiss", "{}") == "");
+    game.arrive(game.send(game.anna, 600, 600, 2000));
+    game.pass(5 * 60);
+    game.order(game.anna, "event 57026 end");
     CHECK(Allied::mailsWith(game.ben, "launch_centre_won") == 1);
 }

@@ -177,6 +177,8 @@ TEST_CASE("the war list has an attack, missiles from here and abroad, and hordes
     game.skip(90);
     CHECK(!game.find("war:Rex"));
     CHECK(game.find("war:Kai"));
+    game.play("server place 320 320; wait 1");
+    CHECK(ownAlliance().militaryNum == 0);
 }
 
 TEST_CASE("the bulletin of past fights comes in pages of twenty, to its end") {

@@ -122,6 +122,8 @@ TEST_CASE("a hero's skill raises what is shown and charged alike for half an hou
     game.wait(2);
     game.play("open UseSkillPopUpView; wait 0.8; tap skill690005; wait 0.5; tap m_useBtn; wait 1; server hero state 240035 2; wait 0.5");
     CHECK(bonus(game, 121) == before);
+    game.play("server hero state 240035 0; close; open UseSkillPopUpView; wait 0.8; tap skill690005; wait 0.5");
+    CHECK(game.text("m_tipsTxt").starts_with(lang("105459", "")));
 }
 
 TEST_CASE("a skill tells what it has brought, and only that") {

@@ -333,6 +333,20 @@ TEST_CASE("two race for a field: the first gathers, the second fights, and the b
     CHECK(soldiersAway(anna).empty());
 }
 
+TEST_CASE("gatherers who beat off an attack bring home what the survivors can carry") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(1100, 600), &ben = kingdom.lord(1120, 600);
+    kingdom.order(anna, "spawn field 3 1103 600");
+    const Id gatherer = kingdom.send(anna, 1103, 600, 2000);
+    kingdom.arrive(gatherer);
+    const long long load = findMarch(gatherer)->stay.load;
+    kingdom.arrive(kingdom.send(ben, 1103, 600, 1500));
+    const long long left = sizeOf(findMarch(gatherer)->troops);
+    REQUIRE((left > 0 && left < 2000));
+    kingdom.pass(86400);
+    CHECK(amountOf(anna, Reward::kFood) == load * left / 2000);
+}
+
 TEST_CASE("a field that has outlived its time under a gatherer can be taken from him") {
     Kingdom kingdom;
     Player &anna = kingdom.lord(1100, 600), &ben = kingdom.lord(1120, 600);
@@ -461,6 +475,8 @@ TEST_CASE("moves: by item, for gold and to the leader; a city that burns down is
     kingdom.arrive(kingdom.send(anna, camp.x, camp.y, 50));
     CHECK(move(anna, freeNear(990, 590), itemIds::kAllianceRelocation) == "108744");
     CHECK(kingdom.refusal(anna, "world.user.rcr", "{}") != "");
+    const auto [x, y] = cityOf(anna).tile();
+    const Id attack = kingdom.send(kingdom.lord(700, 600), x, y, 50);
     kingdom.realm->turn(kingdom.now, [&] {
         strikeWall(lord(anna.uid), anna.section("world").getInt("cityDefValue") - 10);
         return true;
@@ -471,6 +487,7 @@ TEST_CASE("moves: by item, for gold and to the leader; a city that burns down is
     CHECK(kingdom.heard(anna, "push.world.user.crash").size() == 1);
     CHECK(atHome(anna) == 50);
     const auto rebuilt = kingdom.ask(anna, "world.user.rcr");
+    CHECK(findMarch(attack)->warned.empty());
     CHECK(siteAt({1, rebuilt->getInt("point")})->subject == anna.uid);
     CHECK(rebuilt->getInt("cityDefValue") == 5000);
 }

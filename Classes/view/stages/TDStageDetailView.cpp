@@ -79,6 +79,7 @@ private:
         if (!victory() && buildings().getMainCityLv() < m_stage.baseLevel) return goToHeadquarters();
         TDStageSelectScene* map = TDStageSelectScene::getInstance();
         if (!map || !canBattle()) return;
+        if (stages().cardsFor(m_stage).empty()) return toast("stage_heroes_away");
         // Without the server's yes a victory would count for nothing.
         stages()
             .enter(m_stage.id)

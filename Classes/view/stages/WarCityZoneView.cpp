@@ -94,6 +94,7 @@ private:
         if (!zone) return;
         const StageConfig* stage = stages().stage(zone->mapId);
         if (stage && buildings().getMainCityLv() < stage->baseLevel) return toast("102118", stage->baseLevel);
+        if (stage && stages().cardsFor(*stage).empty()) return toast("stage_heroes_away");
         stages().enter(zone->mapId)->busy(m_attack)->then(this, [stage = zone->mapId] { LoneBattleScene::fight(stage); })->sendAndRelease();
     }
     void onScouts() {
