@@ -594,6 +594,29 @@ TEST_CASE("missiles: made, collected and launched, here and abroad; air defence 
     }
 }
 
+TEST_CASE("a guest's missile hits after he has gone home, and both sides get their report") {
+    for (const bool isSentHome : {true, false}) {
+        CAPTURE(isSentHome);
+        Kingdom kingdom;
+        Player &anna = kingdom.lord(1100, 600, 22), &ben = kingdom.lord(1120, 600, 22);
+        kingdom.order(ben, fmt::format("place 700 700 {} 2", ben.uid));
+        kingdom.order(anna, "visit 2 on");
+        addItem(anna, itemIds::kRelocation, 2);
+        const auto move = [&](int kind, int state) {
+            return kingdom.refusal(
+                anna, "cross.world.mv", fmt::format(R"({{"type": {}, "serverId": {}, "itemUUid": "item200002"}})", kind, state));
+        };
+        REQUIRE(move(1, 2) == "");
+        anna.section("_missiles").set("53301", 1);
+        kingdom.send(anna, 700, 700, 0, R"("type": 13, "missileId": "53301", "serverId": 2)");
+        if (isSentHome) kingdom.order(anna, "visit 2 off");
+        else REQUIRE(move(6, 1) == "");
+        REQUIRE(anna.kingdom() == 1);
+        kingdom.pass(600);
+        for (const Player* side : {&anna, &ben}) CHECK(mailsOf(side->uid).back()->type == mailType::missile);
+    }
+}
+
 TEST_CASE("whatever four lords do to each other for days, their soldiers add up and all come home") {
     constexpr int kSoldiers = 200'000;
     Kingdom kingdom;
