@@ -5,6 +5,7 @@
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
+#include "engine/host/download.h"
 #include "engine/host/files.h"
 #include "engine/host/http.h"
 #include "engine/host/settings.h"
@@ -21,6 +22,7 @@
 #include <SDL.h>
 #include <ctime>
 #include <filesystem>
+#include <map>
 #include <netdb.h>
 #include <poll.h>
 #include <sys/socket.h>
@@ -56,15 +58,47 @@ void setServices(const std::vector<std::string>& settings) {
     }
 }
 
-// Another server has neither the address nor the lord that this home keeps. It tells by the device who plays here.
-void forgetOtherServer(const std::string& server) {
+// Each server has its own, also the player's: what it sends counts there alone, and so does all by which it knows him.
+std::string folderFor(const std::string& home, const std::string& server) {
+    const char* port = server.find(':') == server.npos ? ":9933" : "";
+    return home + "/servers/" + (server.empty() ? "own" : percentEncoded(server + port));
+}
+
+// Homes of before had one folder for all servers. The last one and his own find the player again; what any of them sent stays behind.
+void takeOverOldHome(const std::string& home) {
     UserDefault& settings = UserDefault::getInstance();
-    constexpr const char* kLast = "last_server";
-    const std::string last = settings.getStringForKey(kLast, Options().listen);
-    if (last == server) return;
-    AccountStore::clear();
-    settings.setStringForKey(kLast, server);
-    settings.flush();
+    const std::string old = home + "/", own = folderFor(home, "");
+    if (!FileUtils::exists(old + "settings")) return;
+    settings.open(old + "settings");
+    const std::string last = settings.getStringForKey("last_server", Options().listen);
+    const bool wasGuest = last != Options().listen;
+    constexpr const char* kept[] = {"LocalDeviceUid.bin", "receipts", "settings"};
+    for (const std::string& folder : {own, wasGuest ? folderFor(home, last) : own})
+        for (const char* name : kept) {
+            const auto bytes = FileUtils::read(old + name);
+            if (!bytes || (FileUtils::makeFolder(folder) && FileUtils::write(folder + "/" + name, asText(*bytes)))) continue;
+            return logError("{} can't be written to", folder);
+        }
+    // The own server tells by the device who plays here.
+    settings.open(own + "/settings");
+    if (wasGuest) AccountStore::clear();
+    for (const char* name : kept) FileUtils::remove(old + name);
+}
+
+// A server that is joined for the first time finds what the player has chosen at home, and can change only its copy.
+std::map<std::string, std::string> choicesAtHome(const std::string& home) {
+    UserDefault& settings = UserDefault::getInstance();
+    settings.open(folderFor(home, "") + "/settings");
+    std::map<std::string, std::string> choices;
+    for (const char* key : {"preferred-language",
+                            "isBGMusicOn",
+                            "isEffectOn",
+                            "ISetting_3DWorld",
+                            "ISetting_CastleClickPriority",
+                            "ISetting_HideStatusBar",
+                            "ISetting_ShakeCity"})
+        if (const std::string choice = settings.getStringForKey(key); !choice.empty()) choices[key] = choice;
+    return choices;
 }
 
 std::string besideProgram() {
@@ -86,9 +120,7 @@ Host::Host(const Options& options, Application& application) : GameRunner(applic
     }
     // A relative path would be looked for among the packaged files.
     for (std::string* folder : {&m_options.data, &m_options.home}) *folder = std::filesystem::absolute(*folder);
-    useFolders(m_options.data, m_options.home);
-    // The settings are the player's, who may use this home at the same time.
-    if (options.serverOnly) UserDefault::getInstance().open("");
+    openFolder();
     m_clockFile = m_options.home + "/clock";
     if (options.headless && options.connect.empty() && !options.serverOnly) gameClock::useSteps();
     if (auto lead = FileUtils::read(m_clockFile); lead && options.connect.empty())
@@ -125,6 +157,22 @@ Host::~Host() {
     for (int i = 0; i < 200 && workersAreBusy(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     director->setBackend(nullptr);
     if (m_ownsHome) FileUtils::remove(m_options.home);
+}
+
+void Host::openFolder() {
+    const std::string& home = m_options.home;
+    if (m_options.serverOnly) {
+        useFolders(m_options.data, home);
+        // The settings are the player's, who may use this home at the same time.
+        return UserDefault::getInstance().open("");
+    }
+    takeOverOldHome(home);
+    const std::string folder = folderFor(home, m_options.connect);
+    const bool isNewcomer = !m_options.connect.empty() && !FileUtils::exists(folder + "/settings");
+    const auto choices = isNewcomer ? choicesAtHome(home) : std::map<std::string, std::string>();
+    useFolders(m_options.data, folder);
+    for (auto& [key, choice] : choices) UserDefault::getInstance().setStringForKey(key, choice);
+    if (!m_options.connect.empty()) keepArchivesIn(home + "/servers/archives");
 }
 
 bool Host::openScreen(int width, int height) {
@@ -197,7 +245,6 @@ bool Host::waitForServer() {
 
 bool Host::launch() {
     if (std::exchange(m_hasBegun, true)) return isLaunched();
-    forgetOtherServer(m_options.connect.empty() ? m_options.listen : m_options.connect);
     if (!m_options.connect.empty()) {
         useServer(m_options.connect);
         warnUnlessThere(m_options.connect);

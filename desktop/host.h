@@ -39,6 +39,7 @@ public:
     double takeSlowest() { return std::exchange(m_slowest, 0); }  // since the last call
 
 private:
+    void openFolder();
     void letOthersWork();
     void letRequestsOut();
     bool waitForServer();

@@ -1,6 +1,8 @@
 #include "desktop/driver.h"
+#include "Ext/CCDevice.h"
 #include "engine/base/clock.h"
 #include "engine/host/files.h"
+#include "engine/host/settings.h"
 #include "engine/host/threads.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -163,10 +165,40 @@ TEST_CASE("the clock goes on where the last run ended") {
     gameClock::setLead(0);
 }
 
-TEST_CASE("a server alone leaves the settings to the player who uses the same home") {
-    const std::string home = BUILD_DIR "/test-homes/server-alone", file = home + "/settings";
+TEST_CASE("each server has a folder of its own, and an old home's last one still knows the player") {
+    const std::string home = BUILD_DIR "/test-homes/servers/";
     FileUtils::remove(home);
     FileUtils::makeFolder(home);
+    FileUtils::write(home + "settings", "settings 2\naccount_uuid=secret\nlast_server=10.0.0.1:9933\npreferred-language=zh_CN\nend\n");
+    for (const char* file : {"LocalDeviceUid.bin", "receipts", "Main.lua"}) FileUtils::write(home + file, "old");
+    const struct {
+        const char *server, *secret;
+        bool isKnown;
+    } rows[] = {{"", "", true}, {"10.0.0.1:9933", "secret", true}, {"10.0.0.2", "", false}};
+    SmallGame game;
+    for (auto& row : rows) {
+        INFO(std::string(row.server));
+        Options options;
+        options.headless = true;
+        options.home = home;
+        options.connect = row.server;
+        const Host host(options, game);
+        CCDevice::forgetAnswers();
+        const std::string folder = FileUtils::getInstance().getWritablePath();
+        CHECK(UserDefault::getInstance().getStringForKey("account_uuid") == row.secret);
+        CHECK(UserDefault::getInstance().getStringForKey("preferred-language") == "zh_CN");
+        CHECK((CCDevice::getDeviceUid() == "old") == row.isKnown);
+        CHECK(FileUtils::exists(folder + "receipts") == row.isKnown);
+        CHECK_FALSE(FileUtils::exists(folder + "Main.lua"));
+    }
+    CCDevice::forgetAnswers();
+    FileUtils::remove(home);
+}
+
+TEST_CASE("a server alone leaves the settings to the player who uses the same home") {
+    const std::string home = BUILD_DIR "/test-homes/server-alone", file = home + "/servers/own/settings";
+    FileUtils::remove(home);
+    FileUtils::makeFolder(home + "/servers/own");
     FileUtils::write(file, "settings 2\nlanguage=en\nend\n");
     const std::string chosen = "settings 2\nlanguage=zh_CN\nmore=1\nend\n";
     SmallGame game;

@@ -157,19 +157,20 @@ TEST_CASE("the login's own packs: only the newest record counts, and none leads 
                     {{"skin/skin.plist", art},
                      {"skin/_alpha_skin.pkm", ""},
                      {"skin/_alpha_skin_alpha.pkm", ""},
-                     {"players/kingdom.db", ""},
+                     {"settings.new/x", ""},
                      {"./receipts", ""}});
     };
     Paths told;
     const auto ear = CCSafeObject<Ref>::adopt(new Ref);
     CCSafeNotificationCenter::getInstance()->add(
         ear, [&](Ref* name) { told.push_back(static_cast<String*>(name)->str()); }, "msg.dynamic.download.finish");
-    for (const char* own : {"kept", "players/kingdom.db", "receipts"}) putFile(own, "1");
+    for (const char* own : {"kept", "receipts"}) putFile(own, "1");
+    UserDefault::getInstance().setStringForKey("preferred-language", "en");
     Paths wanted;
     for (const Pack& pack : {skin("old"), skin("new")}) {
         server.serve(pack.path(), pack.archive);
         Paths entries{pack.entry()};
-        for (const char* name : {"", ".", "..", "skin/..", "a b", "players"})
+        for (const char* name : {"", ".", "..", "skin/..", "a b", "settings", "preferred-language"})
             entries.push_back(Pack(name, kMainPacks, {{"x", ""}}).entry());
         server.announce(listOf(entries));
         game.logInAgain();
@@ -180,7 +181,9 @@ TEST_CASE("the login's own packs: only the newest record counts, and none leads 
     CHECK(server.asked == wanted);
     CHECK(told == Paths{"skin", "skin"});
     CHECK(fileText("skin/skin.plist") == "new");
-    for (const char* own : {"kept", "players/kingdom.db", "receipts"}) CHECK(fileText(own) == "1");
+    for (const char* own : {"kept", "receipts"}) CHECK(fileText(own) == "1");
+    CHECK_FALSE(FileUtils::exists(inHome("settings.new")));
+    CHECK(setting("preferred-language") == "en");
 }
 
 TEST_CASE("a downloaded sheet stays until its last user has gone") {
