@@ -64,25 +64,32 @@ std::string folderFor(const std::string& home, const std::string& server) {
     return home + "/servers/" + (server.empty() ? "own" : percentEncoded(server + port));
 }
 
+constexpr const char* kLastServer = "last_server";
+
 // Homes of before had one folder for all servers. The last one and his own find the player again; what any of them sent stays behind.
 void takeOverOldHome(const std::string& home) {
     UserDefault& settings = UserDefault::getInstance();
-    const std::string old = home + "/", own = folderFor(home, "");
+    const std::string old = home + "/", own = Options().listen;
     if (!FileUtils::exists(old + "settings")) return;
     settings.open(old + "settings");
-    const std::string last = settings.getStringForKey("last_server", Options().listen);
-    const bool wasGuest = last != Options().listen;
+    const std::string last = settings.getStringForKey(kLastServer, own);
     constexpr const char* kept[] = {"LocalDeviceUid.bin", "receipts", "settings"};
-    for (const std::string& folder : {own, wasGuest ? folderFor(home, last) : own})
+    for (const std::string& folder : {folderFor(home, ""), folderFor(home, last == own ? "" : last)})
         for (const char* name : kept) {
             const auto bytes = FileUtils::read(old + name);
             if (!bytes || (FileUtils::makeFolder(folder) && FileUtils::write(folder + "/" + name, asText(*bytes)))) continue;
             return logError("{} can't be written to", folder);
         }
-    // The own server tells by the device who plays here.
-    settings.open(own + "/settings");
-    if (wasGuest) AccountStore::clear();
     for (const char* name : kept) FileUtils::remove(old + name);
+}
+
+// At another address the own server has neither the address nor perhaps the lord that is kept. It tells by the device who plays here.
+void forgetOtherAddress(const std::string& server) {
+    UserDefault& settings = UserDefault::getInstance();
+    if (settings.getStringForKey(kLastServer, Options().listen) == server) return;
+    AccountStore::clear();
+    settings.setStringForKey(kLastServer, server);
+    settings.flush();
 }
 
 // A server that is joined for the first time finds what the player has chosen at home, and can change only its copy.
@@ -167,12 +174,15 @@ void Host::openFolder() {
         return UserDefault::getInstance().open("");
     }
     takeOverOldHome(home);
-    const std::string folder = folderFor(home, m_options.connect);
-    const bool isNewcomer = !m_options.connect.empty() && !FileUtils::exists(folder + "/settings");
+    // He may run the server of this home beside his game, and join it.
+    const bool isOwn = m_options.connect.empty() || (serverHook().runsBeside && serverHook().runsBeside(m_options));
+    const std::string folder = folderFor(home, isOwn ? "" : m_options.connect);
+    const bool isNewcomer = !isOwn && !FileUtils::exists(folder + "/settings");
     const auto choices = isNewcomer ? choicesAtHome(home) : std::map<std::string, std::string>();
     useFolders(m_options.data, folder);
     for (auto& [key, choice] : choices) UserDefault::getInstance().setStringForKey(key, choice);
-    if (!m_options.connect.empty()) keepArchivesIn(home + "/servers/archives");
+    forgetOtherAddress(m_options.connect.empty() ? m_options.listen : m_options.connect);
+    if (!isOwn) keepArchivesIn(home + "/servers/archives");
 }
 
 bool Host::openScreen(int width, int height) {

@@ -1,4 +1,5 @@
 // Two players in processes of their own and a server in a third, in real time, by taps alone.
+#include "engine/host/settings.h"
 #include "tests/processes.h"
 #include "tests/test.h"
 
@@ -151,6 +152,21 @@ TEST_CASE("who has played alone joins a server all the same") {
     const ServerProcess server;
     PlayerProcess carl("carl");
     carl.see("m_homeBG");
+}
+
+TEST_CASE("who runs the server from the home where he played alone finds his city there") {
+    const auto uidAfterGame = [](const std::string& server) {
+        PlayerProcess player("server", server);
+        player.see("m_homeBG");
+        player.quit();
+        UserDefault settings;
+        settings.open(player.home + "/servers/own/settings");
+        return settings.getStringForKey("game_uid");
+    };
+    const std::string alone = uidAfterGame("");
+    REQUIRE_FALSE(alone.empty());
+    const ServerProcess server;
+    CHECK(uidAfterGame(ServerProcess::address()) == alone);
 }
 
 TEST_CASE("a speed-up counts though the game is closed at once") {
