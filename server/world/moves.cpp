@@ -190,10 +190,11 @@ Dictionary* moveToKingdom(Call& call) {
         return wayToLogIn(lord);
     }
 
+    if (isGuest(lord)) return refusal("march_guest");
+
     Place place{call.params.getInt("serverId"), call.params.getInt("point")};
     const Place from = cityOf(lord);
-    if (!isKingdom(place.kingdom) || place.kingdom == from.kingdom || isGuest(lord) || !from.index ||
-        !isOneOf(type, {kForGood, kToFight, kToLaunchCentre}))
+    if (!isKingdom(place.kingdom) || place.kingdom == from.kingdom || !from.index || !isOneOf(type, {kForGood, kToFight, kToLaunchCentre}))
         return refusal(kOddRequest);
     if (place.index == 0) place = placeForNewcomer(place.kingdom, unsigned(call.now));
     const char* why = whyNotThere(lord, place);

@@ -98,6 +98,7 @@ TEST_CASE("the launch centre: a guest holds its throne, wins at 300 points and i
     game.pass(86401);
     CHECK(game.toLaunchCentre(weak) == "launch_centre_too_weak");
     CHECK(game.toLaunchCentre(game.anna) == "");
+    CHECK(game.ask(game.anna, "act.ls")->getArray("act")->getDictionary(0)->getDouble("st") == Kingdom::kStart + 2 * 86400);
     CHECK(game.ask(game.ben, "launch.center.info")->getArray("users")->count() == 1);
     game.pass(86400);
     game.arrive(game.send(game.anna, 600, 600, 200));
