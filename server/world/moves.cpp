@@ -142,8 +142,7 @@ Dictionary* rebuildCity(Call& call) {
 bool areVisitsOpen(int kingdom) { return read(kOpenVisits, std::to_string(kingdom)); }
 
 void sendGuestHome(Player& guest, int wanted = 0) {
-    for (const March* march : marchesOf(guest.uid))
-        if (march->method != kMissileMarch) endMarch(editMarch(march->uuid));
+    endMarchesOf(guest);
     const Place old{homeKingdomOf(guest), worldGrid::isIndex(wanted) ? wanted : guest.section("_guest").getInt("point")};
     moveCity(guest, {old.kingdom, nearestFree(old, 2)});
     guest.state->removeObjectForKey("_guest");
