@@ -58,7 +58,8 @@ TEST_CASE("a boss in each zone: the way leads to the nearest, and an hour after 
     });
     game.arrive(game.send(game.anna, x, y, 500, R"("type": 4, "wtIndex": 1)"));
     game.pass(3600);
-    CHECK(!server::siteAt(boss.place));
+    const server::Site* grown = server::siteAt(boss.place);  // within the hour, something small may
+    CHECK((!grown || grown->type != kBossTile));
     REQUIRE(Allied::mailsWith(game.anna, "report_boss_dead") == 1);  // with her share
     CHECK(server::mailsOf(game.anna.uid).back()->holdsReward());
     game.pass(3700);
