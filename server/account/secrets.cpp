@@ -1,6 +1,7 @@
 #include "secrets.h"
 #include "server/city/city.h"
 #include "server/mail/mail.h"
+#include "server/marches/march.h"
 #include "server/signature.h"
 #include "server/stock.h"
 #include "server/store.h"
@@ -59,7 +60,9 @@ void playsOn(Player& player, const std::string& secret, const std::string& devic
     const std::string key = deviceKey(device);
     if (key.empty()) return;
     Device& known = edit(kDevices, key);
-    known.players[player.kingdom()] = known.latest = player.uid;
+    // One who has moved stands where he lives now; a guest lives at home.
+    std::erase_if(known.players, [&](auto& entry) { return entry.second == player.uid; });
+    known.players[homeKingdomOf(player)] = known.latest = player.uid;
     known.isShutOut = false;
     player.state->set("_device", key);
 }

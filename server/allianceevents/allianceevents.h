@@ -6,6 +6,7 @@ namespace server {
 
 void replaceBoss(const Site& fallen);             // a new one comes to its zone later, while the event runs
 const char* whyNotToLaunchCentre(Player& guest);  // null: his city may go there; the ticket is taken elsewhere
+Dictionary* centreWarTimes();                     // of the fight in the contest that runs, or comes next; all 0 when there is none
 Dictionary* groupPurchaseOf(Player& lord);        // as "al.group.purchase.info" answers it
 
 // --- between the files of this folder

@@ -8,6 +8,7 @@
 #include "server/mail/mail.h"
 #include "server/marches/marchStore.h"
 #include "server/rewards.h"
+#include <cmath>
 
 namespace server {
 namespace {
@@ -149,6 +150,12 @@ const char* skipPhase(const EventRun&) {
 
 const char* whyNotToLaunchCentre(Player& guest) {
     return highestLevel(guest, kHeadquarters) < kLeastLevel || totalPowerOf(guest) < kLeastPower ? "launch_centre_too_weak" : nullptr;
+}
+
+Dictionary* centreWarTimes() {
+    const Dictionary& contest = *presentConditions();
+    const auto seconds = [&](const char* key) { return std::floor(contest.getDouble(key) / 1000); };
+    return wireOf({{"t", 0}, {"opt", seconds("startTime")}, {"st", seconds("prepareEndTime")}, {"et", seconds("endTime")}, {"oet", 0}});
 }
 
 void addLaunchCentreRules(Rules& rules) {

@@ -8,6 +8,7 @@
 #include "server/queue/queues.h"
 #include "server/research/science.h"
 #include "server/stock.h"
+#include "server/troops/army.h"
 #include <cmath>
 
 namespace server {
@@ -255,6 +256,7 @@ static Dictionary* boost(Call& call) {
     if (const char* why = charge(player, price, false, gold)) return refusal(why);
     const int seconds = switchOf("building_base", "k6");
     building->setObject(number(inMilliseconds(call.now) + (seconds > 0 ? seconds : 86400) * 1000.), "effectTime");
+    if (rescues) hastenRescue(player, call.now);
     Dictionary* reply = Dictionary::create();
     reply->setObject(building->objectForKey("effectTime"), "effectTime");
     reply->set("gold", goldOf(player));

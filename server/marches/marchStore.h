@@ -19,6 +19,7 @@ Array* marchesAround(Place centre, const std::vector<const Site*>& sites, const 
 void warn(March& march, const Id& uid);  // that it comes for him
 void withdrawWarnings(const March& march);
 Array* warningsOf(Player& lord);
+void endMarchesOf(const Player& lord);                 // his city leaves its State, or falls; only missiles fly on
 void forgetMarchesTo(Place city, const Player& lord);  // who has left it: they come for him no more
 const char* checkTarget(Departure& departure);
 void lightenGatherer(March& march);  // its survivors stay for as much as they can carry

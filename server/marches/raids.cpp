@@ -71,11 +71,7 @@ void fall(Player& lord) {
     const Place place = cityOf(lord);
     if (const Site* city = siteAt(place))
         for (const March* guest : marchesAt(*city)) turnHome(editMarch(guest->uuid), Turn::recalled);
-    for (const March* march : marchesOf(lord.uid))
-        if (march->method != kMissileMarch) {
-            endMarch(editMarch(march->uuid));
-            tellTileChanged(march->target);
-        }
+    endMarchesOf(lord);
     liftCity(lord);
     forgetMarchesTo(place, lord);
     lord.section("world").set("ft", 0);
@@ -375,6 +371,15 @@ bool isPlunderBarred(const Player& lord) { return resourceShieldEnd(lord) > 0; }
 void strikeWall(Player& lord, int points) {
     injure(lord, points, kBurningSeconds, turnTime(), lord.pushes);
     if (cityOf(lord).index && lord.section("world").getInt("cityDefValue") <= 0) fall(lord);
+}
+
+void endMarchesOf(const Player& lord) {
+    for (const March* march : marchesOf(lord.uid)) {
+        if (march->method == kMissileMarch) continue;
+        const Place target = march->target;
+        endMarch(editMarch(march->uuid));
+        tellTileChanged(target);
+    }
 }
 
 void tellCityMarks(Player& lord) { tellTileChanged(cityOf(lord)); }

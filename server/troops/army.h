@@ -61,5 +61,6 @@ Dictionary* unitsInWork(Player& player, const Dictionary& job);
 void cancelHealing(Player& player, const Dictionary& job);
 void finishHealing(Player& player, Dictionary& queue);  // one that was sped to its end: clients ask no more for it
 void finishRescue(Player& player, const Dictionary& job, double end, std::vector<Message>& pushes);
+void hastenRescue(Player& player, double now);  // the station's boost has begun
 
 }  // namespace server

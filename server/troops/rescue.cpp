@@ -32,12 +32,17 @@ static void bringBack(Player& player, const Dictionary& job, double end, double 
     });
 }
 
-// Percent. A rescue that begins during a boost keeps its speed to the end.
+// Percent. Who sets out during a boost, or is on the way as it begins, keeps its speed to the end.
 static int boost(Player& player) {
     for (Dictionary* building : rows(player.list("building")))
         if (building->getInt("itemId") == kRescueStation && building->getDouble("effectTime") > turnTime() * 1000)
             return switchOf("building_base", "k7");
     return 0;
+}
+
+static int secondsForOne(Player& player, const std::string& id) {
+    const double speed = 1 + (levelSum(player, kRescueStation, "para2") + boost(player)) / 100.;
+    return std::max(1, int(std::ceil(configRecord(id)->getDouble("time") / 2 / speed)));
 }
 
 static Dictionary* stationInfo(Player& player) {
@@ -49,8 +54,7 @@ static Dictionary* stationInfo(Player& player) {
             kind->set("armyId", id);
             kind->set("armyNum", lost.getInt(id) + rescued.getInt(id));
             kind->set("pauseNum", rescued.getInt(id));
-            const double speed = 1 + (levelSum(player, kRescueStation, "para2") + boost(player)) / 100.;
-            kind->set("singleTime", int(std::ceil(configRecord(id)->getDouble("time") / 2 / speed)) * 1000);
+            kind->set("singleTime", secondsForOne(player, id) * 1000);
             kind->set("type", 0);
         }
     if (const Dictionary* job = queue.getDictionary("job"))
@@ -119,6 +123,26 @@ Array* bringLostHome(Player& player, int count) {
     return back;
 }
 
+void hastenRescue(Player& player, double now) {
+    Dictionary& queue = station(player);
+    const Dictionary* job = queue.getDictionary("job");
+    if (!job) return;
+    const double end = queue.getDouble("updateTime") / 1000;
+    bringBack(player, *job, end, now);
+    double saved = 0;
+    eachGroup(*job, end, [&](Dictionary& group, double start) {
+        const int count = group.getInt("num"), missing = count - group.getInt("taken"), seconds = group.getInt("seconds");
+        if (missing == 0) return;
+        const int faster = std::min(seconds, secondsForOne(player, group.getString("armyId")));
+        saved += std::min(double(missing) * seconds, start + double(count) * seconds - now) * (seconds - faster) / seconds;
+        group.set("num", missing);
+        group.set("taken", 0);
+        group.set("seconds", faster);
+    });
+    hasten(player, queue, saved, now);
+    tellLost(player);
+}
+
 static int rescueRoom(Player& player) {
     const float more = float(effect(player, effectIds::kRescueRoom));
     return int((float(levelSum(player, kRescueStation, "para1")) + more) * (1 + more / 100));
@@ -140,7 +164,7 @@ static Dictionary* startRescue(Call& call) {
         Dictionary* group = Dictionary::create();
         group->set("armyId", id);
         group->set("num", count);
-        group->set("seconds", std::max(1, (*kind)->getInt("singleTime") / 1000));
+        group->set("seconds", (*kind)->getInt("singleTime") / 1000);
         groups->addObject(group);
         kinds.erase(kind);  // named twice, it sets out once
         room -= count;

@@ -142,8 +142,7 @@ Dictionary* rebuildCity(Call& call) {
 bool areVisitsOpen(int kingdom) { return read(kOpenVisits, std::to_string(kingdom)); }
 
 void sendGuestHome(Player& guest, int wanted = 0) {
-    for (const March* march : marchesOf(guest.uid))
-        if (march->method != kMissileMarch) endMarch(editMarch(march->uuid));
+    endMarchesOf(guest);
     const Place old{homeKingdomOf(guest), worldGrid::isIndex(wanted) ? wanted : guest.section("_guest").getInt("point")};
     moveCity(guest, {old.kingdom, nearestFree(old, 2)});
     guest.state->removeObjectForKey("_guest");
@@ -190,10 +189,11 @@ Dictionary* moveToKingdom(Call& call) {
         return wayToLogIn(lord);
     }
 
+    if (isGuest(lord)) return refusal("march_guest");
+
     Place place{call.params.getInt("serverId"), call.params.getInt("point")};
     const Place from = cityOf(lord);
-    if (!isKingdom(place.kingdom) || place.kingdom == from.kingdom || isGuest(lord) || !from.index ||
-        !isOneOf(type, {kForGood, kToFight, kToLaunchCentre}))
+    if (!isKingdom(place.kingdom) || place.kingdom == from.kingdom || !from.index || !isOneOf(type, {kForGood, kToFight, kToLaunchCentre}))
         return refusal(kOddRequest);
     if (place.index == 0) place = placeForNewcomer(place.kingdom, unsigned(call.now));
     const char* why = whyNotThere(lord, place);

@@ -1,5 +1,6 @@
 // The throne and its four trebuchets. For eight hours a week they can be taken and reinforced; who holds the throne at the end is king.
 #include "engine/base/convert.h"
+#include "server/allianceevents/allianceevents.h"
 #include "server/alliancewar/territory.h"
 #include "server/marches/marchStore.h"
 #include "server/reports/reports.h"
@@ -99,9 +100,8 @@ Dictionary* kickFromHold(Call& call) {
     return wireOf("uuid", march->uuid);
 }
 
-void planWar(int kingdom, const char* event, double time) {
-    at(time, event, wireOf("kingdom", kingdom), fmt::format("throne.{}", kingdom));
-}
+std::string warOf(int kingdom) { return fmt::format("throne.{}", kingdom); }
+void planWar(int kingdom, const char* event, double time) { at(time, event, wireOf("kingdom", kingdom), warOf(kingdom)); }
 
 void fireVolley(const Dictionary& args, double now) {
     const int kingdom = args.getInt("kingdom");
@@ -124,6 +124,7 @@ void fireVolley(const Dictionary& args, double now) {
 void planPeace(int kingdom) {
     Throne& throne = edit(kThrones, std::to_string(kingdom));
     throne.isAtWar = false;
+    if (kingdom == kLaunchCentre) return cancel(warOf(kingdom));  // its contest opens the next one
     throne.start = kFirstWar + (std::floor((turnTime() - kFirstWar) / kWarWeek) + 1) * kWarWeek;
     throne.end = throne.start + kWarSeconds;
     planWar(kingdom, "throne.open", throne.start);
@@ -176,6 +177,7 @@ void crown(int kingdom, const Id& uid) { edit(kThrones, std::to_string(kingdom))
 
 Dictionary* warTimes(int kingdom) {
     const Throne& throne = throneOf(kingdom);
+    if (kingdom == kLaunchCentre && !throne.isAtWar) return centreWarTimes();
     return wireOf({{"t", 0}, {"opt", throne.opened}, {"st", throne.start}, {"et", throne.end}, {"oet", 0}});
 }
 

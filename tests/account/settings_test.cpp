@@ -75,6 +75,15 @@ TEST_CASE("a game master's suggestion is kept, and his tools open no other lord'
     game.play("open LoginServiceView; wait 1; tap server:MUV1; until YesNoDialog 3; close; login");
     CHECK(data().playerInfo->uid == "1001");
 
+    // A visit to State 2 takes nothing from the game that he has there.
+    game.play("server visit 2 on; server item 200002 1");
+    REQUIRE(!game.as(game.player(), "cross.world.mv", R"({"type": 1, "serverId": 2, "itemUUid": "item200002"})").has("errorCode"));
+    game.logInAgain();
+    game.play("open LoginServiceView; wait 1; tap server:MUV2; until YesNoDialog 3; close; login");
+    CHECK(data().playerInfo->uid == abroad);
+    game.play("server visit 2 off; open LoginServiceView; wait 1; tap server:MUV1; until YesNoDialog 3; close; login");
+    REQUIRE(data().playerInfo->uid == "1001");
+
     game.play("open ChangeServeView; wait 1; tap Ferrowmark; tap m_uidEdit; type " + anna.uid +
               "\\n; tap m_changeBtn; wait 1; until DozizedoScene 20; wait 2");
     CHECK(data().playerInfo->uid != anna.uid);

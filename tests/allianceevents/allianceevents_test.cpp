@@ -58,7 +58,8 @@ TEST_CASE("a boss in each zone: the way leads to the nearest, and an hour after 
     });
     game.arrive(game.send(game.anna, x, y, 500, R"("type": 4, "wtIndex": 1)"));
     game.pass(3600);
-    CHECK(!server::siteAt(boss.place));
+    const server::Site* grown = server::siteAt(boss.place);  // within the hour, something small may
+    CHECK((!grown || grown->type != kBossTile));
     REQUIRE(Allied::mailsWith(game.anna, "report_boss_dead") == 1);  // with her share
     CHECK(server::mailsOf(game.anna.uid).back()->holdsReward());
     game.pass(3700);
@@ -98,6 +99,7 @@ TEST_CASE("the launch centre: a guest holds its throne, wins at 300 points and i
     game.pass(86401);
     CHECK(game.toLaunchCentre(weak) == "launch_centre_too_weak");
     CHECK(game.toLaunchCentre(game.anna) == "");
+    CHECK(game.ask(game.anna, "act.ls")->getArray("act")->getDictionary(0)->getDouble("st") == Kingdom::kStart + 2 * 86400);
     CHECK(game.ask(game.ben, "launch.center.info")->getArray("users")->count() == 1);
     game.pass(86400);
     game.arrive(game.send(game.anna, 600, 600, 200));

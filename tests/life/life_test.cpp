@@ -440,14 +440,15 @@ struct Life : Newcomer {
             if (!science || science->isComplete() || !science->CanResearch()) continue;
             const int before = science->level;
             openWindowOf(institute, "m_btn3", "ScienceListViewEx");
-            play(fmt::format(
+            // The reward of a first victory may come between: then the next visit researches.
+            attempt(fmt::format(
                 "tap field {}; until ScienceView 3; wait .3; tap science {}; until SciencePopupView 2; wait .3; tap m_upBtn; wait 1.2",
                 science->tab,
                 id));
             const bool isOn = science->isRunning() || science->level > before;
             note(fmt::format("researches {} {}: {}", id, before + 1, isOn));
             goHome();
-            if (isOn) return;
+            if (isOn) return void(done.insert("research"));
         }
     }
 
@@ -617,7 +618,8 @@ TEST_CASE("headquarters 10 within two days, from nothing") {
         CHECK(life.reached[level] >= from);
         CHECK(life.reached[level] <= to);
     }
-    for (const char* thing : {"hero", "mail", "event", "recruit", "help"}) CHECK_MESSAGE(life.done.contains(thing), std::string(thing));
+    for (const char* thing : {"hero", "mail", "event", "recruit", "help", "research"})
+        CHECK_MESSAGE(life.done.contains(thing), std::string(thing));
     CHECK(stages().victoryIn(101));
     CHECK(!quests().inChapter);
     CHECK(data().playerInfo->isInAlliance());

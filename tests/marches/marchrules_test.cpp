@@ -594,7 +594,7 @@ TEST_CASE("missiles: made, collected and launched, here and abroad; air defence 
     }
 }
 
-TEST_CASE("a guest's missile hits after he has gone home, and both sides get their report") {
+TEST_CASE("a guest who goes home leaves no camp on the map, but his missile hits, and both sides get their report") {
     for (const bool isSentHome : {true, false}) {
         CAPTURE(isSentHome);
         Kingdom kingdom;
@@ -607,11 +607,15 @@ TEST_CASE("a guest's missile hits after he has gone home, and both sides get the
                 anna, "cross.world.mv", fmt::format(R"({{"type": {}, "serverId": {}, "itemUUid": "item200002"}})", kind, state));
         };
         REQUIRE(move(1, 2) == "");
+        const auto [x, y] = freeNear(cityOf(anna).tile().x + 4, cityOf(anna).tile().y, 2);
+        if (isSentHome) kingdom.arrive(kingdom.send(anna, x, y, 10));
+        tilesAround(kingdom, ben, x, y);
         anna.section("_missiles").set("53301", 1);
         kingdom.send(anna, 700, 700, 0, R"("type": 13, "missileId": "53301", "serverId": 2)");
         if (isSentHome) kingdom.order(anna, "visit 2 off");
         else REQUIRE(move(6, 1) == "");
         REQUIRE(anna.kingdom() == 1);
+        CHECK(kingdom.heard(ben, "world.refresh").size() == isSentHome);
         kingdom.pass(600);
         for (const Player* side : {&anna, &ben}) CHECK(mailsOf(side->uid).back()->type == mailType::missile);
     }

@@ -52,9 +52,13 @@ TEST_CASE("an offer takes the row of its price until it is bought") {
 
 TEST_CASE("a sale pack lists what it holds, brings it, and is sold out; the returning player's code doubles its gold") {
     Buyer game;
-    game.sellOnly({9101, 9104});
+    game.sellOnly({9101, 9104, 9108});
     game.as(game.player(), "activation.code", R"({"code":"comeback"})");
     game.logInAgain();
+    openOffer(kAnyOffer, "9108");
+    game.wait(.5);
+    CHECK(game.find("Iron keep (7 days)"));  // it says for how long
+    game.play("close; wait .5");
     const int before = held(itemIds::kSpeedUp5m);
     openOffer(kAnyOffer, "9101");
     game.wait(.5);

@@ -126,6 +126,15 @@ TEST_CASE("a place abroad names its State, and leads to the map") {
     CHECK(shownWindow() != "DetectMailPopUpView");
 }
 
+TEST_CASE("a missile's report names the State of the other side too") {
+    Reader game;
+    game.play("server place 600 500 Anna 2");
+    game.read("missile", mailType::missile);
+    CHECK(game.text("m_posTxt") == "X:600 Y:500 #2");
+    game.play("tap m_posTxt; wait 6");
+    CHECK(world().getCurrentServerId() == server::kSecondKingdom);
+}
+
 TEST_CASE("two pulls bring all of 45 harvests; one is deleted, a new one comes on top, and the badge clears at closing") {
     Reader game;
     game.report("harvest", 45);

@@ -4,6 +4,7 @@
 #include "server/deeds.h"
 #include "server/heroes/heroes.h"
 #include "server/lord/armedSkills.h"
+#include "server/queue/queues.h"
 #include "server/stateFile.h"
 #include "server/troops/units.h"
 #include "tests/packagedData.h"
@@ -231,6 +232,33 @@ TEST_CASE("the armed skill makes one timed batch take a second") {
     CHECK(secondsOf("army.cd", "107200") == 0);
     CHECK(secondsOf("army.add", "107100") == 1);
     CHECK(secondsOf("army.add", "107000") == 754);
+}
+
+TEST_CASE("a boost of the rescue station hastens the rescue that runs, and brings nobody twice") {
+    Barracks city(25);
+    city.lord.section(kLost).set("107000", 1000);
+    const Dictionary* station = nullptr;
+    for (const Dictionary* building : rows(city.lord.list("building")))
+        if (building->getInt("itemId") == buildingTypes::kRescueStation) station = building;
+    REQUIRE(station);
+    const auto ask = [&](const char* type) -> Dictionary& {
+        return city.ask("rescue.center.handler", fmt::format(R"({{"type": "{}", "armys": ["107000"]}})", type));
+    };
+    const auto left = [&] { return queueAtWork(city.lord, kRescuing)->getDouble("updateTime") / 1000 - city.now; };
+    ask("rescueArmys");
+    city.now += left() / 2;
+    const double half = left();
+    city.ask("building.addOutPut", fmt::format(R"({{"uuid": "{}"}})", station->getString("uuid")));
+    CHECK(left() < half * 0.8);
+    CHECK(left() > half * 0.3);
+    CHECK(countIn(city.lord, kRescued, "107000") == 500);
+    city.now += left() / 2;
+    ask("collectRescueResult");
+    CHECK(countIn(city.lord, kAtHome, "107000") == doctest::Approx(750).epsilon(0.01));
+    city.now += left() + 1;
+    ask("collectRescueResult");
+    CHECK(countIn(city.lord, kAtHome, "107000") == 1000);
+    CHECK(countIn(city.lord, kLost, "107000") == 0);
 }
 
 TEST_CASE("the tutorial's first batch in each building is trained in no time") {

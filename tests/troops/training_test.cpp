@@ -72,12 +72,45 @@ TEST_CASE("gold is spent only as it was shown or agreed to") {
     CHECK(before - server::goldOf(game.player()) == instant);
     CHECK(unit("107000").free == 3077);
 
+    lackFood(game.player());
+    game.push("push.city.refresh", server::amounts(game.player()));
     before = gold();
     game.play("tap m_trainBtn; until ConfirmDialogView 1; wait 0.3");
+    const int forSomeFood = numberIn(game, "m_useGoldTxt");
+    game.player().section("resource").set("food", 0);
+    game.push("push.city.refresh", server::amounts(game.player()));
+    game.play("tap m_btnOk; wait 1");  // more is missing than was asked about
     const int forAllFood = numberIn(game, "m_useGoldTxt");
+    CHECK(forAllFood > forSomeFood);
+    CHECK(gold() == before);
     game.play("tap m_btnOk; until m_progrossBar 2");
     CHECK(before - server::goldOf(game.player()) == forAllFood);
     checkSameStock(game);
+}
+
+TEST_CASE("the price rises when a bonus ends under the open window") {
+    const struct {
+        int effect;
+        const char *opened, *price, *button;
+    } windows[] = {{effectIds::kTraining, "tap 423000010; wait 2; tap Train", "m_btnUseGoldTxt", "m_immediateBtn"},
+                   {121, "server wound 107000 1000; tap 411000019; wait 2; tap Heal", "m_goldText", "m_instantBtn"}};
+    for (auto& window : windows) {
+        CAPTURE(window.opened);
+        Game game(cityWith("107000", [&](server::Player& player) {
+            constexpr int kState = 590000;
+            Dictionary* status = Dictionary::create();
+            for (auto [key, value] : {std::pair("effNum", window.effect), {"effVal", 50}, {"stateId", kState}}) status->set(key, value);
+            player.list("status").addObject(status);
+            player.section("effectState").setObject(server::number((gameClock::wall() + 120) * 1000), std::to_string(kState));
+        }));
+        game.play(std::string(window.opened) + "; wait 2");
+        const int cheap = numberIn(game, window.price), before = gold();
+        passSeconds(game, 120);
+        const int dear = numberIn(game, window.price);
+        CHECK(dear > cheap);
+        game.play(fmt::format("tap {}; wait 2", window.button));
+        CHECK(before - server::goldOf(game.player()) == dear);
+    }
 }
 
 TEST_CASE("each way to end a batch leaves true counts") {

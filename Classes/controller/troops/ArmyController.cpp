@@ -108,22 +108,35 @@ static const ArmyServerInfo* trainingInfoOf(const ArmyInfo& type) {
     return trainer ? armies().getArmyServerInfo(type.armyId, trainer->costTable) : nullptr;
 }
 
+static int ownBatch() {
+    return armies().getMaxNumByType(ArmyController::kBatch) + buildings().buildingBase[FunBuildController::kBatchSize] +
+           int(CCCommonUtils::getEffectValueByNum(effectIds::kSoldierBatch));
+}
+
 int ArmyController::getTrainMax(const ArmyInfo& type, const std::string& hero) const {
     if (!type.isArmy) {
         const int batch = int(buildings().getFortBaseCount() + effectsWith(hero)(effectIds::kTrapBatch));
         return std::max(0, std::min(getMaxNumByType(kTrapRoom, false, hero) - getTotalFortNum(), batch));
     }
-    const int batch = getMaxNumByType(kBatch) + buildings().buildingBase[FunBuildController::kBatchSize] +
-                      int(effectsWith(hero)(effectIds::kSoldierBatch));
+    const int batch = ownBatch();
     // The room for special soldiers changes with each batch, and the table doesn't.
     if (type.isSpecial() && data().superArmyTotalLimit > 0)
         return std::max(0, std::min(data().superArmyTotalLimit - data().superArmyTotal, batch));
     const ArmyServerInfo* told = trainingInfoOf(type);
-    return told && told->maxTrainNum > 0 ? told->maxTrainNum : batch;
+    return told && told->maxTrainNum > 0 && told->ownBatch == batch ? told->maxTrainNum : batch;
 }
 
+static UnitCost costInForce(const ArmyServerInfo* told, const UnitCost& own) { return told && told->ownCost == own ? told->cost : own; }
+
 UnitCost ArmyController::getTrainCost(const ArmyInfo& type, const std::string& hero) const {
-    if (const ArmyServerInfo* told = trainingInfoOf(type)) return told->cost;
+    return costInForce(trainingInfoOf(type), ownTrainCost(type, hero));
+}
+
+UnitCost ArmyController::getTreatCost(const std::string& id, const std::string& hero) const {
+    return costInForce(getArmyServerInfo(id, costTables::kHealing), ownTreatCost(id, hero));
+}
+
+UnitCost ArmyController::ownTrainCost(const ArmyInfo& type, const std::string& hero) const {
     if (!type.isArmy)
         return costToBuild(type.plainCost(), sumOfBuildings(buildingTypes::kTrapWorks, &FunBuildInfo::para2), effectsWith(hero)).rounded();
     return costToTrain(type.plainCost(),
@@ -134,8 +147,7 @@ UnitCost ArmyController::getTrainCost(const ArmyInfo& type, const std::string& h
         .rounded();
 }
 
-UnitCost ArmyController::getTreatCost(const std::string& id, const std::string& hero) const {
-    if (const ArmyServerInfo* told = getArmyServerInfo(id, costTables::kHealing)) return told->cost;
+UnitCost ArmyController::ownTreatCost(const std::string& id, const std::string& hero) const {
     const ArmyInfo* type = getArmyInfo(id);
     return type ? costToHeal(type->plainCost(), {type->healRes, type->healTime, type->armyLevel}, effectsWith(hero)).rounded() : UnitCost();
 }
@@ -274,6 +286,7 @@ void ArmyController::readSpecialTotals(const Dictionary& params) {
 void ArmyController::updateArmyServerInfo(int type, const Dictionary& reply) {
     constexpr const char* resources[] = {"wood", "stone", "iron", "food"};
     readSpecialTotals(reply);
+    const int batch = ownBatch();
     auto& table = m_serverInfos[type] = {};
     for (const std::string& id : reply.allKeys()) {
         const Dictionary* values = reply.getDictionary(id);
@@ -283,6 +296,10 @@ void ArmyController::updateArmyServerInfo(int type, const Dictionary& reply) {
         info.cost.seconds = std::max(0., values->getDouble("time")) / (type == costTables::kHealing ? 1 : 1000);
         info.cost = info.cost.rounded();
         info.maxTrainNum = values->getInt("maxTrainNum");
+        info.ownBatch = batch;
+        const ArmyInfo* unit = getUnit(id);
+        if (type == costTables::kHealing) info.ownCost = ownTreatCost(id, "");
+        else if (unit) info.ownCost = ownTrainCost(*unit, "");
     }
 }
 

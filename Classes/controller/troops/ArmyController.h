@@ -4,10 +4,10 @@
 #include "records/troops/TroopState.h"
 #include "records/troops/UnitCost.h"
 
-// What the server would charge for one unit now.
+// What the server charged for one unit when it was asked. That holds while our own sums come out as they did then: a bonus may end.
 struct ArmyServerInfo {
-    UnitCost cost;
-    int maxTrainNum = 0;
+    UnitCost cost, ownCost;
+    int maxTrainNum = 0, ownBatch = 0;
 };
 
 class ArmyController {
@@ -81,6 +81,9 @@ public:
     void clearArmyServerInfo() { m_serverInfos.clear(); }
 
 private:
+    UnitCost ownTrainCost(const ArmyInfo& type, const std::string& hero) const;
+    UnitCost ownTreatCost(const std::string& id, const std::string& hero) const;
+
     std::map<int, std::map<std::string, ArmyServerInfo>> m_serverInfos;  // by the type of "user.armys"
 };
 

@@ -35,6 +35,7 @@ struct UnitCost {                       // of one
     std::array<double, 4> resources{};  // wood, stone, iron, food
     double seconds = 0;
     UnitCost rounded() const;  // to as many digits as survive the way to a client
+    bool operator==(const UnitCost&) const = default;
 };
 
 long long amountFor(int count, double each);  // whole; 2.4 times 100 is 240, not 239

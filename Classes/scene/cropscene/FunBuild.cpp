@@ -280,8 +280,8 @@ void FunBuild::placeBuilding() {
     if (getType() == kMissileSilo) showMissiles();
     if (getType() == kRadar) showWatchTowerCrash();
     if (getType() == kHeadquarters) showSkin(tools().getReadySkin());
+    if ((m_heroTimer = makeHeroTimer(getType()))) addFunBuildNode(m_heroTimer);
     setTime();
-    if (Node* timer = makeHeroTimer(getType())) addFunBuildNode(timer);
 }
 
 void FunBuild::showSelf() {

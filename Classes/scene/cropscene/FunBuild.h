@@ -159,7 +159,7 @@ private:
 
     CCSafeObject<Node> m_upNode, m_centerNode;                    // for effects, at the corner and in the middle
     CCSafeObject<Node> m_particles, m_speParticles, m_upEffects;  // of its job, its boost, and work that was paid for
-    CCSafeObject<Node> m_pop, m_radarZombies;
+    CCSafeObject<Node> m_pop, m_radarZombies, m_heroTimer;
     CCSafeObject<BuildCCB> m_upCCB;
     CCSafeObject<FunBuildState> m_stateBubble;
     CCSafeObject<Node> m_siteSign;

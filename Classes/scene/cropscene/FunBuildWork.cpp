@@ -46,6 +46,8 @@ void FunBuild::setTime() {
     changeBg();
     m_lvLabel->setVisible(work == Work::none && m_lvBG->isVisible());
     m_arrSpr->setVisible(false);
+    constexpr float kTimerHeight = 44;
+    if (m_heroTimer) m_heroTimer->setPositionY(foot().y + (work == Work::scaffolded ? kTimerHeight : 0));
     if (work != Work::none) return showUping();
     m_resetPaid.stop();
     if (before == Work::scaffolded) postGuideStep("BU", getType(), "cd");

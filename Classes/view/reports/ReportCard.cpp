@@ -252,7 +252,7 @@ ReportCardData cardOf(const MailMissileInfo& strike, MailGroupInfo& group) {
     if (other) {
         const Dictionary* way = strike.attackInfo;
         const bool isAbroad = way && way->getInt("cross") == 1;
-        const int server = isAbroad ? way->getInt(strike.isAtt ? "serverId" : "srcServerId") : -1,
+        const int server = isAbroad ? way->getInt(strike.isAtt ? "serverId" : "srcServerId") : other->getInt("serverId"),
                   tile = isAbroad ? way->getInt(strike.isAtt ? "pointId2" : "pointId1") : other->getInt("pointId");
         card.lines.push_back(headLine({.name = name,
                                        .place = placeAt(tile, server),

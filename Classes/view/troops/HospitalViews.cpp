@@ -123,6 +123,7 @@ public:
         m_observers.on("resetTreatNum", [this] { choose(Choice::nobody); });
         m_observers.on(notice::healingBegun, [this] { closeSelf(); });
         m_observers.on(notice::armyTypeChanged, [this] { onShown(); });
+        m_costs.every(1, [this] { refreshTreatNum(); });  // a bonus may end
         (new ArmyUserCommand(costTables::kHealing))->sendAndRelease();
         return true;
     }
@@ -200,22 +201,36 @@ private:
     void onInstantClick() { treat(true); }
     void onHealthClick() { treat(false); }
 
+    UnitBill billNow() const {
+        UnitBill bill;
+        armies().getTreatData(hero(), bill);
+        return bill;
+    }
+
+    static WoundedCounts chosen() {
+        WoundedCounts counts;
+        for (auto& [id, wounded] : troopState().treatMap)
+            if (wounded.toHeal > 0) counts[id] = wounded.toHeal;
+        return counts;
+    }
+
     void treat(bool atOnce) {
         if (isHealingLesson()) {
             postNotification(notice::guideTreat);
             return void(popups().goBackPopupView());
         }
-        UnitBill bill;
-        if (m_isAsking || armies().getTreatData(hero(), bill) == 0) return;
+        if (m_isAsking || chosen().empty()) return;
+        const UnitBill bill = billNow();
         if (queues().canMakeItemByType(queueTypes::kHealing, bill.seconds()) == QUEUE_NONE) return tell("102152");
-        WoundedCounts counts;
-        for (auto& [id, wounded] : troopState().treatMap)
-            if (wounded.toHeal > 0) counts[id] = wounded.toHeal;
         m_hasChosen = true;
         if (!atOnce)
             askForMissing(
-                this, bill, [this, counts](bool buys) { send(new TreatStartCommand(counts, buys), m_healthBtn); }, "102315", "102147");
-        else if (hasGoldOrOffer(instantPrice(bill))) send(new TreatStartUseGoldCommand(counts), m_instantBtn);
+                this,
+                [this] { return billNow(); },
+                [this](bool buys) { send(new TreatStartCommand(chosen(), buys), m_healthBtn); },
+                "102315",
+                "102147");
+        else if (hasGoldOrOffer(instantPrice(bill))) send(new TreatStartUseGoldCommand(chosen()), m_instantBtn);
     }
 
     void send(CommandBase* request, Node* button) {
@@ -232,6 +247,7 @@ private:
     CCSafeObject<ControlButton> m_selectBtn, m_instantBtn, m_healthBtn;
     ListOf<BuildingHospitalCell> m_list;
     ResourceNeeds m_needs;
+    Timer m_costs{this};
     Observers m_observers{this};
 };
 

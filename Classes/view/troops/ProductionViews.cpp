@@ -68,6 +68,7 @@ protected:
         m_observers.on(notice::resourcesChanged, [this] { showControls(); });
         m_observers.on(notice::armyChanged, [this] { showControls(); });
         m_tick.every(0.2f, [this] { tick(); });
+        m_costs.every(1, [this] { showControls(); });  // a bonus may end
         if (!isInGuideTrain()) (new ArmyUserCommand(m_trainer->costTable))->sendAndRelease();
         return true;
     }
@@ -255,10 +256,13 @@ private:
     }
 
     void onTrainBtnClick() {
-        const ArmyInfo* type = getCurArmy();
-        if (!type || leavesToTutorial(false)) return;
+        if (!getCurArmy() || leavesToTutorial(false)) return;
         const auto [tip, button] = shortageTexts();
-        askForMissing(this, bill(*type), [this](bool buys) { train(false, buys); }, tip, button);
+        const auto billNow = [this] {
+            const ArmyInfo* type = getCurArmy();
+            return type ? bill(*type) : UnitBill();
+        };
+        askForMissing(this, billNow, [this](bool buys) { train(false, buys); }, tip, button);
     }
 
     void onImmediateBtnClick() {
@@ -312,7 +316,7 @@ private:
     AmountPicker m_picker;
     ResourceNeeds m_needs;
     Busy m_busy;
-    Timer m_tick{this}, m_watchdog{this};
+    Timer m_tick{this}, m_costs{this}, m_watchdog{this};
     Observers m_observers{this};
 };
 

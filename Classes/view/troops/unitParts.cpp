@@ -114,13 +114,15 @@ bool hasGoldOrOffer(long long gold) {
     return false;
 }
 
-void askForMissing(Node* window, const UnitBill& bill, std::function<void(bool)> go, const std::string& tipKey,
+void askForMissing(Node* window, std::function<UnitBill()> billNow, std::function<void(bool)> go, const std::string& tipKey,
                    const std::string& buttonKey) {
+    const UnitBill bill = billNow();
     const auto missing = [&](int resource) { return int(std::min<long long>(missingOf(bill, resource), INT_MAX)); };
     if (!missing(0) && !missing(1) && !missing(2) && !missing(3)) return go(false);
     const int gold = goldForMissing(bill);
-    const auto buy = live(window, [go, gold] {
-        if (hasGoldOrOffer(gold)) go(true);
+    const auto buy = live(window, [=] {
+        if (goldForMissing(billNow()) > gold) askForMissing(window, billNow, go, tipKey, buttonKey);
+        else if (hasGoldOrOffer(gold)) go(true);
     });
     openDialog(ConfirmDialogView::create(missing(3), missing(0), missing(2), missing(1), 0, gold, buy, lang(tipKey), lang(buttonKey)));
 }

@@ -26,8 +26,9 @@ private:
     std::map<int, int> m_prices;
 };
 
-// Asks whether gold may buy what the bill lacks; when nothing does, `go` runs at once. It is told whether to buy.
-void askForMissing(Node* window, const UnitBill& bill, std::function<void(bool buys)> go, const std::string& tipKey = "",
+// Asks whether gold may buy what the bill lacks, and once more if that has risen under the question; when nothing does, `go` runs at once.
+// It is told whether to buy.
+void askForMissing(Node* window, std::function<UnitBill()> billNow, std::function<void(bool buys)> go, const std::string& tipKey = "",
                    const std::string& buttonKey = "");
 bool hasGoldOrOffer(long long gold);  // false: the player was led to the store
 

@@ -13,7 +13,7 @@ STORE_IDS = 8520000
 
 
 def looks(config):
-    """An item for each time that a look is had for; `para` names it and tells of it."""
+    """An item for each time that a look is had for; `para` names the look and tells of it."""
     for row in config.tables['city_skin']:
         name, items = f'skin_{row["name"]}', [item.split('=') for item in row['items'].split()]
         for_good = items[0][1] == '0'
@@ -22,7 +22,8 @@ def looks(config):
                    name=name, description=f'{name}_about', **art, **({'everlasting': 1, 'effectart': f'{name};{name}'} if for_good else {}))
         for item, days in items:
             config.add('goods', id=item, type=4, type2=100, color=EVERLASTING if for_good else 4, price='' if row['gift'] else PRICES[int(days)],
-                       lv=6, page=4, pages=4, use=1, icon=f'item_{name}', name=name, description=f'{name}_about' if for_good else f'{name}_about_{days}', para=f'{name};{name}_about',
+                       lv=6, page=4, pages=4, use=1, icon=f'item_{name}', name=name if for_good else f'{name}_{days}',
+                       description=f'{name}_about' if for_good else f'{name}_about_{days}', para=f'{name};{name}_about',
                        para1=row['state'], para2=f'skin_days_{days}', seconds=int(days) * DAY, order_num=900 + int(days), useall=0,
                        showInShop=0, onsale=int(not row['gift']))
             config.add('skin', id=STORE_IDS + int(item) % 1000, itemid=item, display=int(days in '70'), giftid=row['gift'])
