@@ -294,3 +294,22 @@ TEST_CASE("another version is announced once a day, with numbered notes") {
     CHECK(game.text("m_updateText") == "Your version: 1.0.0");
     CHECK_FALSE(game.find("m_updateBtn"));
 }
+
+TEST_CASE("an archive that one server has sent isn't fetched again for another") {
+    Game game;
+    ContentServer server;
+    const std::string archive = zipped({{"art/a.txt", "new"}});
+    server.serve("/a.zip", archive);
+    keepArchivesIn(inHome("archives"));
+    for (const std::string folder : {"one/", "two/"}) {
+        putFile(folder + "there", "");
+        download({.url = service::address("contentHost", "contentPort") + "/a.zip",
+                  .archive = inHome(folder + "a.zip"),
+                  .md5 = md5Hex(archive),
+                  .folder = inHome(folder)});
+        game.wait(0.5);
+        CHECK(fileText(folder + "art/a.txt") == "new");
+    }
+    keepArchivesIn("");
+    CHECK(std::ranges::count(server.asked, "/a.zip") == 1);
+}
