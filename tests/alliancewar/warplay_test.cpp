@@ -29,6 +29,18 @@ server::Id teamOf(server::Player& leader) {
     return "";
 }
 constexpr const char* kOpenFirstRally = "tap m_teamTitleTxt; until AllianceWarDetailView 3; wait 1";
+void rally(Pack& game, server::Player& leader, const server::Player& target) {
+    const std::string order =
+        fmt::format(R"({{"type": 4, "wtIndex": 2, "point": {}, "soldiers": {{"107000": 500}}}})", server::cityOf(target).index);
+    REQUIRE(game.as(leader, "world.march", order).getString("errorCode") == "");
+}
+void joinFirstRally(Pack& game) {
+    game.openWars();
+    game.play(kOpenFirstRally);
+    game.press("Free place");
+    game.play("tap m_btnOk");  // his shield ends
+    game.marchOut();
+}
 }
 
 TEST_CASE("a rally is started at an enemy's city, joined, thinned and called off") {
@@ -55,14 +67,8 @@ TEST_CASE("a rally is started at an enemy's city, joined, thinned and called off
 
 TEST_CASE("an ally's rally is joined from the war list, and his city leads back there while it gathers") {
     Pack game;
-    const std::string rally =
-        fmt::format(R"({{"type": 4, "wtIndex": 2, "point": {}, "soldiers": {{"107000": 500}}}})", server::cityOf(game.rex).index);
-    REQUIRE(game.as(game.ben, "world.march", rally).getString("errorCode") == "");
-    game.openWars();
-    game.play(kOpenFirstRally);
-    game.press("Free place");
-    game.play("tap m_btnOk");  // his shield ends
-    game.marchOut();
+    rally(game, game.ben, game.rex);
+    joinFirstRally(game);
     game.arrive();
     game.tapAt(server::cityOf(game.ben).tile());
     CHECK(OnMap::buttons() == "aid profile reinforce war");
@@ -81,14 +87,8 @@ TEST_CASE("an ally's rally is joined from the war list, and his city leads back 
 
 TEST_CASE("whoever has reached the rally is past speeding up, and a rally called off under another window is gone behind it") {
     Pack game;
-    const std::string rally =
-        fmt::format(R"({{"type": 4, "wtIndex": 2, "point": {}, "soldiers": {{"107000": 500}}}})", server::cityOf(game.rex).index);
-    REQUIRE(game.as(game.ben, "world.march", rally).getString("errorCode") == "");
-    game.openWars();
-    game.play(kOpenFirstRally);
-    game.press("Free place");
-    game.play("tap m_btnOk");  // his shield ends
-    game.marchOut();
+    rally(game, game.ben, game.rex);
+    joinFirstRally(game);
     openMarchSpeedUp(game.ownMarch().uuid);
     game.wait(1);
     CHECK(game.find("UseCDToolView"));
@@ -123,8 +123,7 @@ TEST_CASE("an ally is helped from the war list: it tells who comes but not with 
     server::foundAlliance(game.rex, "Night Owls", "OWL");
     server::addUnits(game.rex, "107000", 500);
     server::endShield(game.ben);
-    const std::string rally = fmt::format(R"({{"type": 4, "wtIndex": 2, "point": {}, "soldiers": {{"107000": 500}}}})", city.index);
-    REQUIRE(game.as(game.rex, "world.march", rally).getString("errorCode") == "");
+    rally(game, game.rex, game.ben);
     const Dictionary& war = *game.as(game.player(), "alliance.team.ls").getArray("list")->getDictionary(0);
     CHECK(war.getArray("member")->getDictionary(0)->getString("name") == "Rex");
     CHECK(!war.getArray("member")->getDictionary(0)->has("soldiers"));
