@@ -5,7 +5,6 @@
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
-#include "engine/host/download.h"
 #include "engine/host/files.h"
 #include "engine/host/http.h"
 #include "engine/host/settings.h"
@@ -14,7 +13,7 @@
 #include "engine/scene/sprite.h"
 #include "java_network.h"
 #include "java_standin.h"
-#include "records/account/AccountStore.h"
+#include "server_folder.h"
 #include "server_hook.h"
 #include "sign_in.h"
 #include "social_network.h"
@@ -22,10 +21,6 @@
 #include <SDL.h>
 #include <ctime>
 #include <filesystem>
-#include <map>
-#include <netdb.h>
-#include <poll.h>
-#include <sys/socket.h>
 #include <unistd.h>
 
 namespace {
@@ -56,56 +51,6 @@ void setServices(const std::vector<std::string>& settings) {
         service::text(setting.substr(0, equals));
         service::set(setting.substr(0, equals), setting.substr(equals + 1));
     }
-}
-
-// Each server has its own, also the player's: what it sends counts there alone, and so does all by which it knows him.
-std::string folderFor(const std::string& home, const std::string& server) {
-    const char* port = server.find(':') == server.npos ? ":9933" : "";
-    return home + "/servers/" + (server.empty() ? "own" : percentEncoded(server + port));
-}
-
-constexpr const char* kLastServer = "last_server";
-
-// Homes of before had one folder for all servers. The last one and his own find the player again; what any of them sent stays behind.
-void takeOverOldHome(const std::string& home) {
-    UserDefault& settings = UserDefault::getInstance();
-    const std::string old = home + "/", own = Options().listen;
-    if (!FileUtils::exists(old + "settings")) return;
-    settings.open(old + "settings");
-    const std::string last = settings.getStringForKey(kLastServer, own);
-    constexpr const char* kept[] = {"LocalDeviceUid.bin", "receipts", "settings"};
-    for (const std::string& folder : {folderFor(home, ""), folderFor(home, last == own ? "" : last)})
-        for (const char* name : kept) {
-            const auto bytes = FileUtils::read(old + name);
-            if (!bytes || (FileUtils::makeFolder(folder) && FileUtils::write(folder + "/" + name, asText(*bytes)))) continue;
-            return logError("{} can't be written to", folder);
-        }
-    for (const char* name : kept) FileUtils::remove(old + name);
-}
-
-// At another address the own server has neither the address nor perhaps the lord that is kept. It tells by the device who plays here.
-void forgetOtherAddress(const std::string& server) {
-    UserDefault& settings = UserDefault::getInstance();
-    if (settings.getStringForKey(kLastServer, Options().listen) == server) return;
-    AccountStore::clear();
-    settings.setStringForKey(kLastServer, server);
-    settings.flush();
-}
-
-// A server that is joined for the first time finds what the player has chosen at home, and can change only its copy.
-std::map<std::string, std::string> choicesAtHome(const std::string& home) {
-    UserDefault& settings = UserDefault::getInstance();
-    settings.open(folderFor(home, "") + "/settings");
-    std::map<std::string, std::string> choices;
-    for (const char* key : {"preferred-language",
-                            "isBGMusicOn",
-                            "isEffectOn",
-                            "ISetting_3DWorld",
-                            "ISetting_CastleClickPriority",
-                            "ISetting_HideStatusBar",
-                            "ISetting_ShakeCity"})
-        if (const std::string choice = settings.getStringForKey(key); !choice.empty()) choices[key] = choice;
-    return choices;
 }
 
 std::string besideProgram() {
@@ -174,15 +119,21 @@ void Host::openFolder() {
         return UserDefault::getInstance().open("");
     }
     takeOverOldHome(home);
-    // He may run the server of this home beside his game, and join it.
-    const bool isOwn = m_options.connect.empty() || (serverHook().runsBeside && serverHook().runsBeside(m_options));
-    const std::string folder = folderFor(home, isOwn ? "" : m_options.connect);
-    const bool isNewcomer = !isOwn && !FileUtils::exists(folder + "/settings");
-    const auto choices = isNewcomer ? choicesAtHome(home) : std::map<std::string, std::string>();
-    useFolders(m_options.data, folder);
-    for (auto& [key, choice] : choices) UserDefault::getInstance().setStringForKey(key, choice);
-    forgetOtherAddress(m_options.connect.empty() ? m_options.listen : m_options.connect);
-    if (!isOwn) keepArchivesIn(home + "/servers/archives");
+    const std::string& server = m_options.connect;
+    const std::string address = server.empty() ? m_options.listen : numericAddress(server);
+    if (!server.empty()) {
+        // From now on in numbers: the next time, a name may lead elsewhere.
+        useServer(address);
+        setServices(m_options.services);
+    }
+    const auto folder = server.empty() ? ownServerFolder(home) : joinedServerFolder(home, server, address);
+    m_findsNobody = !folder;
+    if (m_findsNobody) {
+        logError("nobody answers at {}: does the server run there, and may its port be reached?", server);
+        return UserDefault::getInstance().open("");
+    }
+    useFolders(m_options.data, *folder);
+    forgetOtherAddress(address);
 }
 
 bool Host::openScreen(int width, int height) {
@@ -210,27 +161,6 @@ bool Host::canKeep() const {
     return false;
 }
 
-// A game that finds nobody would only show its loading screen.
-static void warnUnlessThere(const std::string& server) {
-    const size_t colon = server.rfind(':');
-    addrinfo wanted{}, *found = nullptr;
-    wanted.ai_socktype = SOCK_STREAM;
-    bool isThere = false;
-    if (getaddrinfo(server.substr(0, colon).c_str(), colon == server.npos ? "9933" : server.c_str() + colon + 1, &wanted, &found) == 0) {
-        const int socket = ::socket(found->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
-        constexpr int kPatience = 3000;  // milliseconds
-        int error = ETIMEDOUT;
-        socklen_t size = sizeof error;
-        pollfd waited{socket, POLLOUT, 0};
-        isThere = connect(socket, found->ai_addr, found->ai_addrlen) == 0 ||
-                  (errno == EINPROGRESS && poll(&waited, 1, kPatience) > 0 &&
-                   getsockopt(socket, SOL_SOCKET, SO_ERROR, &error, &size) == 0 && error == 0);
-        close(socket);
-        freeaddrinfo(found);
-    }
-    if (!isThere) logWarn("nobody answers at {}: does the server run there, and may its port be reached?", server);
-}
-
 // After a month away the server has much to make up for. Meanwhile the picture is up that the game begins with.
 bool Host::waitForServer() {
     constexpr double kAtOnce = 0.2, kPortion = 0.03;
@@ -255,18 +185,15 @@ bool Host::waitForServer() {
 
 bool Host::launch() {
     if (std::exchange(m_hasBegun, true)) return isLaunched();
-    if (!m_options.connect.empty()) {
-        useServer(m_options.connect);
-        warnUnlessThere(m_options.connect);
-    } else if (serverHook().start) {
+    if (m_options.connect.empty() && serverHook().start) {
         const int port = serverHook().start(m_options);
         if (!port) return false;
         m_hasServer = true;
         if (!waitForServer()) return false;
         useServer(fmt::format("{}:{}", m_options.listen, port));
+        // again: they hold over what follows from the server's address.
+        setServices(m_options.services);
     }
-    // again: they hold over what follows from the server's address.
-    setServices(m_options.services);
     return GameRunner::launch();
 }
 

@@ -2,14 +2,10 @@
 #include "Ext/net/Connection.h"
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
-#include "engine/host/files.h"
 #include "host.h"
 #include "server/events/calendar.h"
 #include "server/net/GameServer.h"
 #include <csignal>
-#include <fcntl.h>
-#include <sys/file.h>
-#include <unistd.h>
 
 using server::GameServer;
 
@@ -64,29 +60,9 @@ static void stop() {
     running = nullptr;
 }
 
-// Held by a server that runs alone, and tells where.
-static std::string placeFile(const Options& options) { return options.home + "/players/address"; }
-
-static void holdPlace(const Options& options, int port) {
-    const std::string place = fmt::format("{}:{}", options.listen, port);
-    const int file = ::open(placeFile(options).c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);  // until the process ends
-    if (file < 0 || flock(file, LOCK_EX | LOCK_NB) != 0 || write(file, place.data(), place.size()) != ssize_t(place.size()))
-        logWarn("{} can't be written", placeFile(options));
-}
-
-static bool runsBeside(const Options& options) {
-    const int file = ::open(placeFile(options).c_str(), O_RDONLY | O_CLOEXEC);
-    if (file < 0) return false;
-    const bool isHeld = flock(file, LOCK_SH | LOCK_NB) != 0;
-    close(file);
-    const auto place = FileUtils::read(placeFile(options));
-    return isHeld && place && (asText(*place) == options.connect || asText(*place) == options.connect + ":9933");
-}
-
 static int runAlone(const Options& options) {
     const auto server = open(options, true);
     if (!server) return 1;
-    holdPlace(options, server->port());
     beginCalendar(*server, options.headless);
     for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { stopped = 1; });
     fmt::print(stderr, "The game server listens on port {}.\n", server->port());
@@ -102,6 +78,6 @@ static int runAlone(const Options& options) {
 GameServer* runningServer() { return running.get(); }
 
 const ServerHook& serverHook() {
-    static const ServerHook hook{start, catchUp, step, stop, runAlone, runsBeside};
+    static const ServerHook hook{start, catchUp, step, stop, runAlone};
     return hook;
 }

@@ -12,10 +12,9 @@ struct ServerHook {
     int (*start)(const Options& options) = nullptr;
     // Before the first step: what has happened since the last time is made up for, for so many seconds. False: it isn't done yet.
     bool (*catchUp)(double seconds) = nullptr;
-    void (*step)() = nullptr;                              // often, whether time has moved or not: takes in and answers what has come
-    void (*stop)() = nullptr;                              // writes down what it keeps
-    int (*runAlone)(const Options& options) = nullptr;     // until the process is told to end; the exit status
-    bool (*runsBeside)(const Options& options) = nullptr;  // the server that is to be joined is this home's, run alone by another process
+    void (*step)() = nullptr;                           // often, whether time has moved or not: takes in and answers what has come
+    void (*stop)() = nullptr;                           // writes down what it keeps
+    int (*runAlone)(const Options& options) = nullptr;  // until the process is told to end; the exit status
 };
 const ServerHook& serverHook();
 server::GameServer* runningServer();  // the one inside this process; null: none

@@ -1,14 +1,21 @@
 #include "script.h"
-#include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
+#include <ctime>
 #include <lua.hpp>
 #include <sys/stat.h>
 
 // Scripts call native code that calls scripts. Lua watches its own stack only.
 static constexpr int kDeepest = 40;
 static constexpr int kStepsBetweenLooks = 100'000;
+
+// What this thread has worked. While others have the processor, no script is to blame.
+static double workedSeconds() {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + time.tv_nsec * 1e-9;
+}
 
 static ScriptEngine& engine() { return *ScriptEngine::getInstance(); }
 
@@ -225,7 +232,7 @@ ScriptAnswer ScriptEngine::call(const char* global, std::span<const ScriptValue>
 
 // From here on each step of the script fails, also where it catches errors, until the call is over.
 void ScriptEngine::watch(lua_State* L, lua_Debug*) {
-    if (engine().m_depth == 0 || gameClock::processorTime() < engine().m_end) return;
+    if (engine().m_depth == 0 || workedSeconds() < engine().m_end) return;
     engine().m_isStuck = true;
     lua_sethook(L, watch, LUA_MASKCOUNT, 1);
     luaL_error(L, "a script doesn't end");
@@ -252,7 +259,7 @@ ScriptAnswer ScriptEngine::run(std::span<const ScriptValue> arguments) {
     }
     lua_pushvalue(L, bottom);  // function, handler, function
     for (const ScriptValue& argument : arguments) push(L, argument);
-    if (m_depth++ == 0) m_end = gameClock::processorTime() + longestCall;
+    if (m_depth++ == 0) m_end = workedSeconds() + longestCall;
     answer.succeeded = lua_pcall(L, int(arguments.size()), int(answer.numbers.size()), bottom + 1) == 0;
     if (--m_depth == 0 && m_isStuck) lua_sethook(L, watch, LUA_MASKCOUNT, kStepsBetweenLooks);
     if (answer.succeeded) {

@@ -1,5 +1,4 @@
 #include "desktop/driver.h"
-#include "Ext/CCDevice.h"
 #include "engine/base/clock.h"
 #include "engine/host/files.h"
 #include "engine/host/settings.h"
@@ -165,33 +164,29 @@ TEST_CASE("the clock goes on where the last run ended") {
     gameClock::setLead(0);
 }
 
-TEST_CASE("each server has a folder of its own, and an old home's last one still knows the player") {
-    const std::string home = BUILD_DIR "/test-homes/servers/";
+TEST_CASE("homes of before: own server and last one know the player, and what was downloaded stays behind") {
+    const std::string home = BUILD_DIR "/test-homes/old";
     FileUtils::remove(home);
     FileUtils::makeFolder(home);
-    FileUtils::write(home + "settings", "settings 2\naccount_uuid=secret\nlast_server=10.0.0.1:9933\npreferred-language=zh_CN\nend\n");
-    for (const char* file : {"LocalDeviceUid.bin", "receipts", "Main.lua"}) FileUtils::write(home + file, "old");
-    const struct {
-        const char *server, *secret;
-        bool isKnown;
-    } rows[] = {{"", "", true}, {"10.0.0.1:9933", "secret", true}, {"10.0.0.2", "", false}};
+    FileUtils::write(home + "/settings", "settings 2\naccount_uuid=secret\nlast_server=10.0.0.1\npreferred-language=zh_CN\nend\n");
+    for (const char* file : {"LocalDeviceUid.bin", "receipts", "Main.lua"}) FileUtils::write(home + "/" + file, "old");
+    Options options;
+    options.headless = true;
+    options.home = home;
     SmallGame game;
-    for (auto& row : rows) {
-        INFO(std::string(row.server));
-        Options options;
-        options.headless = true;
-        options.home = home;
-        options.connect = row.server;
-        const Host host(options, game);
-        CCDevice::forgetAnswers();
-        const std::string folder = FileUtils::getInstance().getWritablePath();
-        CHECK(UserDefault::getInstance().getStringForKey("account_uuid") == row.secret);
-        CHECK(UserDefault::getInstance().getStringForKey("preferred-language") == "zh_CN");
-        CHECK((CCDevice::getDeviceUid() == "old") == row.isKnown);
-        CHECK(FileUtils::exists(folder + "receipts") == row.isKnown);
-        CHECK_FALSE(FileUtils::exists(folder + "Main.lua"));
+    const Host host(options, game);
+    CHECK(UserDefault::getInstance().getStringForKey("preferred-language") == "zh_CN");
+    CHECK(UserDefault::getInstance().getStringForKey("account_uuid") == "");
+    for (const std::string folder : {"own", "10.0.0.1%3A9933"}) {
+        INFO(folder);
+        const bool isLast = folder != "own";
+        const auto has = [&](const char* file) { return FileUtils::exists(home + "/servers/" + folder + "/" + file); };
+        CHECK(has("LocalDeviceUid.bin"));
+        CHECK(has("settings"));
+        CHECK(has("receipts") == isLast);
+        CHECK_FALSE(has("Main.lua"));
     }
-    CCDevice::forgetAnswers();
+    CHECK_FALSE(FileUtils::exists(home + "/settings"));
     FileUtils::remove(home);
 }
 
