@@ -91,6 +91,8 @@ private:
 
     void onWebData(Session& session);
     bool playsFrom(const Id& uid, const std::string& host) const;
+    bool mayRead(const struct PageRow& page, const WebRequest& request) const;
+    size_t longestRequest(const WebRequest& request) const;
     std::string answerWeb(const WebRequest& request);
     std::string serverList(const WebRequest& request);
     class Value listEntry(const KingdomInfo& kingdom) const;

@@ -132,6 +132,12 @@ TEST_CASE("server: web requests") {
     CHECK(s.talk(socket, "").starts_with("HTTP/1.1 200"));
     close(socket);
 
+    const int stranger = s.dial(SOCK_STREAM);  // who may not send a photo isn't waited for while he sends one
+    s.talk(stranger, "POST /gameservice/upload_photo.php?uid=1001 HTTP/1.1\r\nContent-Length: 500000\r\n\r\n");
+    char byte;
+    CHECK(recv(stranger, &byte, 1, MSG_DONTWAIT) == 0);
+    close(stranger);
+
     FileUtils::makeFolder(s.folder + "/packages/qh/config/1.0");
     FileUtils::write(s.folder + "/packages/qh/config/1.0/config_7.zip", "zip");
     CHECK(s.page("/qh/config/1.0/config_7.zip", "GET").ends_with("\r\n\r\nzip"));
