@@ -199,8 +199,8 @@ bool GameServer::mayRead(const PageRow& page, const WebRequest& request) const {
 
 // To the page that it names. Who may not read that has no need of a long one.
 size_t GameServer::longestRequest(const WebRequest& request) const {
-    const PageRow* row = firstWhere(
-        pageRows(), [&](const PageRow& page) { return nameIn(page, request.path).has_value() && mayRead(page, request); });
+    const PageRow* row =
+        firstWhere(pageRows(), [&](const PageRow& page) { return nameIn(page, request.path).has_value() && mayRead(page, request); });
     return row ? row->longest : PageRow{}.longest;
 }
 

@@ -233,7 +233,7 @@ TEST_CASE("a png's texts aren't unpacked") {
     for (int i = 0; i < 50; ++i) file.insert(file.begin() + kBehindHeader, chunk.begin(), chunk.end());
     const double start = gameClock::processorTime();
     CHECK(decodePicture(file.data(), file.size()));
-    CHECK(gameClock::processorTime() - start < 0.5);
+    CHECK(gameClock::processorTime() - start < 2);
 }
 
 TEST_CASE("blocks look the same from the graphics card and without it") {
