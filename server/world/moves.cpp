@@ -45,30 +45,6 @@ Place randomPlace(Player& lord) {
             return place;
 }
 
-void moveCity(Player& lord, Place to) {
-    const Place from = cityOf(lord);
-    if (const Site* city = siteAt(from); city && city->subject == lord.uid)
-        for (const March* guest : marchesAt(*city)) turnHome(editMarch(guest->uuid), Turn::recalled);
-    putCity(lord, to);
-    forgetMarchesTo(from, lord);
-    restoreWall(lord, turnTime());
-    if (from.index)
-        tell(watchersOf(from),
-             "push.world.mv",
-             wireOf({{"i", from.index}, {"t", kEmptyTile}, {"o", lord.name()}, {"serverId", from.kingdom}}));
-    std::vector<Id> hearers = watchersOf(to);
-    if (to.kingdom == from.kingdom) hearers.push_back(lord.uid);
-    tell(hearers,
-         "push.world.mv",
-         wireOf({{"i", to.index},
-                 {"t", kCityTile},
-                 {"o", lord.name()},
-                 {"l", highestLevel(lord, kHeadquarters)},
-                 {"serverId", to.kingdom},
-                 {"time", isShielded(lord) ? stateEnd(lord, stateOfKind(lord, kShieldKind)) : 0},
-                 {"cityDefValue", lord.section("world").getInt("cityDefValue")}}));
-}
-
 Dictionary* finishMove(Call& call, Place place, const char* why) {
     if (why) return merged(refusal(why), wireOf({{"point", call.params.getInt("point")}, {"gold", goldOf(call.player)}}));
     moveCity(call.player, place);
@@ -287,6 +263,23 @@ constexpr HandlerRow moveRequests[] = {
     {"world.user.rcr", rebuildCity},
 };
 
+}
+
+void moveCity(Player& lord, Place to) {
+    std::vector<Id> hearers = watchersOf(to);
+    if (to.kingdom == lord.kingdom()) hearers.push_back(lord.uid);
+    clearCity(lord);
+    putCity(lord, to);
+    restoreWall(lord, turnTime());
+    tell(hearers,
+         "push.world.mv",
+         wireOf({{"i", to.index},
+                 {"t", kCityTile},
+                 {"o", lord.name()},
+                 {"l", highestLevel(lord, kHeadquarters)},
+                 {"serverId", to.kingdom},
+                 {"time", isShielded(lord) ? stateEnd(lord, stateOfKind(lord, kShieldKind)) : 0},
+                 {"cityDefValue", lord.section("world").getInt("cityDefValue")}}));
 }
 
 bool isYoung(const Player& lord) { return highestLevel(lord, kHeadquarters) <= switchOf("beginner_move"); }

@@ -134,10 +134,11 @@ Place placeIn(const Order& order, size_t first, int kingdom) {
 }
 
 // What grew there by itself makes way.
-bool clearGround(Place place, int side) {
+bool clearGround(Place place, int side, const Id& mover = "") {
     for (const Tile tile : worldGrid::footprint(place.tile(), side)) {
         const Site* site = siteAt({place.kingdom, worldGrid::indexOf(tile)});
-        if (!place.index || !worldGrid::isInside(tile) || (site && (site->end == 0 || !site->marches.empty()))) return false;
+        const bool isTaken = site && (site->end == 0 || !site->marches.empty()) && (mover.empty() || site->subject != mover);
+        if (!place.index || !worldGrid::isInside(tile) || isTaken) return false;
     }
     return true;
 }
@@ -168,19 +169,10 @@ const char* spawn(Order& order) {
 const char* placeCity(Order& order) {
     Player* lord = order.words.size() > 2 ? order.lordAt(2) : &order.player;
     if (!lord) return kNoSuchLord;
-    const Place from = cityOf(*lord), place = placeIn(order, 0, order.number(3, lord->kingdom()));
+    const Place place = placeIn(order, 0, order.number(3, lord->kingdom()));
     if (!marchesOf(lord->uid).empty()) return "marches are out";
-    if (const Site* city = siteAt(from))
-        for (const March* guest : marchesAt(*city)) turnHome(editMarch(guest->uuid), Turn::recalled);
-    liftCity(*lord);
-    forgetMarchesTo(from, *lord);
-    if (!isKingdom(place.kingdom) || !clearGround(place, 2)) return "that place is taken, or off the map";
-    putCity(*lord, place);
-    tell(*lord,
-         "push.world.mv",
-         wireOf({{"i", place.index}, {"t", kCityTile}, {"o", lord->name()}, {"l", highestLevel(*lord, kHeadquarters)}}));
-    tellTileChanged(from);
-    tellTileChanged(place);
+    if (!isKingdom(place.kingdom) || !clearGround(place, 2, lord->uid)) return "that place is taken, or off the map";
+    moveCity(*lord, place);
     return nullptr;
 }
 
