@@ -1,5 +1,5 @@
 // Orders, receipts and credits. A lord's "_orders" has the promise of each order that was made for him, "_wanted" that of each package that
-// he last asked for, for the stores that need no order, and "_paid" the package of each order that was credited. Credit and mark belong to
+// he last asked for, for the stores that need no order: it holds for one purchase, and for a week. And "_paid" the package of each order that was credited. Credit and mark belong to
 // one turn, so neither is ever stored without the other.
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
@@ -177,7 +177,8 @@ void pushCredit(Player& buyer, Dictionary* result) {
 static Dictionary* wantedPackage(Player& lord, const std::string& item) {
     Dictionary* package = findPackage(lord, item);
     const Dictionary* promise = package ? lord.section("_wanted").getDictionary(package->getString("id")) : nullptr;
-    return promise ? promisedPackage(lord, *promise) : package;
+    const bool holds = promise && turnTime() < promise->getDouble("orderedAt") + 7 * 86400;
+    return holds ? promisedPackage(lord, *promise) : package;
 }
 
 // What was paid for stands in the signed data alone. An item "9000_1002" is a present.
@@ -189,6 +190,7 @@ static Dictionary* redeem(Player& buyer, const TestReceipt& receipt, const Id& r
         return payResult(kPayFailed, receipt.order);
     Dictionary* result = credit(buyer, *package, receipt.order, findLord(receiver));
     if (ordered) buyer.section("_paid").set(item, package->getString("id"));
+    else if (result->getInt("status") == kPayDone) buyer.section("_wanted").removeObjectForKey(package->getString("id"));
     return result;
 }
 
