@@ -1,6 +1,6 @@
 // Orders, receipts and credits. A lord's "_orders" has the promise of each order that was made for him, "_wanted" that of each package that
-// he last asked for, for the stores that need no order: it holds for one purchase, and for a week. And "_paid" the package of each order that was credited. Credit and mark belong to
-// one turn, so neither is ever stored without the other.
+// he last asked for, for the stores that need no order: it holds for one purchase, and for a week. And "_paid" the package of each order
+// that was credited. Credit and mark belong to one turn, so neither is ever stored without the other.
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "payment.h"

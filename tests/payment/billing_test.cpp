@@ -71,7 +71,8 @@ TEST_CASE("in a store without orders, what a tap promised holds for one purchase
     int orders = 0;
     const auto pay = [&] {
         const long long before = server::goldOf(anna);
-        const std::string order = fmt::format("order{}", ++orders), packed = TestReceipt{anna.uid, order, storeState().find("9101")->product_id, "9101"}.packed();
+        const std::string order = fmt::format("order{}", ++orders),
+                          packed = TestReceipt{anna.uid, order, storeState().find("9101")->product_id, "9101"}.packed();
         CHECK_FALSE(game.as(anna, "pay", fmt::format(R"({{"orderId":"{}","signdata":"{}"}})", order, packed)).has("errorCode"));
         return server::goldOf(anna) - before;
     };
