@@ -1,6 +1,6 @@
 // Orders, receipts and credits. A lord's "_orders" has the promise of each order that was made for him, "_wanted" that of each package that
-// he last asked for, for the stores that need no order: it holds for one purchase, and for a week. And "_paid" the package of each order
-// that was credited. Credit and mark belong to one turn, so neither is ever stored without the other.
+// he last asked for, for the stores that need no order, and "_paid" the package of each order that was credited. Credit and mark belong to
+// one turn, so neither is ever stored without the other.
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "payment.h"
@@ -174,6 +174,7 @@ void pushCredit(Player& buyer, Dictionary* result) {
 
 // --- receipts
 
+// Such a promise holds for one purchase, and for a week.
 static Dictionary* wantedPackage(Player& lord, const std::string& item) {
     Dictionary* package = findPackage(lord, item);
     const Dictionary* promise = package ? lord.section("_wanted").getDictionary(package->getString("id")) : nullptr;
