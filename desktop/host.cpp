@@ -13,7 +13,7 @@
 #include "engine/scene/sprite.h"
 #include "java_network.h"
 #include "java_standin.h"
-#include "records/account/AccountStore.h"
+#include "server_folder.h"
 #include "server_hook.h"
 #include "sign_in.h"
 #include "social_network.h"
@@ -21,9 +21,6 @@
 #include <SDL.h>
 #include <ctime>
 #include <filesystem>
-#include <netdb.h>
-#include <poll.h>
-#include <sys/socket.h>
 #include <unistd.h>
 
 namespace {
@@ -56,17 +53,6 @@ void setServices(const std::vector<std::string>& settings) {
     }
 }
 
-// Another server has neither the address nor the lord that this home keeps. It tells by the device who plays here.
-void forgetOtherServer(const std::string& server) {
-    UserDefault& settings = UserDefault::getInstance();
-    constexpr const char* kLast = "last_server";
-    const std::string last = settings.getStringForKey(kLast, Options().listen);
-    if (last == server) return;
-    AccountStore::clear();
-    settings.setStringForKey(kLast, server);
-    settings.flush();
-}
-
 std::string besideProgram() {
     char path[4096];
     ssize_t length = readlink("/proc/self/exe", path, sizeof path);
@@ -86,9 +72,7 @@ Host::Host(const Options& options, Application& application) : GameRunner(applic
     }
     // A relative path would be looked for among the packaged files.
     for (std::string* folder : {&m_options.data, &m_options.home}) *folder = std::filesystem::absolute(*folder);
-    useFolders(m_options.data, m_options.home);
-    // The settings are the player's, who may use this home at the same time.
-    if (options.serverOnly) UserDefault::getInstance().open("");
+    openFolder();
     m_clockFile = m_options.home + "/clock";
     if (options.headless && options.connect.empty() && !options.serverOnly) gameClock::useSteps();
     if (auto lead = FileUtils::read(m_clockFile); lead && options.connect.empty())
@@ -127,6 +111,31 @@ Host::~Host() {
     if (m_ownsHome) FileUtils::remove(m_options.home);
 }
 
+void Host::openFolder() {
+    const std::string& home = m_options.home;
+    if (m_options.serverOnly) {
+        useFolders(m_options.data, home);
+        // The settings are the player's, who may use this home at the same time.
+        return UserDefault::getInstance().open("");
+    }
+    takeOverOldHome(home);
+    const std::string& server = m_options.connect;
+    const std::string address = server.empty() ? m_options.listen : numericAddress(server);
+    if (!server.empty()) {
+        // From now on in numbers: the next time, a name may lead elsewhere.
+        useServer(address);
+        setServices(m_options.services);
+    }
+    const auto folder = server.empty() ? ownServerFolder(home) : joinedServerFolder(home, server, address);
+    m_findsNobody = !folder;
+    if (m_findsNobody) {
+        logError("nobody answers at {}: does the server run there, and may its port be reached?", server);
+        return UserDefault::getInstance().open("");
+    }
+    useFolders(m_options.data, *folder);
+    forgetOtherAddress(address);
+}
+
 bool Host::openScreen(int width, int height) {
     if (m_view) {
         m_view->resize(width, height);
@@ -150,27 +159,6 @@ bool Host::canKeep() const {
     logError("{} can't be written to. Choose another folder with --home", m_options.home);
     UserDefault::getInstance().open("");  // nor the settings
     return false;
-}
-
-// A game that finds nobody would only show its loading screen.
-static void warnUnlessThere(const std::string& server) {
-    const size_t colon = server.rfind(':');
-    addrinfo wanted{}, *found = nullptr;
-    wanted.ai_socktype = SOCK_STREAM;
-    bool isThere = false;
-    if (getaddrinfo(server.substr(0, colon).c_str(), colon == server.npos ? "9933" : server.c_str() + colon + 1, &wanted, &found) == 0) {
-        const int socket = ::socket(found->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
-        constexpr int kPatience = 3000;  // milliseconds
-        int error = ETIMEDOUT;
-        socklen_t size = sizeof error;
-        pollfd waited{socket, POLLOUT, 0};
-        isThere = connect(socket, found->ai_addr, found->ai_addrlen) == 0 ||
-                  (errno == EINPROGRESS && poll(&waited, 1, kPatience) > 0 &&
-                   getsockopt(socket, SOL_SOCKET, SO_ERROR, &error, &size) == 0 && error == 0);
-        close(socket);
-        freeaddrinfo(found);
-    }
-    if (!isThere) logWarn("nobody answers at {}: does the server run there, and may its port be reached?", server);
 }
 
 // After a month away the server has much to make up for. Meanwhile the picture is up that the game begins with.
@@ -197,19 +185,15 @@ bool Host::waitForServer() {
 
 bool Host::launch() {
     if (std::exchange(m_hasBegun, true)) return isLaunched();
-    forgetOtherServer(m_options.connect.empty() ? m_options.listen : m_options.connect);
-    if (!m_options.connect.empty()) {
-        useServer(m_options.connect);
-        warnUnlessThere(m_options.connect);
-    } else if (serverHook().start) {
+    if (m_options.connect.empty() && serverHook().start) {
         const int port = serverHook().start(m_options);
         if (!port) return false;
         m_hasServer = true;
         if (!waitForServer()) return false;
         useServer(fmt::format("{}:{}", m_options.listen, port));
+        // again: they hold over what follows from the server's address.
+        setServices(m_options.services);
     }
-    // again: they hold over what follows from the server's address.
-    setServices(m_options.services);
     return GameRunner::launch();
 }
 

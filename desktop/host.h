@@ -28,6 +28,7 @@ public:
     bool hasScreen() const { return m_view != nullptr; }
     bool canKeep() const;  // false, and one line in the log: nothing can be written to the home
     bool launch();         // with a server of its own, unless it connects to another; false also when its window was closed meanwhile
+    bool findsNobody() const { return m_findsNobody; }  // at the server that is to be joined
     const std::string& home() const { return m_options.home; }
     const Options& options() const { return m_options; }
     View& view() { return *m_view; }
@@ -39,12 +40,13 @@ public:
     double takeSlowest() { return std::exchange(m_slowest, 0); }  // since the last call
 
 private:
+    void openFolder();
     void letOthersWork();
     void letRequestsOut();
     bool waitForServer();
     Options m_options;
     std::string m_clockFile;
     std::unique_ptr<View> m_view;
-    bool m_ownsHome = false, m_hasServer = false, m_hasBegun = false;
+    bool m_ownsHome = false, m_hasServer = false, m_hasBegun = false, m_findsNobody = false;
     double m_frameTime = 0, m_slowest = 0, m_patience = 3;
 };

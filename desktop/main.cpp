@@ -80,7 +80,7 @@ int main(int count, char** words) {
     if (options.headless) liveObjects::startCounting();  // for `stats`
     if (options.sampleLevel > 0 && !options.connect.empty()) logWarn("--sample is for the server: this game joins one that runs already");
     Host host(options, *makeApplication());
-    if (!host.canKeep()) return 1;
+    if (host.findsNobody() || !host.canKeep()) return 1;
     if (options.serverOnly) return serverHook().runAlone(host.options());
     if (options.headless) return Driver(host, std::cout).run(std::cin);
 

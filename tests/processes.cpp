@@ -74,7 +74,7 @@ static std::vector<std::string> serverOptions(std::vector<std::string> options) 
     return options;
 }
 
-ServerProcess::ServerProcess(const std::vector<std::string>& options) : GameProcess("server", serverOptions(options)) {
+ServerProcess::ServerProcess(const std::vector<std::string>& options, const std::string& name) : GameProcess(name, serverOptions(options)) {
     const auto starts = [this] {
         const std::string text = log();
         size_t count = 0;

@@ -21,7 +21,7 @@ protected:
 // At an address of its own, for other tests and games have the usual ports of this machine.
 class ServerProcess : public GameProcess {
 public:
-    explicit ServerProcess(const std::vector<std::string>& options = {});  // ready when it is made
+    explicit ServerProcess(const std::vector<std::string>& options = {}, const std::string& name = "server");  // ready when it is made
     static std::string address();
 };
 

@@ -3,6 +3,7 @@
 #include "engine/host/http.h"
 #include "engine/host/threads.h"
 #include "engine/host/zip.h"
+#include <filesystem>
 #include <fmt/format.h>
 #include <openssl/evp.h>
 
@@ -34,9 +35,34 @@ bool isPlainName(std::string_view name) {
 
 // --- on a worker
 
+static std::string& keptArchives() {
+    static std::string folder;
+    return folder;
+}
+void keepArchivesIn(const std::string& folder) { keptArchives() = folder; }
+static std::string keptArchive(const Download& job) {
+    return keptArchives().empty() || job.unchecked || !isPlainName(job.md5) ? "" : keptArchives() + "/" + job.md5 + ".zip";
+}
+
 static bool isWhole(const Download& job) {
     if (job.unchecked) return FileUtils::exists(job.archive);
     return !job.md5.empty() && md5OfFile(job.archive) == job.md5;
+}
+
+static void takeKept(const Download& job) {
+    std::error_code error;
+    if (const std::string kept = keptArchive(job); !kept.empty() && FileUtils::exists(kept))
+        std::filesystem::copy_file(kept, job.archive, std::filesystem::copy_options::overwrite_existing, error);
+}
+
+static void keep(const Download& job) {
+    const std::string kept = keptArchive(job);
+    if (kept.empty() || !FileUtils::makeFolder(keptArchives())) return;
+    std::error_code error;
+    const uint64_t size = std::filesystem::file_size(job.archive, error);
+    // No server's archives crowd out the disk; the others' are only fetched again.
+    if (!error && size > roomIn(keptArchives())) FileUtils::remove(keptArchives());
+    else std::rename(job.archive.c_str(), kept.c_str());
 }
 
 static bool unpack(const Download& job) {
@@ -77,7 +103,9 @@ static void install(const Job& job) {
     runOnMainThread([job] {
         if (job->onChecked) job->onChecked();
     });
-    finish(job, unpack(*job) ? Outcome::done : Outcome::unpack);
+    const bool isDone = unpack(*job);
+    if (isDone) keep(*job);
+    finish(job, isDone ? Outcome::done : Outcome::unpack);
 }
 
 static void onFetched(const Job& job, const HttpResponse& response) {
@@ -92,7 +120,7 @@ static void onFetched(const Job& job, const HttpResponse& response) {
     });
 }
 
-static void fetch(const Job& job) {
+static void fetch(const Job& job, uint64_t room) {
     struct Pending {  // a request that is cancelled never answers: it fails when it goes
         Job job;
         ~Pending() {
@@ -105,6 +133,7 @@ static void fetch(const Job& job) {
     request->setUrl(job->url);
     request->setFile(job->archive);
     request->setConnectTimeout(kConnectLimit);
+    request->options.most = room;
     if (job->onProgress)
         request->onProgress = [job, told = -1](size_t got, size_t total) mutable {
             const int step = total ? percentOf(got, total) : int(got >> 16);
@@ -122,7 +151,8 @@ static void fetch(const Job& job) {
 
 void download(Download wanted) {
     runOnWorker([job = std::make_shared<Download>(std::move(wanted))] {
-        if ((job->fetched || !job->unchecked) && isWhole(*job)) install(job);
-        else runOnMainThread([job] { fetch(job); });
+        const auto isThere = [&] { return (job->fetched || !job->unchecked) && isWhole(*job); };
+        if (isThere() || (takeKept(*job), isThere())) install(job);
+        else runOnMainThread([job, room = roomIn(job->folder)] { fetch(job, room); });
     });
 }

@@ -23,6 +23,9 @@ struct Download {
 };
 void download(Download job);
 
+// Full path of a folder in which whole archives stay, by their MD5: what another server has brought isn't fetched again.
+void keepArchivesIn(const std::string& folder);
+
 int percentOf(size_t got, size_t total);  // 0 without a total
 
 // Letters, digits, "_" and "-": a name from outside that may become part of a path or an address.

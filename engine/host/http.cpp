@@ -27,18 +27,24 @@ struct HttpClient::Work {
     FILE* file = nullptr;
     char curlError[CURL_ERROR_SIZE] = {};
     std::vector<char> data;
+    size_t got = 0;  // with the headers
     long status = 0;
     bool succeeded = false;
     std::string answerHeaders, error;
 
+    // Whoever takes less than has come ends the transfer.
+    bool isTooMuch(size_t size) { return (got += size) > options.most; }
     static size_t onData(char* bytes, size_t, size_t size, void* self) {
         auto* work = static_cast<Work*>(self);
+        if (work->isTooMuch(size)) return 0;
         if (work->file) return std::fwrite(bytes, 1, size, work->file);
         work->data.insert(work->data.end(), bytes, bytes + size);
         return size;
     }
     static size_t onHeader(char* bytes, size_t, size_t size, void* self) {
-        static_cast<Work*>(self)->answerHeaders.append(bytes, size);
+        auto* work = static_cast<Work*>(self);
+        if (work->isTooMuch(size)) return 0;
+        work->answerHeaders.append(bytes, size);
         return size;
     }
     static int onStep(void* self, curl_off_t total, curl_off_t got, curl_off_t, curl_off_t) {
@@ -110,7 +116,8 @@ struct HttpClient::Work {
     void end(CURLcode result) {
         curl_easy_getinfo(handle, CURLINFO_RESPONSE_CODE, &status);
         succeeded = result == CURLE_OK && status >= 200 && status < 300;
-        if (result != CURLE_OK) error = *curlError ? curlError : curl_easy_strerror(result);
+        if (got > options.most) error = "more than " + std::to_string(options.most) + " bytes";
+        else if (result != CURLE_OK) error = *curlError ? curlError : curl_easy_strerror(result);
         else if (!succeeded) error = "status " + std::to_string(status);
         curl_easy_cleanup(handle);
         curl_slist_free_all(headerList);

@@ -29,6 +29,7 @@ public:
     struct Options {
         std::string uploadFile;  // a POST sends a form: this as "file", the body as "data"
         int timeout = 0;         // seconds for the whole transfer; 0: as long as bytes come
+        size_t most = 64 << 20;  // bytes of the answer; a longer one is a failure
         bool onlyIPv4 = false, acceptPacked = false, keepConnection = true;
     } options;
 

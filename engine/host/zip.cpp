@@ -6,7 +6,6 @@
 #include <zlib.h>
 
 static constexpr size_t kBlock = 8192, kLongestName = 512;
-static constexpr uint64_t kMostUnpacked = 1 << 30;
 using Archive = std::unique_ptr<void, int (*)(unzFile)>;
 
 // A name that would leave the folder it is unpacked to.
@@ -63,6 +62,18 @@ Result<std::vector<ZipEntry>> zipEntries(const std::string& path) {
     return Failure{hostile ? path + ": an entry would lie outside its folder" : path + ": no archive, or damaged"};
 }
 
+uint64_t roomIn(const std::string& folder) {
+    constexpr uint64_t kMost = 1 << 30;
+    uint64_t used = 0;
+    std::error_code error;
+    for (std::filesystem::recursive_directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        std::error_code gone;
+        if (entry->is_regular_file(gone)) used += std::min(kMost, uint64_t(entry->file_size(gone)));
+    }
+    const auto disk = std::filesystem::space(folder, error);
+    return error ? 0 : std::min(kMost - std::min(kMost, used), uint64_t(disk.available) / 2);
+}
+
 bool unzip(const std::string& path, const std::function<std::string(const ZipEntry&)>& take) {
     // All names are looked at before anything is written.
     auto entries = zipEntries(path);
@@ -71,8 +82,7 @@ bool unzip(const std::string& path, const std::function<std::string(const ZipEnt
         return false;
     }
     // A few bytes can stand for a full disk. No entry gives more than the size that it tells.
-    std::error_code error;
-    uint64_t room = std::min<uint64_t>(kMostUnpacked, std::filesystem::space(path, error).available);
+    uint64_t room = roomIn(path.substr(0, path.rfind('/') + 1));
     for (const ZipEntry& entry : *entries) {
         if (entry.size > room) {
             logWarn("{}: too large to unpack", path);

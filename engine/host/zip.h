@@ -1,6 +1,6 @@
 #pragma once
 // Archives and compressed bytes. Entries with absolute names, "..", a backslash or a NUL make the whole archive refused,
-// and so does more than 1 GB of content, or than the disk has room for.
+// and so does more content than there is room for.
 #include "engine/host/files.h"
 #include <functional>
 
@@ -10,6 +10,8 @@ struct ZipEntry {
 };
 // Walks the entries in order; `take` answers where to write one (full path), or "" to leave it out. False when anything failed.
 bool unzip(const std::string& archive, const std::function<std::string(const ZipEntry&)>& take);
+// For what comes from outside into that folder: 1 GB for all that lies there together, and never more than half of what the disk has left.
+uint64_t roomIn(const std::string& folder);
 Result<std::vector<ZipEntry>> zipEntries(const std::string& archive);
 
 // zlib or gzip, told by the first bytes; at most `limit` bytes come out.

@@ -2,11 +2,20 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
+#include <ctime>
 #include <lua.hpp>
 #include <sys/stat.h>
 
 // Scripts call native code that calls scripts. Lua watches its own stack only.
 static constexpr int kDeepest = 40;
+static constexpr int kStepsBetweenLooks = 100'000;
+
+// What this thread has worked. While others have the processor, no script is to blame.
+static double workedSeconds() {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + time.tv_nsec * 1e-9;
+}
 
 static ScriptEngine& engine() { return *ScriptEngine::getInstance(); }
 
@@ -92,6 +101,12 @@ static void keepSafeLibraries(lua_State* L) {
         lua_pushcclosure(L, loadText, 1);
         lua_setglobal(L, name);
     }
+    // Nothing looks into a loop that was compiled to machine code, so none is.
+    luaJIT_setmode(L, 0, LUAJIT_MODE_ENGINE | LUAJIT_MODE_OFF);
+    lua_getglobal(L, "jit");
+    lua_getfield(L, -1, "off");
+    lua_setfield(L, -2, "on");
+    lua_pop(L, 1);
 }
 
 ScriptEngine* ScriptEngine::getInstance() {
@@ -106,6 +121,7 @@ ScriptEngine::ScriptEngine(lua_State* L) : m_state(L) {
     luaL_openlibs(L);
     keepSafeLibraries(L);
     lua_register(L, "print", print);
+    lua_sethook(L, watch, LUA_MASKCOUNT, kStepsBetweenLooks);
     Ref::onDestroyed[Ref::scripts] = [](Ref* object) { engine().forget(object); };
 
     // Modules are the game's files, never those of the machine.
@@ -178,6 +194,7 @@ bool ScriptEngine::runFile(const std::string& name) {
     if (chunk.size != file.st_size || chunk.time != time) {
         luaL_unref(L, LUA_REGISTRYINDEX, chunk.slot);
         chunk = {file.st_size, time, LUA_NOREF};
+        m_isStuck = false;
         if (compile(L, path) == 0) {
             chunk.slot = luaL_ref(L, LUA_REGISTRYINDEX);
         } else {
@@ -213,10 +230,22 @@ ScriptAnswer ScriptEngine::call(const char* global, std::span<const ScriptValue>
     return run(arguments);
 }
 
+// From here on each step of the script fails, also where it catches errors, until the call is over.
+void ScriptEngine::watch(lua_State* L, lua_Debug*) {
+    if (engine().m_depth == 0 || workedSeconds() < engine().m_end) return;
+    engine().m_isStuck = true;
+    lua_sethook(L, watch, LUA_MASKCOUNT, 1);
+    luaL_error(L, "a script doesn't end");
+}
+
 ScriptAnswer ScriptEngine::run(std::span<const ScriptValue> arguments) {
     lua_State* L = m_state;
     const int bottom = lua_gettop(L);
     ScriptAnswer answer;
+    if (m_isStuck && m_depth == 0) {
+        lua_settop(L, bottom - 1);
+        return answer;
+    }
     if (m_depth == kDeepest || !lua_checkstack(L, int(arguments.size()) + 8)) {
         luaL_traceback(L, L, "scripts and native code call each other without end", 0);
         logError("script: {}", lua_tostring(L, -1));
@@ -230,9 +259,9 @@ ScriptAnswer ScriptEngine::run(std::span<const ScriptValue> arguments) {
     }
     lua_pushvalue(L, bottom);  // function, handler, function
     for (const ScriptValue& argument : arguments) push(L, argument);
-    ++m_depth;
+    if (m_depth++ == 0) m_end = workedSeconds() + longestCall;
     answer.succeeded = lua_pcall(L, int(arguments.size()), int(answer.numbers.size()), bottom + 1) == 0;
-    --m_depth;
+    if (--m_depth == 0 && m_isStuck) lua_sethook(L, watch, LUA_MASKCOUNT, kStepsBetweenLooks);
     if (answer.succeeded) {
         answer.object = objectAt(L, bottom + 2);
         for (size_t i = 0; i < answer.numbers.size(); ++i) answer.numbers[i] = lua_tonumber(L, bottom + 2 + int(i));

@@ -12,6 +12,7 @@
 #include <unordered_map>
 #include <variant>
 
+struct lua_Debug;
 struct lua_State;
 
 struct TextTable {
@@ -66,6 +67,7 @@ public:
     bool runFile(const std::string& name);  // compiled again only when it has changed; false: it is missing or failed
     ScriptAnswer runString(const std::string& text);
     ScriptAnswer call(const char* global, std::span<const ScriptValue> arguments = {});
+    double longestCall = 5;  // seconds. A script that takes longer is stopped, and none runs any more until another file comes.
 
     void define(const ScriptClass& type, std::vector<ScriptCall> calls);  // a second time: more calls
     void push(lua_State* L, const ScriptValue& value);
@@ -104,9 +106,12 @@ private:
     void forget(Ref* object);
     int loadModule(lua_State* L);
     static int enter(lua_State* L);
+    static void watch(lua_State* L, lua_Debug*);
 
     lua_State* m_state;
     int m_depth = 0;
+    double m_end = 0;  // of the call that runs
+    bool m_isStuck = false;
     std::vector<std::string> m_folders;
     std::set<std::string> m_modules;
     std::map<std::string, Chunk> m_chunks;  // by full path

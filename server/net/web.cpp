@@ -7,6 +7,7 @@
 #include "engine/host/files.h"
 #include "engine/host/json.h"
 #include "pages.h"
+#include "proof.h"
 #include "server/account/secrets.h"
 #include "server/mail/translation.h"
 #include "server/stateFile.h"
@@ -229,6 +230,10 @@ bool GameServer::playsFrom(const Id& uid, const std::string& host) const {
 std::string GameServer::answerWeb(const WebRequest& request) {
     if (const auto other = interceptWeb ? interceptWeb(request) : std::nullopt) return *other;
     if (request.path == "/gameservice/getserverlist.php") return serverList(request);
+    if (request.path == kProofPage)
+        return response(
+            200,
+            proofOf(keyIn(m_options.players, true), valueOf(request.query, "question"), fmt::format("{}:{}", m_options.address, port())));
     if (request.path == "/v2/client.php") {
         const auto page = translationPage(request.query);
         return page ? response(200, *page) : response(403);

@@ -155,7 +155,8 @@ TEST_CASE("no password, token or secret is written or logged in clear, but for t
         CHECK(text.find(device) == text.npos);
     };
     settings().flush();
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(FileUtils::getInstance().getWritablePath())) {
+    const std::string home = FileUtils::getInstance().getWritablePath() + "../..";  // the server's players are there too
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(home)) {
         const std::string name = entry.path().filename();
         if (!entry.is_regular_file()) continue;
         const auto bytes = FileUtils::read(entry.path());

@@ -1,6 +1,7 @@
 #include "desktop/driver.h"
 #include "engine/base/clock.h"
 #include "engine/host/files.h"
+#include "engine/host/settings.h"
 #include "engine/host/threads.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -163,10 +164,36 @@ TEST_CASE("the clock goes on where the last run ended") {
     gameClock::setLead(0);
 }
 
-TEST_CASE("a server alone leaves the settings to the player who uses the same home") {
-    const std::string home = BUILD_DIR "/test-homes/server-alone", file = home + "/settings";
+TEST_CASE("homes of before: own server and last one know the player, and what was downloaded stays behind") {
+    const std::string home = BUILD_DIR "/test-homes/old";
     FileUtils::remove(home);
     FileUtils::makeFolder(home);
+    FileUtils::write(home + "/settings", "settings 2\naccount_uuid=secret\nlast_server=10.0.0.1\npreferred-language=zh_CN\nend\n");
+    for (const char* file : {"LocalDeviceUid.bin", "receipts", "Main.lua"}) FileUtils::write(home + "/" + file, "old");
+    Options options;
+    options.headless = true;
+    options.home = home;
+    SmallGame game;
+    const Host host(options, game);
+    CHECK(UserDefault::getInstance().getStringForKey("preferred-language") == "zh_CN");
+    CHECK(UserDefault::getInstance().getStringForKey("account_uuid") == "");
+    for (const std::string folder : {"own", "10.0.0.1%3A9933"}) {
+        INFO(folder);
+        const bool isLast = folder != "own";
+        const auto has = [&](const char* file) { return FileUtils::exists(home + "/servers/" + folder + "/" + file); };
+        CHECK(has("LocalDeviceUid.bin"));
+        CHECK(has("settings"));
+        CHECK(has("receipts") == isLast);
+        CHECK_FALSE(has("Main.lua"));
+    }
+    CHECK_FALSE(FileUtils::exists(home + "/settings"));
+    FileUtils::remove(home);
+}
+
+TEST_CASE("a server alone leaves the settings to the player who uses the same home") {
+    const std::string home = BUILD_DIR "/test-homes/server-alone", file = home + "/servers/own/settings";
+    FileUtils::remove(home);
+    FileUtils::makeFolder(home + "/servers/own");
     FileUtils::write(file, "settings 2\nlanguage=en\nend\n");
     const std::string chosen = "settings 2\nlanguage=zh_CN\nmore=1\nend\n";
     SmallGame game;

@@ -157,19 +157,20 @@ TEST_CASE("the login's own packs: only the newest record counts, and none leads 
                     {{"skin/skin.plist", art},
                      {"skin/_alpha_skin.pkm", ""},
                      {"skin/_alpha_skin_alpha.pkm", ""},
-                     {"players/kingdom.db", ""},
+                     {"settings.new/x", ""},
                      {"./receipts", ""}});
     };
     Paths told;
     const auto ear = CCSafeObject<Ref>::adopt(new Ref);
     CCSafeNotificationCenter::getInstance()->add(
         ear, [&](Ref* name) { told.push_back(static_cast<String*>(name)->str()); }, "msg.dynamic.download.finish");
-    for (const char* own : {"kept", "players/kingdom.db", "receipts"}) putFile(own, "1");
+    for (const char* own : {"kept", "receipts"}) putFile(own, "1");
+    UserDefault::getInstance().setStringForKey("preferred-language", "en");
     Paths wanted;
     for (const Pack& pack : {skin("old"), skin("new")}) {
         server.serve(pack.path(), pack.archive);
         Paths entries{pack.entry()};
-        for (const char* name : {"", ".", "..", "skin/..", "a b", "players"})
+        for (const char* name : {"", ".", "..", "skin/..", "a b", "settings", "preferred-language"})
             entries.push_back(Pack(name, kMainPacks, {{"x", ""}}).entry());
         server.announce(listOf(entries));
         game.logInAgain();
@@ -180,7 +181,9 @@ TEST_CASE("the login's own packs: only the newest record counts, and none leads 
     CHECK(server.asked == wanted);
     CHECK(told == Paths{"skin", "skin"});
     CHECK(fileText("skin/skin.plist") == "new");
-    for (const char* own : {"kept", "players/kingdom.db", "receipts"}) CHECK(fileText(own) == "1");
+    for (const char* own : {"kept", "receipts"}) CHECK(fileText(own) == "1");
+    CHECK_FALSE(FileUtils::exists(inHome("settings.new")));
+    CHECK(setting("preferred-language") == "en");
 }
 
 TEST_CASE("a downloaded sheet stays until its last user has gone") {
@@ -290,4 +293,23 @@ TEST_CASE("another version is announced once a day, with numbered notes") {
     game.logInAgain();
     CHECK(game.text("m_updateText") == "Your version: 1.0.0");
     CHECK_FALSE(game.find("m_updateBtn"));
+}
+
+TEST_CASE("an archive that one server has sent isn't fetched again for another") {
+    Game game;
+    ContentServer server;
+    const std::string archive = zipped({{"art/a.txt", "new"}});
+    server.serve("/a.zip", archive);
+    keepArchivesIn(inHome("archives"));
+    for (const std::string folder : {"one/", "two/"}) {
+        putFile(folder + "there", "");
+        download({.url = service::address("contentHost", "contentPort") + "/a.zip",
+                  .archive = inHome(folder + "a.zip"),
+                  .md5 = md5Hex(archive),
+                  .folder = inHome(folder)});
+        game.wait(0.5);
+        CHECK(fileText(folder + "art/a.txt") == "new");
+    }
+    keepArchivesIn("");
+    CHECK(std::ranges::count(server.asked, "/a.zip") == 1);
 }

@@ -175,14 +175,18 @@ TEST_CASE("one entry that leads out of its folder refuses the whole archive") {
     }
 }
 
-TEST_CASE("an archive whose entries together would fill the disk isn't unpacked") {
-    Folder folder;
-    makeZip(folder / "a.zip", {{"one", std::string(12345, 'x')}, {"two", std::string(12345, 'x')}});
-    const auto size = [](uint32_t bytes) { return std::string(reinterpret_cast<const char*>(&bytes), sizeof bytes); };
-    FileUtils::write(folder / "a.zip", replaceAll(textOf(folder / "a.zip"), size(12345), size(600 << 20)));
-    Logged log;
-    CHECK_FALSE(unzip(folder / "a.zip", [&](const ZipEntry& entry) { return folder / "out/" + entry.name; }));
-    CHECK_FALSE(FileUtils::exists(folder / "out"));
+TEST_CASE("an archive whose entries would fill the disk, together or with what came before, isn't unpacked") {
+    for (auto [before, entry] : {std::pair(0, 600), {900, 100}}) {  // MB
+        Folder folder;
+        FileUtils::write(folder / "before", "");
+        std::filesystem::resize_file(folder / "before", uint64_t(before) << 20);
+        makeZip(folder / "a.zip", {{"one", std::string(12345, 'x')}, {"two", std::string(12345, 'x')}});
+        const auto size = [](uint32_t bytes) { return std::string(reinterpret_cast<const char*>(&bytes), sizeof bytes); };
+        FileUtils::write(folder / "a.zip", replaceAll(textOf(folder / "a.zip"), size(12345), size(uint32_t(entry) << 20)));
+        Logged log;
+        CHECK_FALSE(unzip(folder / "a.zip", [&](const ZipEntry& entry) { return folder / "out/" + entry.name; }));
+        CHECK_FALSE(FileUtils::exists(folder / "out"));
+    }
 }
 
 TEST_CASE("compressed bytes: both kinds, cut off, and too many") {
@@ -238,7 +242,7 @@ TEST_CASE("web requests answer on the main thread") {
     WebServer server;
     Folder folder;
     auto& client = HttpClient::getInstance();
-    Answer get, post, missing, refused, cut, file, noFile, odd;
+    Answer get, post, missing, refused, cut, file, noFile, odd, endless;
     client.send(request(server("/a?x=" + percentEncoded("a b&\xC3\xA9")), get));
     auto posted = request(server("/post"), post);
     posted->setRequestType(HttpRequest::Type::post);
@@ -249,6 +253,9 @@ TEST_CASE("web requests answer on the main thread") {
     client.send(request("http://127.0.0.1:1/", refused));
     client.send(request(server("/cut"), cut));
     client.send(request("file:///etc/passwd", odd));
+    auto tooLong = request(server("/long"), endless);
+    tooLong->options.most = 100;  // with the headers
+    client.send(tooLong);
     auto toFile = request(server("/file"), file);
     toFile->setFile(folder / "got");
     std::atomic<size_t> progress{0};
@@ -267,7 +274,7 @@ TEST_CASE("web requests answer on the main thread") {
     CHECK(post.text.find("Smuggled") == post.text.npos);
     CHECK_FALSE(missing.good);
     CHECK(missing.status == 404);
-    for (auto* failed : {&refused, &cut, &odd}) {
+    for (auto* failed : {&refused, &cut, &odd, &endless}) {
         CHECK(failed->calls == 1);
         CHECK_FALSE(failed->good);
         CHECK_FALSE(failed->error.empty());

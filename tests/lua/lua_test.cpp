@@ -305,6 +305,20 @@ TEST_CASE("a script's fault gives nothing, one entry with its trace, and leaves 
         }
 }
 
+TEST_CASE("a script that doesn't end is stopped, and none runs until another file comes") {
+    ScriptedGame game;
+    ScriptEngine& scripts = *ScriptEngine::getInstance();
+    const double usual = std::exchange(scripts.longestCall, 0.1);
+    Logged errors(LogLevel::warn);
+    putFile("update_script/Main.lua", "jit.on() while true do pcall(function() while true do end end) end");
+    CHECK_FALSE(scripts.runFile("update_script/Main.lua"));
+    CHECK(errors.take().at(0).find("doesn't end") != std::string::npos);
+    scripts.longestCall = usual;
+    CHECK_FALSE(scripts.runString("return 1").succeeded);
+    putFile("update_script/Main.lua", "return 1");
+    CHECK(scripts.runFile("update_script/Main.lua"));
+}
+
 TEST_CASE("scripts have Lua's language, but neither files nor programs nor memory") {
     ScriptedGame game;
     const std::pair<const char*, const char*> rows[] = {

@@ -9,6 +9,7 @@
 #include "engine/host/json.h"
 #include "engine/host/threads.h"
 #include "server/net/GameServer.h"
+#include "server/net/proof.h"
 #include "tests/logged.h"
 #include "tests/test.h"
 #include <arpa/inet.h>
@@ -76,6 +77,22 @@ struct Server {
 constexpr const char* kHandshake =
     "80003912000300016302000001610300000001701200020003617069080005312E332E360002636C080011494F532076657273696F6E3A2031302E33";
 constexpr const char* kHandshakeReply = "8000141200030001630200000161030000000170120000";
+}
+
+TEST_CASE("server: it proves which one it is, at its own address alone") {
+    Server s;
+    const auto ask = [&] {
+        const std::string answer = s.page("/gameservice/proof?question=who", "GET");
+        return answer.substr(answer.find("\r\n\r\n") + 4);
+    };
+    const std::string proof = ask(), here = fmt::format("127.0.0.1:{}", s.server->port()), key = server::whoProves(proof, "who", here);
+    CHECK(key.size() == 64);
+    CHECK(server::whoProves(ask(), "who", here) == key);
+    std::string changed = proof;
+    changed[0] = changed[0] == '0' ? '1' : '0';
+    const std::tuple<std::string, const char*, std::string> rows[] = {
+        {proof, "who else", here}, {proof, "who", "10.0.0.1:9933"}, {changed, "who", here}, {"", "who", here}};
+    for (auto& [text, question, address] : rows) CHECK(server::whoProves(text, question, address) == "");
 }
 
 TEST_CASE("server: a foreign client, byte for byte") {

@@ -1,6 +1,10 @@
 // Two players in processes of their own and a server in a third, in real time, by taps alone.
+#include "engine/host/files.h"
+#include "engine/host/settings.h"
 #include "tests/processes.h"
 #include "tests/test.h"
+#include <filesystem>
+#include <map>
 
 namespace {
 constexpr const char *kAnna = "Commander1001", *kBen = "Commander1002";  // by the order in which they came
@@ -151,6 +155,40 @@ TEST_CASE("who has played alone joins a server all the same") {
     const ServerProcess server;
     PlayerProcess carl("carl");
     carl.see("m_homeBG");
+}
+
+TEST_CASE("a server knows its players at any address, who runs it from his own home too, and no other one is told of them") {
+    const std::string first = ServerProcess::address(), second = "127.251" + first.substr(first.find('.', 4));
+    // The devices that servers know him by, and their number for him.
+    const auto play = [](const std::string& name, const std::string& server) {
+        PlayerProcess player(name, server);
+        player.see("m_homeBG");
+        player.quit();
+        std::map<std::string, std::string> known;
+        for (const auto& folder : std::filesystem::directory_iterator(player.home + "/servers")) {
+            UserDefault settings;
+            settings.open(folder.path() / "settings");
+            if (const auto device = FileUtils::read(folder.path() / "LocalDeviceUid.bin"))
+                known[std::string(asText(*device))] = settings.getStringForKey("game_uid");
+        }
+        return known;
+    };
+    const auto alone = play("server", "");
+    REQUIRE(alone.size() == 1);
+    std::map<std::string, std::string> guest;
+    {
+        const ServerProcess server;
+        CHECK(play("server", first) == alone);
+        guest = play("eve", first);
+        REQUIRE(guest.size() == 1);
+        CHECK(guest.begin()->second != alone.begin()->second);
+    }
+    {
+        const ServerProcess server({"--listen", second});
+        CHECK(play("eve", second) == guest);
+    }
+    const ServerProcess stranger({}, "stranger");
+    CHECK(play("eve", first).size() == 2);
 }
 
 TEST_CASE("a speed-up counts though the game is closed at once") {

@@ -29,8 +29,12 @@ static bool isInstalled(const std::string& name, const std::string& md5) { retur
 
 static bool isComplete(const Dictionary& entry) { return entry.has("Version") && entry.has("Md5Android") && entry.has("Md5Ios"); }
 
-// A name becomes a folder that may be deleted.
-static bool isPackName(const std::string& name) { return isPlainName(name) && mayBeDownloaded(name); }
+// A name becomes a folder that may be deleted, and the key of a setting: where that holds anything but an MD5, it is the game's own.
+static bool isPackName(const std::string& name) {
+    const std::string setting = UserDefault::getInstance().getStringForKey(name);
+    const bool isMd5 = setting.size() == 32 && setting.find_first_not_of("0123456789abcdef") == setting.npos;
+    return isPlainName(name) && mayBeDownloaded(name) && (setting.empty() || isMd5);
+}
 
 template <class Take> static void eachListed(const Dictionary& reply, DownLoadType type, Take take) {
     eachDictionary(reply.getArray("update"), [&](const Dictionary& entry) {
