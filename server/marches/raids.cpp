@@ -68,9 +68,11 @@ bool isOutdated(Player& lord, const ShownMark& mark) {
 }
 
 void fall(Player& lord) {
+    const Place place = cityOf(lord);
     endMarchesOf(lord);
     clearCity(lord);
     lord.section("world").set("ft", 0);
+    tellCityLeft(lord, place);
     tell(lord, "push.world.user.crash", Dictionary::create());
 }
 
@@ -382,9 +384,6 @@ void clearCity(Player& lord) {
     recallFrom(*city);
     liftCity(lord);
     forgetMarchesTo(place, lord);
-    tell(watchersOf(place),
-         "push.world.mv",
-         wireOf({{"i", place.index}, {"t", kEmptyTile}, {"o", lord.name()}, {"serverId", place.kingdom}}));
 }
 
 void tellCityMarks(Player& lord) { tellTileChanged(cityOf(lord)); }

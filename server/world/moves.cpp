@@ -45,6 +45,25 @@ Place randomPlace(Player& lord) {
             return place;
 }
 
+void moveCity(Player& lord, Place to) {
+    const Place from = cityOf(lord);
+    clearCity(lord);
+    putCity(lord, to);
+    restoreWall(lord, turnTime());
+    if (from.index) tellCityLeft(lord, from);
+    std::vector<Id> hearers = watchersOf(to);
+    if (to.kingdom == from.kingdom) hearers.push_back(lord.uid);
+    tell(hearers,
+         "push.world.mv",
+         wireOf({{"i", to.index},
+                 {"t", kCityTile},
+                 {"o", lord.name()},
+                 {"l", highestLevel(lord, kHeadquarters)},
+                 {"serverId", to.kingdom},
+                 {"time", isShielded(lord) ? stateEnd(lord, stateOfKind(lord, kShieldKind)) : 0},
+                 {"cityDefValue", lord.section("world").getInt("cityDefValue")}}));
+}
+
 Dictionary* finishMove(Call& call, Place place, const char* why) {
     if (why) return merged(refusal(why), wireOf({{"point", call.params.getInt("point")}, {"gold", goldOf(call.player)}}));
     moveCity(call.player, place);
@@ -265,21 +284,8 @@ constexpr HandlerRow moveRequests[] = {
 
 }
 
-void moveCity(Player& lord, Place to) {
-    std::vector<Id> hearers = watchersOf(to);
-    if (to.kingdom == lord.kingdom()) hearers.push_back(lord.uid);
-    clearCity(lord);
-    putCity(lord, to);
-    restoreWall(lord, turnTime());
-    tell(hearers,
-         "push.world.mv",
-         wireOf({{"i", to.index},
-                 {"t", kCityTile},
-                 {"o", lord.name()},
-                 {"l", highestLevel(lord, kHeadquarters)},
-                 {"serverId", to.kingdom},
-                 {"time", isShielded(lord) ? stateEnd(lord, stateOfKind(lord, kShieldKind)) : 0},
-                 {"cityDefValue", lord.section("world").getInt("cityDefValue")}}));
+void tellCityLeft(const Player& lord, Place from) {
+    tell(watchersOf(from), "push.world.mv", wireOf({{"i", from.index}, {"t", kEmptyTile}, {"o", lord.name()}, {"serverId", from.kingdom}}));
 }
 
 bool isYoung(const Player& lord) { return highestLevel(lord, kHeadquarters) <= switchOf("beginner_move"); }

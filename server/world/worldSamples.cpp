@@ -134,11 +134,10 @@ Place placeIn(const Order& order, size_t first, int kingdom) {
 }
 
 // What grew there by itself makes way.
-bool clearGround(Place place, int side, const Id& mover = "") {
+bool clearGround(Place place, int side) {
     for (const Tile tile : worldGrid::footprint(place.tile(), side)) {
         const Site* site = siteAt({place.kingdom, worldGrid::indexOf(tile)});
-        const bool isTaken = site && (site->end == 0 || !site->marches.empty()) && (mover.empty() || site->subject != mover);
-        if (!place.index || !worldGrid::isInside(tile) || isTaken) return false;
+        if (!place.index || !worldGrid::isInside(tile) || (site && (site->end == 0 || !site->marches.empty()))) return false;
     }
     return true;
 }
@@ -169,10 +168,16 @@ const char* spawn(Order& order) {
 const char* placeCity(Order& order) {
     Player* lord = order.words.size() > 2 ? order.lordAt(2) : &order.player;
     if (!lord) return kNoSuchLord;
-    const Place place = placeIn(order, 0, order.number(3, lord->kingdom()));
+    const Place from = cityOf(*lord), place = placeIn(order, 0, order.number(3, lord->kingdom()));
     if (!marchesOf(lord->uid).empty()) return "marches are out";
-    if (!isKingdom(place.kingdom) || !clearGround(place, 2, lord->uid)) return "that place is taken, or off the map";
-    moveCity(*lord, place);
+    clearCity(*lord);
+    if (!isKingdom(place.kingdom) || !clearGround(place, 2)) return "that place is taken, or off the map";
+    putCity(*lord, place);
+    tell(*lord,
+         "push.world.mv",
+         wireOf({{"i", place.index}, {"t", kCityTile}, {"o", lord->name()}, {"l", highestLevel(*lord, kHeadquarters)}}));
+    tellTileChanged(from);
+    tellTileChanged(place);
     return nullptr;
 }
 
