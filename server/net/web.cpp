@@ -107,16 +107,20 @@ std::string GameServer::serverList(const WebRequest& request) {
     if (!request.query.contains("sig")) {
         std::vector<Value> servers;
         m_realm.turn(m_now, [&] {
-            const std::map<int, Id> players = playersOn(device);
             for (const KingdomInfo& kingdom : kingdoms) {
                 if (kingdom.id == kLaunchCentre) continue;
-                Value& server = servers.emplace_back(listEntry(kingdom));
-                server.set("name", configRecord(fmt::format("kingdom{}", kingdom.id))->getString("title"));
-                const Player* player = players.contains(kingdom.id) ? lookAt(players.at(kingdom.id)) : nullptr;
-                if (!player) continue;
-                server.set("gameUid", player->uid);
-                server.set("gameUserName", player->name());
-                server.set("gameUserLevel", player->state->getDictionary("user")->getString("level"));
+                Value state = listEntry(kingdom);
+                state.set("name", configRecord(fmt::format("kingdom{}", kingdom.id))->getString("title"));
+                const size_t listed = servers.size();
+                for (auto& [uid, home] : playersOn(device)) {
+                    const Player* player = home == kingdom.id ? lookAt(uid) : nullptr;
+                    if (!player) continue;
+                    Value& server = servers.emplace_back(state);
+                    server.set("gameUid", player->uid);
+                    server.set("gameUserName", player->name());
+                    server.set("gameUserLevel", player->state->getDictionary("user")->getString("level"));
+                }
+                if (servers.size() == listed) servers.push_back(state);
             }
             return true;
         });

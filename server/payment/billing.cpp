@@ -179,10 +179,12 @@ void pushCredit(Player& buyer, Dictionary* result) {
 
 // --- receipts
 
+// Such a promise holds for one purchase, and for a week.
 static Dictionary* wantedPackage(Player& lord, const std::string& item) {
     Dictionary* package = findPackage(lord, item);
     const Dictionary* promise = package ? lord.section("_wanted").getDictionary(package->getString("id")) : nullptr;
-    return promise ? promisedPackage(lord, *promise) : package;
+    const bool holds = promise && turnTime() < promise->getDouble("orderedAt") + 7 * 86400;
+    return holds ? promisedPackage(lord, *promise) : package;
 }
 
 // What was paid for stands in the signed data alone. An item "9000_1002" is a present.
@@ -194,6 +196,7 @@ static Dictionary* redeem(Player& buyer, const TestReceipt& receipt, const Id& r
         return payResult(kPayFailed, receipt.order);
     Dictionary* result = credit(buyer, *package, receipt.order, findLord(receiver));
     if (ordered) buyer.section("_paid").set(item, package->getString("id"));
+    else if (result->getInt("status") == kPayDone) buyer.section("_wanted").removeObjectForKey(package->getString("id"));
     return result;
 }
 

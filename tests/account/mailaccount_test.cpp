@@ -84,8 +84,11 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "rainy-days")).getInt("status") == 2);
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).has("gameUid"));
 
+    // Who guesses is locked out, and nobody else.
     for (int i = 0; i < 5; ++i) game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "wrong-wrong"));
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).getString("errorCode") == "mail_locked");
+    server::Player& ben = game.addLord("Ben");
+    CHECK(game.as(ben, "qj.account.login", signInAs(ben, "me@example.com", "storm-coming")).has("gameUid"));
     game.jump(901);
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).has("gameUid"));
 }

@@ -652,8 +652,16 @@ TEST_CASE("mercenaries: what makes training cheaper also lowers the price of tho
     const int gold = data().playerInfo->gold;
     game.play("tap m_nowBtn; until m_btnOk 1; tap m_btnOk; wait 1");
     CHECK(CC_CMDITOA(gold - server::goldOf(game.player())) == price);
+
+    // It ends under the next question, which is asked anew.
+    game.play("wait 2; tap m_nowBtn#2; until m_btnOk 1");
+    const std::string asked = game.text("m_goldNum");
+    game.forgetSent();
     effectState().statusEffectMap.clear();
     CHECK(scripting().getDiamondImm(first.armyId, first.num) > toInt(replaceAll(price, ",", "")));
+    game.play("tap m_btnOk; wait 1");
+    CHECK(game.sent("hire.army").empty());
+    CHECK(toInt(replaceAll(game.text("m_goldNum"), ",", "")) > toInt(replaceAll(asked, ",", "")));
 }
 
 TEST_CASE("mercenaries: gold buys missing resources only after a yes, and offers that are due cost nothing") {
