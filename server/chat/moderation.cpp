@@ -1,7 +1,6 @@
 // Mutes by moderators, everybody's own blocks, and complaints.
 #include "moderation.h"
 #include "channels.h"
-#include "server/account/links.h"
 #include "server/alliance/alliance.h"
 #include "server/lord/commander.h"
 #include "server/mail/mailbox.h"

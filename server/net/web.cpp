@@ -65,7 +65,7 @@ static WebRequest parse(std::string_view head, std::string_view body) {
     if (const size_t at = head.find(boundary); at != head.npos) {
         const std::string_view rest = head.substr(at + boundary.size());
         readParts(body, std::string(rest.substr(0, rest.find("\r\n"))), request);
-    } else {
+    } else if (body.size() <= PageRow{}.longest) {  // only files are longer
         readForm(body, request);
     }
     return request;
