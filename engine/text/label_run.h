@@ -4,6 +4,7 @@
 #include "engine/text/text_run.h"
 
 struct Label::Run {
+    static constexpr size_t kMostLetters = 50'000;  // nobody reads on, and a text may come from outside
     const BitmapFont* fontOfFile = nullptr;  // also where the system's stands in for it
     TextFont font;
     TextRun text;
