@@ -221,11 +221,20 @@ Dictionary* findGame(Call& call) {
     return gameOf(lord(*read(kAddressOwners, addressKey(address))));
 }
 
-Dictionary* askForReset(Call& call) {  // tells nobody who plays
-    const std::string address = call.params.getString("userName");
-    if (const Id* owner = read(kAddressOwners, addressKey(address)))
-        writeLetter(
-            *owner, read(kMailAccounts, *owner)->address, true, *owner == call.player.uid ? call.player.state->getString("_device") : "");
+bool hasManyResets(const Id& uid, const std::string& phone) {
+    constexpr int kMost = 5;
+    return std::ranges::count_if(idsOf(kMailLinks), [&](const std::string& key) {
+               const MailLink& link = *read(kMailLinks, key);
+               return link.uid == uid && link.isReset && link.phone == phone && link.end > turnTime();
+           }) >= kMost;
+}
+
+// Tells nobody who plays, nor that enough letters wait already: his own, or those that others have asked for.
+Dictionary* askForReset(Call& call) {
+    if (const Id* owner = read(kAddressOwners, addressKey(call.params.getString("userName")))) {
+        const std::string phone = *owner == call.player.uid ? call.player.state->getString("_device") : "";
+        if (!hasManyResets(*owner, phone)) writeLetter(*owner, read(kMailAccounts, *owner)->address, true, phone);
+    }
     return wireOf("success", true);
 }
 

@@ -187,17 +187,22 @@ static std::optional<std::string> nameIn(const PageRow& row, std::string_view pa
     return behind.empty() || name.find('/') == name.npos ? std::optional(name) : std::nullopt;
 }
 
-// To the page that it names.
-static size_t longestRequest(std::string_view head) {
-    const std::string path = parse(head, {}).path;
-    const PageRow* row = firstWhere(pageRows(), [&](const PageRow& page) { return nameIn(page, path).has_value(); });
-    return row ? row->longest : PageRow{}.longest;
-}
-
 static bool isThisMachine(std::string_view host) {
     constexpr std::string_view kMapped = "::ffff:";
     if (host.starts_with(kMapped)) host.remove_prefix(kMapped.size());
     return host == "::1" || host.starts_with("127.");
+}
+
+bool GameServer::mayRead(const PageRow& page, const WebRequest& request) const {
+    if (page.readers == kThisMachineOnly) return isThisMachine(request.host);
+    return page.readers == kEverybody || playsFrom(valueOf(request.query, "uid"), request.host);
+}
+
+// To the page that it names. Who may not read that has no need of a long one.
+size_t GameServer::longestRequest(const WebRequest& request) const {
+    const PageRow* row =
+        firstWhere(pageRows(), [&](const PageRow& page) { return nameIn(page, request.path).has_value() && mayRead(page, request); });
+    return row ? row->longest : PageRow{}.longest;
 }
 
 void GameServer::onWebData(Session& session) {
@@ -209,10 +214,14 @@ void GameServer::onWebData(Session& session) {
     if (end == all.npos) return;
     const std::string_view head = all.substr(0, end);
     session.webLength = end + 4 + bodyLengthOf(std::string(head));
-    if (session.webLength > longestRequest(head)) return session.close();
+    const auto requestWith = [&](std::string_view body) {
+        WebRequest request = parse(all.substr(0, end + 2), body);
+        request.host = session.host();
+        return request;
+    };
+    if (session.webLength > longestRequest(requestWith({}))) return session.close();
     if (session.webLength > all.size()) return;
-    WebRequest request = parse(all.substr(0, end + 2), all.substr(end + 4));
-    request.host = session.host();
+    const WebRequest request = requestWith(all.substr(end + 4));
     const std::string answer = answerWeb(request);
     session.write({reinterpret_cast<const uint8_t*>(answer.data()), answer.size()});
     session.close();
@@ -237,8 +246,7 @@ std::string GameServer::answerWeb(const WebRequest& request) {
     for (const PageRow& row : pageRows()) {
         const auto name = nameIn(row, request.path);
         if (!name) continue;
-        if (row.readers == kThisMachineOnly && !isThisMachine(request.host)) return response(403);
-        if (row.readers == kLordHimself && !playsFrom(valueOf(request.query, "uid"), request.host)) return response(403);
+        if (!mayRead(row, request)) return response(403);
         PageQuery query = request.query;
         if (!name->empty()) query["*"] = *name;
         std::optional<std::string> page;

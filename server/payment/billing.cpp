@@ -58,8 +58,13 @@ static Dictionary* promisedPackage(Player& lord, const Dictionary& promise) {
 }
 
 Id makeOrder(Player& lord, const Dictionary& package, const Id& unpaid) {
+    constexpr size_t kMost = 100;  // "Buy" may be tapped without end, and never paid
     Dictionary& orders = lord.section("_orders");
-    const Id order = unpaid.empty() ? fmt::format("{}-{}", lord.uid, orders.count() + 1) : unpaid;
+    std::vector<Id> ids = orders.allKeys();
+    const auto numberOf = [](const Id& order) { return toInt(order.substr(order.find('-') + 1)); };
+    std::ranges::sort(ids, {}, numberOf);
+    for (size_t i = 0; i + kMost <= ids.size(); ++i) orders.removeObjectForKey(ids[i]);
+    const Id order = unpaid.empty() ? fmt::format("{}-{}", lord.uid, ids.empty() ? 1 : numberOf(ids.back()) + 1) : unpaid;
     orders.setObject(promiseOf(lord, package), order);
     return order;
 }

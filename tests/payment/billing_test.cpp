@@ -90,6 +90,12 @@ TEST_CASE("only a true receipt of one's own credits, and only what it was paid f
     CHECK(send(own).getInt("status") == 0);
     CHECK(send(own).getInt("status") == 2);
     CHECK(server::goldOf(anna) == before + 1000);
+
+    std::string latest;
+    for (int i = 0; i < 120; ++i) latest = game.as(anna, "pay.before.check", R"({"productId":"zuanshi_1"})").getString("selfOrderId");
+    CHECK(latest == anna.uid + "-121");
+    CHECK(anna.section("_orders").count() == 100);
+    CHECK(send({anna.uid, "F", "zuanshi_1", latest}).getInt("status") == 0);
 }
 
 TEST_CASE("a receipt that waits for another lord bothers nobody") {
