@@ -336,8 +336,13 @@ TEST_CASE("scripts have Lua's language, but neither files nor programs nor memor
         CHECK(lua(code) == expected);
     }
 
-    putFile("lua_package/code.lua", lua("return string.dump(function() end)"));
     Logged errors(LogLevel::warn);
+    const char* greedy = "kept = {} for i = 1, 1000 do kept[i] = ('x'):rep(1048576) .. i end";
+    CHECK_FALSE(ScriptEngine::getInstance()->runString(greedy).succeeded);
+    CHECK(errors.take().at(0).find("not enough memory") != std::string::npos);
+    CHECK(ScriptEngine::getInstance()->runString("kept = nil").succeeded);
+
+    putFile("lua_package/code.lua", lua("return string.dump(function() end)"));
     CHECK_FALSE(ScriptEngine::getInstance()->runFile("lua_package/code.lua"));
     CHECK(errors.take().at(0).find("wrong mode") != std::string::npos);
 }
