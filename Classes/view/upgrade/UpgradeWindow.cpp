@@ -310,6 +310,7 @@ void UpgradeWindow::showWarningInstantUp() {
 }
 
 void UpgradeWindow::onOkInstantUp() {
+    if (!needsNow().canInstant) return updateInfo();
     const int nextLevel = building().value_or(FunBuildInfo()).level + 1;
     if (!send(needsNow().instantGold, false)) return;
     if (isNew() || buildings().getMainCityLv() < kStaysOpenFrom || nextLevel >= maxBuildLevel(type())) closeAllWindows();
