@@ -105,7 +105,7 @@ public:
         };
         client_->Write(payload.data(), 1);
         while (!id_) step();
-        server_->setStanding(id_, PeerPlace::kClient);
+        server_->setStanding(id_, PeerPlace::kPlayer);
     }
     void down() {
         server_->Write(id_, payload);

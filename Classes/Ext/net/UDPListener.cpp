@@ -18,7 +18,7 @@ constexpr int32_t Silence = 60'000;  // milliseconds until a session ends
 
 // More would overflow the socket buffer of a client that didn't ask for a larger one, and most datagrams be sent twice.
 constexpr int SendWindow = 128;
-constexpr int ReceiveWindow = 1024;  // of those who have greeted
+constexpr int ReceiveWindow = 1024;  // of players
 
 }  // namespace
 
@@ -158,7 +158,7 @@ void UDPListener::setStanding(Id id, PeerPlace::Standing standing) {
     Session* session = find(id);
     if (!session) return;
     session->standing = standing;
-    if (standing > PeerPlace::kStranger) ikcp_wndsize(session->kcp.get(), 0, ReceiveWindow);
+    if (standing == PeerPlace::kPlayer) ikcp_wndsize(session->kcp.get(), 0, ReceiveWindow);
 }
 
 std::string UDPListener::hostOf(const std::string& address) {

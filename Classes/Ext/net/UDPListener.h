@@ -43,7 +43,7 @@ public:
     bool isSending() const;
     std::string addressOf(Id id) const;                     // without its port; "": there is no such session
     static std::string hostOf(const std::string& address);  // the same, of the bytes of a sockaddr
-    // Strangers may send little at a time.
+    // Only players may send much at a time.
     void setStanding(Id id, PeerPlace::Standing standing);
     // Sends what was written, once, and forgets the session. For a farewell that must arrive leave the session alone: it
     // ends by itself when the client is gone.
