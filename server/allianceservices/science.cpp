@@ -1,6 +1,8 @@
 // Members pay for the alliance's sciences, an officer has them researched, and all members gain.
 #include "engine/base/convert.h"
 #include "records/alliance/scienceRules.h"
+#include "records/core/effectIds.h"
+#include "server/city/defence.h"
 #include "server/deeds.h"
 #include "server/marches/march.h"
 #include "services.h"
@@ -35,6 +37,13 @@ static bool isOpen(const Services& services, const Dictionary& record) {
 
 static double gainOf(const Dictionary& record, int level) { return record.getDouble("step") * level; }
 
+static double gainsIn(const Alliance& alliance, int number) {
+    double sum = 0;
+    for (auto& [id, science] : servicesOf(alliance).sciences)
+        if (const Dictionary* record = recordOf(id); record && record->getInt("adds") == number) sum += gainOf(*record, science.level);
+    return sum;
+}
+
 static double scienceEffect(const Player& player, int number, double) {
     static const std::set<int> gained = [] {
         std::set<int> numbers;
@@ -42,11 +51,12 @@ static double scienceEffect(const Player& player, int number, double) {
         return numbers;
     }();
     const Alliance* alliance = gained.contains(number) ? allianceOf(player) : nullptr;
-    double sum = 0;
-    if (alliance)
-        for (auto& [id, science] : servicesOf(*alliance).sciences)
-            if (const Dictionary* record = recordOf(id); record && record->getInt("adds") == number) sum += gainOf(*record, science.level);
-    return sum;
+    return alliance ? gainsIn(*alliance, number) : 0;
+}
+
+// A member's wall grows by what he gains, and is no less whole for it.
+static void changeWall(Player& lord, double by) {
+    if (const int change = strengthen(lord, int(by))) tell(lord, "push.update.delCity", wireOf("delCityDef", -change));
 }
 
 // --- what a member may give. The draw changes with each of his donations.
@@ -222,8 +232,11 @@ static Dictionary* research(Call& call) {
 }
 
 static void reach(const Alliance& alliance, int id, int level) {
+    const double before = gainsIn(alliance, effectIds::kDefence);
     changeServices(alliance).sciences[id] = {.level = level};
     tellScience(alliance, id);
+    if (const double more = gainsIn(alliance, effectIds::kDefence) - before; more != 0)
+        for (const Id& uid : alliance.uids()) changeWall(lord(uid), more);
 }
 
 static void finishResearch(const Dictionary& args, double) {
@@ -294,7 +307,9 @@ void addScienceRules(Rules& rules) {
     rules.add(scienceHandlers);
     rules.add(EventRow{"alliance.science", finishResearch});
     rules.add(EffectRow{scienceEffect});
-    addAllianceRow({.describe = describeSciences});
+    addAllianceRow({.joined = [](Player& lord, const Alliance& alliance) { changeWall(lord, gainsIn(alliance, effectIds::kDefence)); },
+                    .left = [](Player& lord, const Alliance& alliance) { changeWall(lord, -gainsIn(alliance, effectIds::kDefence)); },
+                    .describe = describeSciences});
 }
 
 }  // namespace server::services

@@ -36,7 +36,8 @@ const char* checkRally(Departure& departure) {
     if (!allianceOf(lord)) return "115218";
     if (rallyRoom(lord) <= 0) return "115127";
     const int choice = departure.params.getInt("wtIndex");
-    if (choice < 1 || choice > 4 || !departure.site) return kOddRequest;
+    if (choice < 1 || choice > 4) return kOddRequest;
+    if (!departure.site) return kTargetGone;
     const bool isMain = departure.site->type == kTerritoryTile && departure.site->subject.ends_with("/6001");
     if (!isMain && !isOneOf(departure.site->type, {kCityTile, kThroneTile, kTrebuchetTile, kBossTile})) return "rally_no_target";
     if (rallyOf(lord.uid)) return "rally_one_only";

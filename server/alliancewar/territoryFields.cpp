@@ -112,7 +112,7 @@ static const char* checkMine(Departure& departure) {
 static void arriveAtMine(March& march, Site& mine) {
     const int resource = mine.more->getInt("resource");
     if (mine.subject != allianceIdOf(lord(march.owner)) || leftInMine(mine) <= 0) return turnRound(march);
-    const double load = loadOf(lord(march.owner), march.troops, march.hero.id, true) / weightOf(resource);
+    const double load = loadOf(march) / weightOf(resource);
     march.stay = {.speed = mineSpeed(lord(march.owner), mine), .load = std::clamp((long long)load, 1LL, leftInMine(mine))};
     march.goods.clear();
     if (!march.more) march.more = Dictionary::create();

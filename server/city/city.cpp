@@ -478,14 +478,16 @@ static constexpr HandlerRow handlers[] = {
 };
 
 void placeBuilding(Player& player, int type, int pos, int level, double now) {
+    int defence = 0;
     if (const Dictionary* old = buildingAt(player, pos)) {
-        if (old->getInt("itemId") == kWall) strengthen(player, -levelRecord(*old).getInt("para2"));
+        if (old->getInt("itemId") == kWall) defence -= levelRecord(*old).getInt("para2");
         removeBuilding(player, old->getString("uuid"));
     }
     Dictionary* building = newBuilding(type, pos);
     building->set("level", level);
     if (producer(type)) building->setObject(number(inMilliseconds(now)), "refreshTime");
-    if (type == kWall) strengthen(player, levelRecord(*building).getInt("para2"));
+    if (type == kWall) defence += levelRecord(*building).getInt("para2");
+    strengthen(player, defence);
     addBuilding(player, *building);
 }
 

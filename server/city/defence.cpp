@@ -27,9 +27,11 @@ int mostDefence(const Player& player, double now) {
     return levelSum(player, kWall, "para2") + int(effect(player, effectIds::kDefence, now));
 }
 
-void strengthen(Player& player, int points) {
+int strengthen(Player& player, int points) {
     Dictionary& world = player.section("world");
-    world.set("cityDefValue", world.getInt("cityDefValue") + points);
+    const int before = world.getInt("cityDefValue"), after = std::max(std::min(before, 1), before + points);
+    world.set("cityDefValue", after);
+    return after - before;
 }
 
 void injure(Player& player, int points, int burningSeconds, double now, std::vector<Message>& pushes) {

@@ -4,6 +4,8 @@
 #include "server/city/city.h"
 #include "server/lord/armedSkills.h"
 #include "server/lord/skillTrees.h"
+#include "server/mail/mail.h"
+#include "server/rewards.h"
 #include "server/stock.h"
 #include "server/wire.h"
 #include <random>
@@ -103,6 +105,20 @@ static Dictionary* onBank(Call& call) {
     return method == 1 ? invest(call) : method == 2 ? collectStake(call) : refusal("E100085");
 }
 
+// Who has forgotten the skill can't collect: what is due comes by mail.
+static double lostStakeEnd(Player& lord) {
+    const Dictionary* stake = lord.state->getDictionary("_stake");
+    return stake && skillLevel(lord, kInvestment) < 1 ? stake->getDouble("end") : 0;
+}
+
+static void mailLostStake(Player& lord, double now, std::vector<Message>&) {
+    if (const double end = lostStakeEnd(lord); end == 0 || end > now) return;
+    const Dictionary& stake = *lord.state->getDictionary("_stake");
+    const Reward gain{stake.getInt("resourceType"), 0, stake.getInt("gainsVal")};
+    lord.state->removeObjectForKey("_stake");
+    sendMail(lord.uid, {.title = "130902", .contents = "investment_paid", .reward = mailRewardText({gain})}, now);
+}
+
 // Using the skill only tells how the stake stands, and never cools down.
 static const char* showStake(SkillUse& use) {
     merged(&use.reply, answer(use.player, use.call.now));
@@ -113,6 +129,7 @@ static const char* showStake(SkillUse& use) {
 void addBankRules(Rules& rules) {
     constexpr int kInvesting = 35;
     rules.add(HandlerRow{"user.bank", onBank});
+    rules.add(SettleRow{mailLostStake, lostStakeEnd});
     addSkillKind({kInvesting, showStake});
 }
 

@@ -101,8 +101,20 @@ std::vector<int> wayOf(const March& march, Player& lord) {
     return way;
 }
 
+static Loads usualLoads(const March& march) {
+    const Player* owner = lookAt(march.owner);
+    const bool gathers = isOneOf(march.targetType, {kResourceTile, kTerritoryMineTile});
+    return owner ? loadsOf(*owner, march.troops, march.hero.id, gathers) : Loads();
+}
+
+double loadOf(const March& march) {
+    const Loads loads = march.loads.empty() ? usualLoads(march) : march.loads;  // older games kept none
+    return loadOf(march.troops, loads) * (1 + march.bonusLoad / 100.);
+}
+
 March& launch(March planned, Dictionary* news) {
     if (planned.uuid.empty()) planned.uuid = "march" + newId(kMarches);
+    planned.loads = usualLoads(planned);
     if (planned.gathers > 0) planned.team = planned.uuid;
     March& march = editMarch(planned.uuid) = planned;
     edit(kMarchesByOwner, march.owner + "/" + march.uuid) = true;

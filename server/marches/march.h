@@ -22,7 +22,10 @@ struct March {
 
     Troops troops, fallen;  // who stands, and who fell in the last fight
     FightHero hero;
-    int stamina = 0;                 // that it has cost
+    int stamina = 0;  // that it has cost
+    // What its lord was shown as he sent it; his bonuses may change on the way.
+    Loads loads;                     // of one soldier of each type
+    int tax = 0;                     // on a trade, per cent
     int bonusLoad = 0;               // per cent
     std::map<int, long long> goods;  // by resource: a trade's, or the booty
     std::string findings;            // further booty, as `parseRewards` reads it
@@ -71,6 +74,8 @@ struct March {
         field("fallen", fallen);
         field("hero", hero);
         field("stamina", stamina);
+        field("loads", loads);
+        field("tax", tax);
         field("bonusLoad", bonusLoad);
         field("goods", goods);
         field("findings", findings);
@@ -146,6 +151,7 @@ inline bool areFriends(const Id& one, const Id& other) { return one == other || 
 // By the rules of "world.march", with its parameters. Answers its reply, or a refusal; `left` gets the march's uuid.
 Dictionary* depart(Player& lord, const Dictionary& params, Id* left = nullptr);
 std::vector<int> wayOf(const March& march, Player& lord);
+double loadOf(const March& march);                       // by weight, of those who still march
 March& launch(March march, Dictionary* news = nullptr);  // with its `way`; nothing is checked or taken
 void hasten(March& march, double milliseconds);          // by that much; at most to now
 void setWayTime(March& march, double milliseconds);      // of one that leaves just now, there and back

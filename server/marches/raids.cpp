@@ -113,8 +113,7 @@ std::map<int, long long> loadBooty(March& leader, const std::map<int, long long>
     double weight = 0, load = 0;
     std::vector<double> loads;
     for (auto [resource, amount] : within) weight += double(amount) * weightOf(resource);
-    for (const March* march : party)
-        load += loads.emplace_back(loadOf(lord(march->owner), march->troops, march->hero.id, false) * (1 + march->bonusLoad / 100.));
+    for (const March* march : party) load += loads.emplace_back(loadOf(*march));
     std::map<int, long long> taken;
     for (auto [resource, amount] : within) {
         if (amount <= 0 || load <= 0) continue;
@@ -244,8 +243,11 @@ Dictionary* tellScoutPrice(Call& call) {
 
 // --- helping
 
-bool isAlliedCity(const Site* site, const Id& uid) { return site && site->type == kCityTile && areAllies(site->subject, uid); }
-
+bool isCity(const Site* site) { return site && site->type == kCityTile; }
+bool isAlliedCity(const Site* site, const Id& uid) { return isCity(site) && areAllies(site->subject, uid); }
+const char* whyNoAlly(const Site* site, const Id& uid) {
+    return isAlliedCity(site, uid) ? nullptr : isCity(site) ? "march_no_ally" : kTargetGone;
+}
 }
 
 long long embassyRoom(const Player& host) {
@@ -272,7 +274,7 @@ const char* checkAid(Departure& departure) {
         departure.march.method = kAttackMarch;
         return checkTarget(departure);
     }
-    if (!isAlliedCity(site, departure.lord.uid)) return "march_no_ally";
+    if (const char* why = whyNoAlly(site, departure.lord.uid)) return why;
     departure.limit.reinforces = true;
     const long long room = roomForAid(*site, "");
     if (sizeOf(departure.march.troops) <= room) return nullptr;
@@ -283,7 +285,7 @@ const char* checkAid(Departure& departure) {
 const char* checkBounty(Departure& departure) {
     constexpr int kBountyItem = 32;  // its type
     const int item = departure.params.getInt("itemId");
-    if (!isAlliedCity(departure.site, departure.lord.uid)) return "march_no_ally";
+    if (const char* why = whyNoAlly(departure.site, departure.lord.uid)) return why;
     if (configRecord(std::to_string(item))->getInt("type") != kBountyItem) return "102198";
     departure.price.items[departure.limit.item = item] = 1;
     return nullptr;
@@ -298,7 +300,8 @@ void joinDefence(March& march, Site* city) {
 
 Dictionary* tellRoomForAid(Call& call) {
     const Site* city = siteAt({call.player.kingdom(), call.params.getInt("point")});
-    if (!city || city->type != kCityTile || !areFriends(city->subject, call.player.uid)) return refusal("march_no_ally");
+    if (!isCity(city)) return refusal(kTargetGone);
+    if (!areFriends(city->subject, call.player.uid)) return refusal("march_no_ally");
     const long long most = embassyRoom(*lookAt(city->subject));
     return wireOf({{"forces", most - roomForAid(*city, "")}, {"max", most}});
 }
@@ -316,7 +319,7 @@ Dictionary* tellReinforcements(Call& call) {
 }
 
 const char* checkTrade(Departure& departure) {
-    if (!isAlliedCity(departure.site, departure.lord.uid)) return "march_no_ally";
+    if (const char* why = whyNoAlly(departure.site, departure.lord.uid)) return why;
     if (highestLevel(departure.lord, kMarket) < 1) return "115075";
     double weight = 0;
     if (Array* goods = departure.params.getArray("res"))
@@ -328,6 +331,8 @@ const char* checkTrade(Departure& departure) {
             weight += amount * weightOf(resource);
         }
     if (weight <= 0) return kOddRequest;
+    departure.march.tax =
+        tradeRules::taxPercent(levelSum(departure.lord, kMarket, "para2"), effect(departure.lord, effectIds::kLowerTradeTax));
     const int load = tradeRules::loadLimit(levelSum(departure.lord, kMarket, "para1"), effect(departure.lord, effectIds::kTradeLoad));
     return weight > load ? "march_trade_too_heavy" : nullptr;
 }
@@ -337,10 +342,9 @@ void deliver(March& march, Site* city) {
     if (!isAlliedCity(city, march.owner)) return turnRound(march);
     Player& receiver = lord(city->subject);
     Player& sender = lord(march.owner);
-    const int tax = tradeRules::taxPercent(levelSum(sender, kMarket, "para2"), effect(sender, effectIds::kLowerTradeTax));
     Loot goods;
     for (auto [resource, amount] : std::exchange(march.goods, {}))
-        addAmount(receiver, resource, double(goods[resource] = tradeRules::received(amount, tax)));
+        addAmount(receiver, resource, double(goods[resource] = tradeRules::received(amount, march.tax)));
     reportGoods(sender, receiver, goods);
     tell(receiver, "push.city.refresh", amounts(receiver));
     turnHome(march, Turn::done);

@@ -87,8 +87,7 @@ const char* checkField(Departure& departure) {
 
 long long loadFrom(const Site& field, const March& march) {
     const auto [resource, left] = *field.stock.begin();
-    const double load = loadOf(lord(march.owner), march.troops, march.hero.id, true) * (1 + march.bonusLoad / 100.) / weightOf(resource);
-    return std::clamp((long long)load, 1LL, left);
+    return std::clamp((long long)(loadOf(march) / weightOf(resource)), 1LL, left);
 }
 
 void beginGathering(March& march, Site& field) {

@@ -90,10 +90,11 @@ Array* addCardMonth(Player& lord, const std::string& card) {
     Dictionary& state = cardState(lord, card);
     const bool isFirst = !state.has("day");
     const double from = std::max(cardEnd(lord, card), std::floor(turnTime()));
-    if (cardEnd(lord, card) <= turnTime()) {
-        mailWhatIsLeft(lord, card);
+    mailWhatIsLeft(lord, card);
+    // One whose days are all claimed is followed by a new one, the day after its last.
+    if (state.getInt("times") >= state.getInt("count")) {
         state.removeAllObjects();
-        state.set("day", dayOf(turnTime()));
+        state.set("day", dayOf(from));
     }
     state.set("count", state.getInt("count") + kCardDays);
 

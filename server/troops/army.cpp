@@ -171,14 +171,20 @@ const char* checkMarch(Player& player, const Troops& troops, const MarchLimit& l
     return sizeOf(troops) > largestMarch(player, troops, limit) ? "march_too_large" : nullptr;
 }
 
-double loadOf(Player& player, const Troops& troops, bool hasHero, bool gathers) {
+Loads loadsOf(const Player& player, const Troops& troops, bool hasHero, bool gathers) {
     const double common = effect(player, effectIds::kLoad) + (gathers ? effect(player, effectIds::kGatheringLoad) : 0) +
                           effect(player, effectIds::kArmLoad) + (hasHero ? 20 : 0);
-    double load = 0;
+    Loads loads;
     for (auto& [id, count] : troops)
         if (const Dictionary* unit = findUnit(id))
-            load +=
-                amountFor(count, unit->getInt("load") * (1 + (common + effect(player, effectIds::kArmLoad + unit->getInt("arm"))) / 100));
+            loads[id] = unit->getInt("load") * (1 + (common + effect(player, effectIds::kArmLoad + unit->getInt("arm"))) / 100);
+    return loads;
+}
+
+double loadOf(const Troops& troops, const Loads& loads) {
+    double load = 0;
+    for (auto& [id, count] : troops)
+        if (const auto each = loads.find(id); each != loads.end()) load += double(amountFor(count, each->second));
     return load;
 }
 

@@ -29,7 +29,10 @@ struct MarchLimit {
 };
 int largestMarch(Player& player, const Troops& troops = {}, const MarchLimit& limit = {});   // some soldiers make room for more
 const char* checkMarch(Player& player, const Troops& troops, const MarchLimit& limit = {});  // null, or the text of the refusal
-double loadOf(Player& player, const Troops& troops, bool hasHero, bool gathers);             // as the march window shows it
+// Of one soldier of each type, as the march window shows it.
+using Loads = std::map<std::string, double>;
+Loads loadsOf(const Player& player, const Troops& troops, bool hasHero, bool gathers);
+double loadOf(const Troops& troops, const Loads& loads);
 double slowestSpeed(const Troops& troops);
 
 void sendOut(Player& player, const Troops& troops);  // after `checkMarch`

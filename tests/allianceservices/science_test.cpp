@@ -1,4 +1,6 @@
 // Donations, research and what they give: the tree, the donation window, and the rules behind them.
+#include "controller/city/cityDefence.h"
+#include "server/city/defence.h"
 #include "servicesgame.h"
 #include "view/store/store.h"
 
@@ -77,6 +79,22 @@ TEST_CASE("science: only officers start a research; its end opens a tier, helps 
                               [](auto& entry) { return entry.second->type == kScienceRaised && entry.second->params.back() == "801100"; }));
     server::leaveAlliance(ann);
     CHECK(server::effect(ann, 142) == before);
+}
+
+TEST_CASE("science: what strengthens the Wall neither damages nor repairs it, for members who come and go too") {
+    Game game(kLeader);
+    server::Player& ann = addFellow(game, "Ann");
+    const auto damage = [&](const server::Player& lord) {
+        return server::mostDefence(lord, game.now()) - lord.section("world").getInt("cityDefValue");
+    };
+    ann.section("world").set("cityDefValue", ann.section("world").getInt("cityDefValue") - 30);
+    const int most = cityDefenceMax();
+    game.play("server alliance science 804100 10; wait .5");
+    CHECK((cityDefenceMax() == most + 5000 && data().cityDefValue == most + 5000));
+    CHECK((damage(game.player()) == 0 && damage(ann) == 30));
+    CHECK(damage(addFellow(game, "Ben")) == 0);
+    server::leaveAlliance(ann);
+    CHECK(damage(ann) == 30);
 }
 
 TEST_CASE("science: odd donations are refused and change nothing") {

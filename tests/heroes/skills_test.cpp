@@ -8,6 +8,7 @@
 #include "records/lord/SkillCDInfo.h"
 #include "server/city/city.h"
 #include "server/heroes/heroes.h"
+#include "server/mail/mail.h"
 #include "server/marches/march.h"
 #include "server/stock.h"
 #include "server/troops/units.h"
@@ -174,6 +175,28 @@ TEST_CASE("a stake leaves the stock once, and comes back once with the rate that
     CHECK(server::amountOf(game.player(), 0) == before + 10000 * rate);
     CHECK(data().resourceInfo.wood == server::amountOf(game.player(), 0));
     CHECK(!ask(R"("method": 2)").getString("errorCode").empty());
+}
+
+TEST_CASE("what was staked comes by mail when it is due, once, if its skill is forgotten by then") {
+    Game game({.level = 25});
+    game.player().section("_skills").set("650005", 1);
+    const std::string general = fmt::format(R"("gUid": "general{}")", game.player().uid);
+    const int gain = game.as(game.player(), "user.bank", fmt::format(R"({{{}, "method": 1, "resourceType": 5, "investVal": 50}})", general))
+                         .getInt("gainsVal");
+    REQUIRE(gain >= 100);
+    CHECK(game.as(game.player(), "skill.clear", fmt::format("{{{}}}", general)).getString("errorCode").empty());
+    const auto paid = [&] {
+        std::vector<std::string> rewards;
+        for (const server::StoredMail* mail : server::mailsOf(game.player().uid))
+            if (mail->title == "130902") rewards.push_back(mail->reward);
+        return rewards;
+    };
+    game.jump(23 * 3600);
+    CHECK(paid().empty());
+    game.jump(2 * 3600);
+    game.wait(2);
+    game.logInAgain();
+    CHECK(paid() == std::vector{fmt::format("gold,0,{}", gain)});
 }
 
 TEST_CASE("Ram raid waits for its hero's next attack on a city, with Vehicles only, and is spent by it") {

@@ -87,6 +87,7 @@ TEST_CASE("gathering: time, speed, a boost, and all is home once, also over a re
     const Id uuid = kingdom.send(*anna, 1120, 600, 500);
     CHECK(int((findMarch(uuid)->end - findMarch(uuid)->start) / 1000) == 127);
     CHECK(atHome(*anna) == 0);
+    kingdom.order(*anna, "science 700500 10");  // more load, for the next march
     kingdom.arrive(uuid);
     const auto arrival = kingdom.heard(*anna, "push.world.march.win").at(0);
     CHECK(arrival->getInt("q") == 2000);
@@ -419,6 +420,7 @@ TEST_CASE("research lowers the Market's tax, and adds to its load and to the Emb
     addAmount(anna, kFuel, load + 1);
     CHECK(kingdom.refusal(anna, "world.march", marchTo(1110, 600, 0, trade(load + 1))) == "march_trade_too_heavy");
     const Id goods = kingdom.send(anna, 1110, 600, 0, trade(load));
+    kingdom.order(anna, "science 701500 0");  // what he was shown counts
     kingdom.arrive(goods);
     kingdom.arrive(goods);
     CHECK(amountOf(ben, kFuel) == load * 86 / 100);

@@ -225,6 +225,41 @@ TEST_CASE("a shielded city refuses; another is attacked and burns") {
     CHECK(game.wears(304, 300, CityFireTag));
 }
 
+TEST_CASE("who sets up a march for what has gone meanwhile is told so, and nobody leaves") {
+    constexpr const char *kCity = "server lord Bea 6; server place 303 300 Bea; server for Bea state 500004 0",
+                         *kMoves = "server place 400 400 Bea", *kVanishes = "server spawn nothing 1 303 300";
+    const struct {
+        const char *what, *gone, *choose, *confirm;
+    } cases[] = {
+        {"server spawn horde 1 303 300", kVanishes, "m_btn", nullptr},
+        {"server spawn field 1 303 300", kVanishes, "occupy", nullptr},
+        {"server spawn ruin 1 303 300", kVanishes, "explore", "m_button1"},
+        {kCity, kMoves, "attack", nullptr},
+        {kCity, kMoves, "rally", "m_btnConfirm"},
+    };
+    for (auto& each : cases) {
+        CAPTURE(each.what);
+        CAPTURE(each.choose);
+        OnMap game({.level = 12,
+                    .prepare =
+                        [](server::Player& lord) {
+                            server::endShield(lord);
+                            ally(lord);
+                        }},
+                   each.what);
+        game.tap(303, 300);
+        game.press(each.choose);
+        if (each.confirm) game.press(each.confirm);
+        REQUIRE(game.find("m_marchBtn"));
+        game.play(each.gone);
+        game.skip(1);
+        game.press("m_marchBtn");
+        CHECK(game.reads(lang("103730")));
+        CHECK(!game.find("m_marchBtn"));
+        CHECK(server::marchesOf(game.player().uid).empty());
+    }
+}
+
 TEST_CASE("an ally is reinforced, not attacked, and then shows the player's troops") {
     OnMap game({.level = 12, .prepare = [](server::Player& lord) { ally(lord); }});
     ally(game.neighbour("Bea", 304, 300));

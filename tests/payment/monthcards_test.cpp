@@ -1,7 +1,10 @@
 #include "server/payment/monthCards.h"
+#include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/OnScreen.h"
+#include "Ext/utils/days.h"
 #include "buyer.h"
 #include "server/mail/mail.h"
+#include "server/wire.h"
 #include "tests/marches/kingdom.h"
 #include "tests/store/storePlay.h"
 #include "view/payment/paymentWindows.h"
@@ -61,6 +64,30 @@ TEST_CASE("days that nobody has claimed when the card's date has passed can stil
     game.pass(31 * 86400);
     buy("9006");
     CHECK(mailed("88160030").size() == 2);
+}
+
+TEST_CASE("a card's last days: when it has ended its lock leads to what is unclaimed, and the next card tells its own price") {
+    const auto claimed = [](int days) {
+        return [days](server::Player& lord) {
+            const int today = dayOf(server::turnTime());
+            lord.section("_cards").setObject(server::wireOf({{"day", today - 29}, {"count", 30}, {"times", days}}), "9007");
+        };
+    };
+    {
+        Game game({.level = 12, .prepare = claimed(29)});
+        CHECK((CCCommonUtils::checkMonthCardStates(1, true) && topWindow() == ""));
+        game.jump(86400 - std::fmod(game.now(), 86400) + 3);
+        CHECK((CCCommonUtils::checkMonthCardStates(1, true) && topWindow() == "MonthCardMainView"));
+    }
+    Game game({.level = 12, .prepare = claimed(30)});
+    buyPackage(game, "9007");
+    game.play("open MonthCardMainView; wait .5");
+    CHECK(game.text("m_costTips") == lang("100902", "US $0.33"));
+    CHECK(game.text("m_rewardNum") == lang("100960", 30, 30));
+    CHECK(buttonText(game).starts_with(lang("101285")));
+    game.jump(86400 - std::fmod(game.now(), 86400) + 3);
+    game.wait(1);
+    CHECK(buttonText(game) == lang("77004019") + " x1");
 }
 
 TEST_CASE("the card's badge is switched off by a touch outside its window, for others too; without the card the window leads to it") {

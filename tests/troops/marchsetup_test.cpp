@@ -79,7 +79,8 @@ TEST_CASE("the march fills to its size, highest tier first; an item widens it, a
     CHECK(marchTroops().chosen("107303") == 500);
     CHECK(marchTroops().chosen("107202") == 430);
     CHECK(marchTroops().chosen("107001") == 0);
-    CHECK(numberIn(game, "m_msg2Label") == server::loadOf(game.player(), marchTroops().selection(), false, false));
+    CHECK(numberIn(game, "m_msg2Label") ==
+          server::loadOf(marchTroops().selection(), server::loadsOf(game.player(), marchTroops().selection(), false, false)));
 
     Node* const troop = game.find("m_troops")->getChildren().at(0);
     enter(game, 251);
@@ -125,6 +126,17 @@ TEST_CASE("a march takes only as many as carry the field, or fit the room") {
     CHECK(marchTroops().selection() == SoldierCounts{{"107003", 500}, {"107103", 200}});
     game.play("server wound 107003 450; wait 0.2");  // a choice above the new count is cut
     CHECK(game.text("m_msg1Label") == "250/");
+}
+
+TEST_CASE("a march that is being set up shrinks when a bonus ends, by the lowest") {
+    Game game({.level = 12});
+    game.play("server vip 1500 15; wait 0.5");
+    setUp(game, {.target = placeAt(5)});
+    CHECK(game.text("m_msg1Label") + game.text("m_msg3Label") == "3,430/3,430");
+    const int first = marchTroops().chosen("107303");
+    game.skip(16);
+    CHECK(game.text("m_msg1Label") + game.text("m_msg3Label") == "2,930/2,930");
+    CHECK((marchTroops().chosenTotal() == 2930 && marchTroops().chosen("107303") == first));
 }
 
 TEST_CASE("hired soldiers make room, up to their limit in one march") {

@@ -33,7 +33,9 @@ bool CCCommonUtils::canRewardMonthCard(const std::string& id) {
 bool CCCommonUtils::checkMonthCardStates(int showType, bool open) {
     MonthCardInfo* card = data().monthlyCardSwitch ? getMonthCardInfo(showType) : nullptr;
     if (!card) return false;
-    if (card->canReward()) return true;
+    // One that is over may still have days to be claimed.
+    const bool hasEnded = card->endTime > 0 && card->endTime <= data().getTimeStamp();
+    if (card->canReward() && !hasEnded) return true;
     if (open) utilHooks().showMonthCards(showType);
     return open;
 }

@@ -93,8 +93,9 @@ static bool tellIfTargetIsGone(const std::string& error) {
 
 bool WorldMarchCommand::handleRecieve(Dictionary* reply) {
     const Dictionary& params = paramsOfReply(reply);
-    if (const std::string error = params.getString("errorCode"); !error.empty() && !tellIfTargetIsGone(error))
-        CCCommonUtils::flyText(lang(error, params.getString("max")), palette::red);
+    const std::string error = params.getString("errorCode");
+    m_isTargetGone = tellIfTargetIsGone(error);
+    if (!error.empty() && !m_isTargetGone) CCCommonUtils::flyText(lang(error, params.getString("max")), palette::red);
     return CommandBase::handleRecieve(reply);
 }
 

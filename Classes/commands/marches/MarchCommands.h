@@ -32,11 +32,12 @@ public:
     bool handleRecieve(Dictionary* reply) override;
     void onReply(const Dictionary& params) override;
     void undo() override;
+    bool isTargetGone() const { return m_isTargetGone; }  // so it was refused: a window for it has no use any more
 
 private:
     MarchMethodType m_method;
     int m_heroId, m_stamina, m_food;
-    bool m_breaksShield, m_hasTaken = false, m_tookHero = false;
+    bool m_breaksShield, m_hasTaken = false, m_tookHero = false, m_isTargetGone = false;
     double m_shieldEnd = 0;
 };
 

@@ -125,8 +125,8 @@ void AllianceManager::sendHelpAllToServer(Node* window, std::function<void()> fa
 
 // --- marches and moves
 
-void AllianceManager::onAttackView(const worldGrid::Place& place) {
-    world().openMarchDeploy({.target = place, .haveOwner = kOwned, .method = kAttackMarch});
+void AllianceManager::onAttackView(const worldGrid::Place& place, int targetType) {
+    world().openMarchDeploy({.target = place, .haveOwner = kOwned, .method = kAttackMarch, .targetType = targetType});
 }
 
 void AllianceManager::startInviteTeleport(const std::string& targetUid, const std::string& allianceId, int point) {

@@ -40,7 +40,7 @@ public:
     void sendHelpAllToServer(Node* window = nullptr, std::function<void()> failed = {});
 
     // --- marches and moves
-    void onAttackView(const worldGrid::Place& place);
+    void onAttackView(const worldGrid::Place& place, int targetType);
     void startInviteTeleport(const std::string& targetUid, const std::string& allianceId, int point);
     void endTeleport(const std::string& mailUid);
     int teleportPoint = -1;  // that a member is to be invited to

@@ -156,8 +156,8 @@ private:
         }
         m_isAsking = true;
         showTotal();
-        (new WorldMarchCommand({.target = placeAt(m_receiver->pointId), .method = kTradeMarch, .resources = goods}))
-            ->busy(m_btnTrade)
+        auto* request = new WorldMarchCommand({.target = placeAt(m_receiver->pointId), .method = kTradeMarch, .resources = goods});
+        request->busy(m_btnTrade)
             ->then([](const Dictionary&) {
                 postNotification(notice::resourcesChanged);
                 flyHintOf(lang("115089"), 1);
@@ -168,9 +168,10 @@ private:
                        goToWorld();
                    })
             ->orElse(this,
-                     [this] {
+                     [this, request] {
                          m_isAsking = false;
-                         showTotal();
+                         if (request->isTargetGone()) closeAllWindows();
+                         else showTotal();
                      })
             ->sendAndRelease();
     }

@@ -209,7 +209,7 @@ private:
         if (m_team->targetType == kBossTile) confirm(lang("137458"), callOff);
         else callOff();
     }
-    void onAttackClick() { alliances().onAttackView(targetOf(*m_team).place); }
+    void onAttackClick() { alliances().onAttackView(targetOf(*m_team).place, m_team->targetType); }
     void onSupportClick() { openReinforceTip(targetOf(*m_team).place); }
     void onGoHomeClick() {
         for (const auto& each : m_team->reinforce) {

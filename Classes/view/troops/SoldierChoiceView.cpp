@@ -66,6 +66,7 @@ void SoldierChoiceView::makeList(bool includesMarching, bool showsHeroes) {
     orderTypes();
     for (const char* name : {notice::troopsBack, notice::armyChanged}) m_choiceObservers.on(name, [this] { updateArmyNumber(); });
     m_choiceObservers.on(notice::chosenTroopsChanged, [this] { showTotals(); });
+    m_bonuses.every(1, [this] { followMaximum(); });
     if (m_land1 && m_land2) scheduleUpdate();
     sounds().playEffects("world_atcbutton");
 }
@@ -92,6 +93,17 @@ void SoldierChoiceView::update(float seconds) {
 void SoldierChoiceView::updateArmyNumber() {
     m_ids = marchTroops().refreshData();
     orderTypes();
+    refreshRows();
+}
+
+// A bonus may end. Who is too many then stays at home, the lowest first.
+void SoldierChoiceView::followMaximum() {
+    if (maximum() == m_shownMaximum) return;
+    TroopsController& troops = marchTroops();
+    for (size_t i = m_ids.size(); i-- > 0 && troops.chosenTotal() > maximum();) {
+        const int excess = troops.chosenTotal() - maximum();
+        troops.updateTmpBattleData(m_ids[i], std::max(0, troops.chosen(m_ids[i]) - excess));
+    }
     refreshRows();
 }
 
@@ -152,7 +164,7 @@ bool SoldierChoiceView::applyFormation(const QJFormationInfo& formation) {
 
 void SoldierChoiceView::showTotals() {
     m_msg1Label->setString(written::count(marchTroops().chosenTotal()) + "/");
-    m_msg3Label->setString(written::count(maximum()));
+    m_msg3Label->setString(written::count(m_shownMaximum = maximum()));
     showTroop();
     selectionChanged();
 }

@@ -53,6 +53,7 @@ protected:
 
 private:
     void updateArmyNumber();
+    void followMaximum();
     void showTroop();
 
     std::set<std::string> m_warnedIds;
@@ -60,6 +61,7 @@ private:
     CCSafeObject<Node> m_infoList, m_troops, m_land1, m_land2;  // the last three may be null
     CCSafeObject<CCLabelVQ> m_msg1Label, m_msg3Label;
     ListOf<SoldierCell> m_list;
-    int m_rowCount = -1;
+    int m_rowCount = -1, m_shownMaximum = 0;
+    Timer m_bonuses{this};
     Observers m_choiceObservers{this};
 };

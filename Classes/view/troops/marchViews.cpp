@@ -270,10 +270,13 @@ private:
     }
 
     void checkTarget() {
-        const bool mayHaveChanged =
-            world().getWorldCityInfo(m_setUp.target) && isOneOf(m_tile.type, {kEmptyTile, kCampTile, kResourceTile});
-        if (!mayHaveChanged || m_cityZone || marchTroops().chosenTotal() == 0) return march();
-        auto* check = new WorldMarchCheck(m_setUp.target.index, m_tile.type, world().wantToFight);
+        const WorldCityInfo* known = world().getWorldCityInfo(m_setUp.target);
+        // The map no longer shows what was chosen, or never did: the server knows whether it is there.
+        const bool isAttack = isOneOf(m_setUp.method, {-1, int(kAttackMarch), int(kRallyMarch)});
+        const bool mayBeGone = isAttack && (known ? known->type : kEmptyTile) != m_tile.type;
+        const bool mayHaveChanged = known && isOneOf(m_tile.type, {kEmptyTile, kCampTile, kResourceTile});
+        if ((!mayBeGone && !mayHaveChanged) || m_cityZone || marchTroops().chosenTotal() == 0) return march();
+        auto* check = new WorldMarchCheck(m_setUp.target.index, m_tile.type, mayBeGone ? -1 : world().wantToFight);
         check->withHint()->then(this, [this](const Dictionary& reply) { checkCanMarch(reply); })->orElse(this, [check] {
             // The server says that the march is off.
             if (check->getRecieve()) closeAllWindows();
@@ -336,7 +339,7 @@ private:
             if (isSent) closeAllWindows();
             return;
         }
-        CommandBase* request = new WorldMarchCommand({
+        auto* request = new WorldMarchCommand({
             .target = march.target,
             .method = MarchMethodType(method),
             .soldiers = soldiers,
@@ -346,6 +349,9 @@ private:
             .heroId = march.heroId,
             .itemId = item,
             .stamina = isBoss() ? data().worldConfig.bossEnergyCost : 0,
+        });
+        request->orElse(this, [request] {
+            if (request->isTargetGone()) closeAllWindows();
         });
         ask(request->then(this, [method](const Dictionary& reply) {
             closeAllWindows();
@@ -405,9 +411,13 @@ private:
         Dictionary* soldiers = m_isAsking ? nullptr : soldiersToSend();
         if (!soldiers) return;
         m_isAsking = true;
-        (new WorldMarchCommand({.target = m_target, .method = kBountyMarch, .soldiers = soldiers, .itemId = m_itemId}))
-            ->busy(m_marchBtn)
-            ->orElse(this, [this] { m_isAsking = false; })
+        auto* request = new WorldMarchCommand({.target = m_target, .method = kBountyMarch, .soldiers = soldiers, .itemId = m_itemId});
+        request->busy(m_marchBtn)
+            ->orElse(this,
+                     [this, request] {
+                         m_isAsking = false;
+                         if (request->isTargetGone()) closeAllWindows();
+                     })
             ->then(this,
                    [] {
                        closeAllWindows();

@@ -171,6 +171,7 @@ public:
 private:
     struct Assault {
         worldGrid::Place place;
+        WorldCityType type;
         float slowDown;
         bool tooStrong;
     };
@@ -322,9 +323,11 @@ private:
         if (isInProtect()) return toast("108623");
         noteWantToFight();
         m_assault.place = m_tile.place();
+        m_assault.type = m_tile.type;
         const std::function<void()> go = holding(m_assault, [](const Assault& assault) {
             auto setUp = [assault] {
-                world().openMarchDeploy({.target = assault.place, .haveOwner = kOwned, .timeFactor = assault.slowDown});
+                world().openMarchDeploy(
+                    {.target = assault.place, .haveOwner = kOwned, .targetType = assault.type, .timeFactor = assault.slowDown});
             };
             if (assault.tooStrong)
                 YesNoDialog::open({.text = lang("105152"), .ok = lang("105153"), .hasCancel = true, .yes = CallFunc::create(setUp)});
@@ -361,8 +364,9 @@ private:
         if (m_tile.cross == 1) return refuse(lang("79000011"));
         if (isInProtect() && !gameMaster().getDemoBattle()) return toast("108623");
         noteWantToFight();
-        askPastOwnShield(holding(m_tile.place(),
-                                 [](const worldGrid::Place& place) { world().openMarchDeploy({.target = place, .haveOwner = kOwned}); }));
+        askPastOwnShield(holding(m_tile.place(), [](const worldGrid::Place& place) {
+            world().openMarchDeploy({.target = place, .haveOwner = kOwned, .targetType = kVirtualPlayerTile});
+        }));
     }
 };
 
@@ -456,8 +460,9 @@ private:
         if (field.allianceValue * 1000 > worldNow() && !isOwnAlliance(field.alliance)) return toast(isHeld ? "108623" : "115482");
         if (CCCommonUtils::isKuaFuWangZhan() && field.level == 100) return refuse(lang("79000292"));
         noteWantToFight();
-        const std::function<void()> go =
-            holding(m_tile.place(), [](const worldGrid::Place& place) { world().openMarchDeploy({.target = place, .haveOwner = kOwned}); });
+        const std::function<void()> go = holding(m_tile.place(), [](const worldGrid::Place& place) {
+            world().openMarchDeploy({.target = place, .haveOwner = kOwned, .targetType = kResourceTile});
+        });
         isHeld ? askPastOwnShield(go) : go();
         if (!isHeld) report("Occupy");
         tellGuide("WR_attack");
