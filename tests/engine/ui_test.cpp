@@ -328,6 +328,7 @@ TEST_CASE("who gets a gesture: button in a row in a list in a window over the da
         {"drag of 18 on a button", {100, 640}, {100, 658}, "button ", -1, false},
         {"drag of 25 on a button", {100, 640}, {100, 665}, "dark ", -1, true},
         {"drag on a row", {300, 640}, {300, 665}, "dark ", -1, true},
+        {"swipe across a row", {330, 650}, {300, 650}, "dark ", -1, false},
         {"sideways on a button", {80, 650}, {120, 650}, "button ", -1, false},
         {"drag of a slider's thumb", {450, 750}, {480, 790}, "", -1, false},
         {"drag on a slider's track", {360, 750}, {360, 790}, "dark ", -1, true},
