@@ -1,6 +1,7 @@
 #include "MarchCommands.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/CCLabelVQ.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
 #include "Ext/tell.h"
 #include "Ext/utils/configUtils.h"
@@ -81,6 +82,12 @@ void WorldMarchCommand::undo() {
     if (m_food) buildings().confirmStock();
     if (m_breaksShield) player().protectEndTime = m_shieldEnd;
     if (HeroInfo* hero = ownHero(std::to_string(m_heroId)); hero && m_tookHero) hero->setHeroState(HERO_FREE);
+}
+
+CommandBase* WorldMarchCommand::sentFrom(Node* window) {
+    return orElse(window, [this] {
+        if (m_isTargetGone) closeAllWindows();
+    });
 }
 
 // These say that the map shows what is no longer there.

@@ -32,7 +32,7 @@ public:
     bool handleRecieve(Dictionary* reply) override;
     void onReply(const Dictionary& params) override;
     void undo() override;
-    bool isTargetGone() const { return m_isTargetGone; }  // so it was refused: a window for it has no use any more
+    CommandBase* sentFrom(Node* window);  // which has no use any more, and closes with all others, when its target is gone
 
 private:
     MarchMethodType m_method;

@@ -156,8 +156,9 @@ private:
         }
         m_isAsking = true;
         showTotal();
-        auto* request = new WorldMarchCommand({.target = placeAt(m_receiver->pointId), .method = kTradeMarch, .resources = goods});
-        request->busy(m_btnTrade)
+        (new WorldMarchCommand({.target = placeAt(m_receiver->pointId), .method = kTradeMarch, .resources = goods}))
+            ->sentFrom(this)
+            ->busy(m_btnTrade)
             ->then([](const Dictionary&) {
                 postNotification(notice::resourcesChanged);
                 flyHintOf(lang("115089"), 1);
@@ -168,10 +169,9 @@ private:
                        goToWorld();
                    })
             ->orElse(this,
-                     [this, request] {
+                     [this] {
                          m_isAsking = false;
-                         if (request->isTargetGone()) closeAllWindows();
-                         else showTotal();
+                         showTotal();
                      })
             ->sendAndRelease();
     }

@@ -350,10 +350,7 @@ private:
             .itemId = item,
             .stamina = isBoss() ? data().worldConfig.bossEnergyCost : 0,
         });
-        request->orElse(this, [request] {
-            if (request->isTargetGone()) closeAllWindows();
-        });
-        ask(request->then(this, [method](const Dictionary& reply) {
+        ask(request->sentFrom(this)->then(this, [method](const Dictionary& reply) {
             closeAllWindows();
             if (const Dictionary* rally = reply.getDictionary("allianceBattleTeam")) {
                 auto* team = autoreleased(new AllianceTeamInfo());
@@ -411,13 +408,10 @@ private:
         Dictionary* soldiers = m_isAsking ? nullptr : soldiersToSend();
         if (!soldiers) return;
         m_isAsking = true;
-        auto* request = new WorldMarchCommand({.target = m_target, .method = kBountyMarch, .soldiers = soldiers, .itemId = m_itemId});
-        request->busy(m_marchBtn)
-            ->orElse(this,
-                     [this, request] {
-                         m_isAsking = false;
-                         if (request->isTargetGone()) closeAllWindows();
-                     })
+        (new WorldMarchCommand({.target = m_target, .method = kBountyMarch, .soldiers = soldiers, .itemId = m_itemId}))
+            ->sentFrom(this)
+            ->busy(m_marchBtn)
+            ->orElse(this, [this] { m_isAsking = false; })
             ->then(this,
                    [] {
                        closeAllWindows();
