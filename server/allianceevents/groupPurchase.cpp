@@ -74,14 +74,17 @@ const char* whyNoShares(Player& lord, const Dictionary& package) {
     return sharesOf(lord.uid) + shares > kMostShares ? "171818" : nullptr;
 }
 
-// Money may arrive after the event, or after its buyer has left the alliance: then the shares bring the first grade's package at once.
+// Money may arrive after the event, after its buyer has left the alliance, or as a present for somebody who has all his shares: what can't
+// be counted brings the first grade's package at once.
 void creditShares(Player& lord, const Dictionary& package, Dictionary&) {
     const int shares = sharesIn(package);
     if (shares == 0) return;
     const Alliance* alliance = runningEvent(kPurchaseEvent) ? allianceOf(lord) : nullptr;
-    if (!alliance) return payShares(lord.uid, packageFor(1), shares, "group_purchase_late");
-    edit(kShares, alliance->uid).bought[lord.uid] += shares;
-    tell(alliance->uids(), "push.al.group.purchase", wireOf({{"uid", lord.uid}, {"name", lord.name()}, {"times", shares}}));
+    const int counted = alliance ? std::clamp(kMostShares - sharesOf(lord.uid), 0, shares) : 0;
+    if (counted < shares) payShares(lord.uid, packageFor(1), shares - counted, "group_purchase_late");
+    if (counted == 0) return;
+    edit(kShares, alliance->uid).bought[lord.uid] += counted;
+    tell(alliance->uids(), "push.al.group.purchase", wireOf({{"uid", lord.uid}, {"name", lord.name()}, {"times", counted}}));
 }
 
 void closePurchase(const EventRun&) {

@@ -9,6 +9,7 @@
 #include "server/research/science.h"
 #include "server/stock.h"
 #include "server/troops/army.h"
+#include "server/wire.h"
 #include <cmath>
 
 namespace server {
@@ -137,7 +138,7 @@ Dictionary* buildingInfo(Player& player, const Dictionary& building) {
     for (const char* key :
          {"rebirth_time", "rebirth_cost_wood", "rebirth_cost_food", "rebirth_cost_iron", "rebirth_cost_stone", "clone_diamond"})
         if (level.has(key)) info->set(key, level.getInt(key));
-    info->set("exp", next.getInt("exp"));  // what the next level will grant
+    info->set("exp", building.getInt("level") < building.getInt("paidLevel") ? 0 : next.getInt("exp"));  // what the next level will grant
     info->set("destroy_time", tearingTime(building));
     info->set("is_stationed",
               configRecord(building.getString("itemId"))->getInt("is_stationed"));  // the level from which heroes are posted
@@ -317,11 +318,30 @@ static void complete(Player& player, Dictionary& building, double end, std::vect
     if (type == kWall) strengthen(player, record.getInt("para2") - levelRecord(building).getInt("para2"));
     building.set("level", level);
     if (type == kHeadquarters && level == switchOf("shield_base_2")) endState(player, stateIds::kNewcomersShield);
-    gainExp(player, record.getInt("exp"), pushes);
+    const bool isNews = level > building.getInt("paidLevel");
+    if (isNews) gainExp(player, record.getInt("exp"), pushes);
     tellPower(player, pushes);
     const int powerBefore = level > 1 ? levelRecord(type, level - 1).getInt("power") : 0;
     happened(player, {Deed::built, 1, type, level});
-    happened(player, {Deed::gainedPower, record.getInt("power") - powerBefore, Deed::built});
+    if (isNews) happened(player, {Deed::gainedPower, record.getInt("power") - powerBefore, Deed::built});
+}
+
+static void removeBuilding(Player& player, const std::string& uuid) { player.list("building").removeObject(buildingOfUuid(player, uuid)); }
+
+// Each level grants its EXP and points once. So what is torn down leaves word how far it had come, and the next of its kind goes on there.
+static void raze(Player& player, const Dictionary& building) {
+    const int paid = std::max(building.getInt("level"), building.getInt("paidLevel"));
+    if (paid > 0) player.list("_razed").addObject(wireOf({{"itemId", building.getInt("itemId")}, {"paidLevel", paid}}));
+    removeBuilding(player, building.getString("uuid"));
+}
+static void succeedRazed(Player& player, Dictionary& building) {
+    Dictionary* highest = nullptr;
+    for (Dictionary* razed : rows(player.list("_razed")))
+        if (razed->getInt("itemId") == building.getInt("itemId") && (!highest || razed->getInt("paidLevel") > highest->getInt("paidLevel")))
+            highest = razed;
+    if (!highest) return;
+    building.set("paidLevel", highest->getInt("paidLevel"));
+    player.list("_razed").removeObject(highest);
 }
 
 static Dictionary* newBuilding(int type, int pos) {
@@ -357,7 +377,10 @@ static Dictionary* raise(Call& call, Dictionary& building) {
     if (const char* why = charge(player, price, way != 0, way == 1 ? goldForTime(seconds) : 0)) return refusal(why);
 
     const bool isNew = building.getInt("level") == 0;
-    if (isNew) addBuilding(player, building);
+    if (isNew) {
+        addBuilding(player, building);
+        succeedRazed(player, building);
+    }
     if (building.getInt("itemId") == kDiner) player.section("effectState").removeObjectForKey(kDinerServing);
     Dictionary* reply;
     if (way == 1) {
@@ -440,8 +463,6 @@ static Dictionary* move(Call& call) {
 
 // --- the ends of a job
 
-static void removeBuilding(Player& player, const std::string& uuid) { player.list("building").removeObject(buildingOfUuid(player, uuid)); }
-
 Dictionary* buildingAfter(Player& player, const Dictionary& job) {
     const Dictionary* building = buildingOfUuid(player, job.getString("building"));
     if (!building) return nullptr;
@@ -456,13 +477,13 @@ void finishBuilding(Player& player, const Dictionary& job, double end, std::vect
     if (!building) return;
     if (job.getInt("opType") != 2) return complete(player, *building, end, pushes);
     save(player, *building, end, pushes);
-    removeBuilding(player, uuid);
+    raze(player, *building);
     tellPower(player, pushes);
 }
 
 void cancelBuilding(Player& player, const Dictionary& job) {
     const Dictionary* building = buildingOfUuid(player, job.getString("building"));
-    if (building && building->getInt("level") == 0) removeBuilding(player, job.getString("building"));
+    if (building && building->getInt("level") == 0) raze(player, *building);
 }
 
 static constexpr HandlerRow handlers[] = {

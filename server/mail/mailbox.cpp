@@ -80,7 +80,8 @@ void markRead(const StoredMail& mail) {
     if (mail.status == 0) findMail(mail.owner, mail.uid)->status = 1;
 }
 
-// A full mailbox loses its oldest rows, a long conversation its oldest lines; never what has just come.
+// A full mailbox loses its oldest rows, a long conversation its oldest lines; never what has just come. Who has sent much drives out his
+// own. What is saved or holds a reward stays, and takes nobody's room.
 static void makeRoom(const Player& owner, const StoredMail& fresh) {
     const Entries entries = entriesOf(owner);
     const Entry& own = *std::ranges::find_if(entries, [&](const Entry& entry) { return entry.has(fresh.uid); });
@@ -91,10 +92,13 @@ static void makeRoom(const Player& owner, const StoredMail& fresh) {
     }
 
     const bool ofPlayers = own.folder == mailFolder::players;
-    const auto shareRoom = [&](const Entry& entry) { return !entry.isSaved() && (entry.folder == mailFolder::players) == ofPlayers; };
-    int surplus = int(std::ranges::count_if(entries, shareRoom)) - switchOf("mail", ofPlayers ? "k2" : "k1");
+    const auto sharesRoom = [&](const Entry& entry) { return !entry.isSpared() && (entry.folder == mailFolder::players) == ofPlayers; };
+    const auto isHis = [&](const Entry& entry) { return sharesRoom(entry) && entry.newest().fromUid == fresh.fromUid; };
+    const int room = switchOf("mail", ofPlayers ? "k2" : "k1");
+    const bool hasSentMuch = !fresh.fromUid.empty() && std::ranges::count_if(entries, isHis) > room / 10;
+    int surplus = int(std::ranges::count_if(entries, sharesRoom)) - room;
     for (auto entry = entries.rbegin(); entry != entries.rend() && surplus > 0; ++entry) {
-        if (!shareRoom(*entry) || entry->isSpared() || &*entry == &own) continue;
+        if (!(hasSentMuch ? isHis(*entry) : sharesRoom(*entry)) || &*entry == &own) continue;
         for (const StoredMail* mail : entry->mails) remove(*mail);
         --surplus;
     }

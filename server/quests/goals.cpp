@@ -128,7 +128,7 @@ constexpr StateRow states[] = {
     {"commander", [](const Player& lord, int) -> long long { return lord.section("user").getInt("level"); }, deeds({Deed::roseInLevel})},
     {"power",
      [](const Player& lord, int) { return totalPowerOf(lord); },
-     deeds({Deed::gainedPower, Deed::roseInLevel, Deed::trained, Deed::builtTraps})},
+     deeds({Deed::built, Deed::gainedPower, Deed::roseInLevel, Deed::trained, Deed::builtTraps})},
     {"alliance", [](const Player& lord, int) -> long long { return allianceOf(lord) != nullptr; }, deeds({Deed::joinedAlliance})},
     {"districts", openedDistricts, deeds({Deed::openedLand})},
     {"night",

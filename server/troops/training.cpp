@@ -114,11 +114,11 @@ static const Dictionary* madeUnit(const Call& call, Making sort) {
     return unit && trainerOfBuilding(unit->getInt("buildId")) && isTrap(*unit) == (sort == Making::traps) ? unit : nullptr;
 }
 
-// The first batch of each training building is made in no time when the tutorial asks for it.
+// The first batch of each training building is made in no time when the tutorial asks for it, which leads not everybody.
 static double trainingTime(Call& call, const UnitBill& bill, int building) {
     Dictionary& tutorial = call.player.section("_tutorial");
     const std::string mark = fmt::format("hasTrained{}", building);
-    if (!call.params.getBool("isGuide") || tutorial.getBool(mark)) return bill.seconds();
+    if (!call.params.getBool("isGuide") || !tutorial.getInt("isLed") || tutorial.getBool(mark)) return bill.seconds();
     tutorial.set(mark, true);
     const Dictionary* setting = configGroup("new_player_guide_settings")->getDictionary("guide_training_time");
     return setting ? std::min<double>(setting->getInt("k1"), bill.seconds()) : bill.seconds();

@@ -152,6 +152,14 @@ Dictionary* wayToLogIn(const Player& lord) {
          {"serverInfo", wireOf({{"ip", serverAddress.host}, {"port", serverAddress.port}, {"zone", kingdoms[lord.kingdom() - 1].zone}})}});
 }
 
+// Whose city has fallen in the launch centre goes home without an item.
+Dictionary* leaveFallenCity(Call& call) {
+    Player& lord = call.player;
+    if (!isGuest(lord) || lord.kingdom() != kLaunchCentre || cityOf(lord).index) return refusal(kOddRequest);
+    sendGuestHome(lord);
+    return wayToLogIn(lord);
+}
+
 const char* payForVisit(Call& call) {
     const int item = itemOfUuid(call.player, call.params.getString("itemUUid"));
     return isOneOf(item, {kRelocation, kRelocationVoucher, kMergerRelocation}) ? chargeItem(call.player, item, 1) : "102198";
@@ -272,8 +280,7 @@ void placeStrayCities(double) {
 constexpr HandlerRow moveRequests[] = {
     {"cross.server.ls", listKingdoms},
     {"cross.world.mv", moveToKingdom},
-    {"form.unkindowm.kick.src",
-     [](Call& call) { return isGuest(call.player) ? (sendGuestHome(call.player), wayToLogIn(call.player)) : refusal(kOddRequest); }},
+    {"form.unkindowm.kick.src", leaveFallenCity},
     {"world.favo.add", addFavorite},
     {"world.favo.del", removeFavorite},
     {"world.favo.get", [](Call& call) { return wireOf("favo", &call.player.list("_favorites")); }},

@@ -82,6 +82,13 @@ TEST_CASE("shares: ten at most, both members see the grade, and each share bring
     CHECK(info->getDictionary("self")->getInt("times") == 5);
     CHECK(info->getArray("m")->getDictionary(0)->getInt("times") == 10);
 
+    game.realm->turn(game.now, [&] {  // a present was paid for, so it isn't refused
+        server::credit(game.ben, *server::findPackage(game.ben, "9151"), "present", &game.anna);
+        return true;
+    });
+    CHECK(game.ask(game.anna, "al.group.purchase.info")->getDictionary("self")->getInt("times") == 10);
+    CHECK(Allied::mailsWith(game.anna, "group_purchase_late") == 1);
+
     server::leaveAlliance(game.ben);
     CHECK(game.ask(game.ben, "al.group.purchase.info")->getInt("s") == 5);
     CHECK(game.buy(game.ben, "9150", 6) == "171831");

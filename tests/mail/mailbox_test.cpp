@@ -88,17 +88,17 @@ TEST_CASE("a reward is paid once, to its owner, from the level that the mail ask
     CHECK(itemCount(post.anna, itemIds::kSpeedUp15m) == items + 2);
 }
 
-TEST_CASE("the 201st mail pushes out the oldest that is neither saved nor holds a reward, and the 101st save is refused") {
+TEST_CASE("the 201st mail that is neither saved nor holds a reward pushes out the oldest, and the 101st save is refused") {
     PostOffice post;
     std::vector<std::string> uids = {post.send(post.anna, {.reward = "gold,0,1"})};
-    while (uids.size() < 201) {
+    while (uids.size() < 202) {
         uids.push_back(post.send(post.anna, {}));
         if (uids.size() == 2) post.ask(post.anna, "mail.save", R"({"uid": "$"})", uids[1]);
     }
-    CHECK(post.count(post.anna, "sysT") == 201);  // the saved one takes no room
+    CHECK(post.count(post.anna, "sysT") == 202);  // those two take no room
     post.send(post.anna, {});
     const auto left = mailsOf(post.anna.uid);
-    CHECK(left.size() == 201);
+    CHECK(left.size() == 202);
     CHECK(std::vector{left[0]->uid, left[1]->uid, left[2]->uid} == std::vector{uids[0], uids[1], uids[3]});
 
     const std::string more = fmt::format("{}", fmt::join(uids.begin() + 3, uids.begin() + 102, ","));
@@ -106,6 +106,17 @@ TEST_CASE("the 201st mail pushes out the oldest that is neither saved nor holds 
     CHECK(post.refusalOf(post.anna, "mail.save", R"({"uid": "$"})", uids[150]) == "2210002");
     const auto deleted = post.ask(post.anna, "mail.delete.batch", R"({"types": "0"})");
     CHECK(deleted->getDictionary("RetObj")->getInt("t0") == 101);
+}
+
+TEST_CASE("neither gifts nor many letters of one lord empty another's mailbox") {
+    PostOffice post;
+    for (int i = 0; i < 200; ++i) post.send(post.anna, {});
+    const auto left = [&](int type) { return std::ranges::count(mailsOf(post.anna.uid), type, &StoredMail::type); };
+    for (int i = 0; i < 60; ++i) post.send(post.anna, {.type = mailType::gift, .fromUid = post.ben.uid, .reward = "goods,200205,1"});
+    CHECK(left(mailType::system) == 200);
+    for (int i = 0; i < 60; ++i) post.send(post.anna, {.type = mailType::scouted, .fromUid = post.ben.uid});
+    CHECK(left(mailType::system) == 180);
+    CHECK(left(mailType::gift) == 60);
 }
 
 TEST_CASE("reports of a kind are one row, with their own pages, and keep the newest 100") {

@@ -541,6 +541,14 @@ TEST_CASE("kingdoms: a young city moves for good; a guest comes while the event 
     addItem(old, itemIds::kRelocation, 1);
     CHECK(move(old, 3, 5)->getString("errorCode") == "");
     CHECK(worldGrid::fromMiddle(cityOf(old).tile()) <= 100);
+    CHECK(kingdom.refusal(old, "form.unkindowm.kick.src", "{}") != "");  // for that he needs an item, while his city stands
+    kingdom.order(old, "destroy");
+    CHECK(kingdom.refusal(old, "form.unkindowm.kick.src", "{}") == "");
+    CHECK(old.kingdom() == 1);
+
+    addItem(old, itemIds::kLaunchCentreTicket, 1);
+    addItem(old, itemIds::kRelocation, 1);
+    CHECK(move(old, 3, 5)->getString("errorCode") == "");
     kingdom.order(young, "visit 3 off");
     CHECK(old.kingdom() == 1);
     CHECK(worldGrid::stepsBetween(cityOf(old).tile(), {1120, 600}) < 5);

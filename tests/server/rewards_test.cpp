@@ -170,6 +170,34 @@ TEST_CASE("an upgrade is a deed at its own time, also when its owner is away, an
     CHECK(lord.player->section("user").getInt("exp") == expBefore + shown);
 }
 
+TEST_CASE("what is torn down and built again, or called off and begun again, grants nothing twice") {
+    Lord lord;
+    const std::string farm = lord.building(kFarm), site = std::to_string(buildingOfUuid(*lord.player, farm)->getInt("pos"));
+    lord.act([&] {
+        lord.player->section("user").set("level", 40);
+        buildingOfUuid(*lord.player, lord.building(kHeadquarters))->set("level", 10);
+    });
+    const int exp = lord.player->section("user").getInt("exp");
+    const auto finish = [&](const char* request, const std::string& json) {
+        const CCSafeObject<Dictionary> reply = lord.ask(request, json);
+        lord.realm->advance(lord.now += 86400);
+        return reply;
+    };
+    finish("build.destroy", fmt::format(R"({{"uuid": "{}"}})", farm));
+    const std::string create = fmt::format(R"({{"itemId": {}, "pos": {}}})", int(kFarm), site);
+    const std::string queue = lord.ask("build.create", create)->getString("uuid");
+    lord.ask("queue.cancel", fmt::format(R"({{"uuid": "{}"}})", queue));
+    std::string uuid = finish("build.create", create)->getDictionary("itemObj")->getString("uuid");
+    const std::string upgrade = fmt::format(R"({{"uuid": "{}"}})", uuid);
+    for (int level = 2; level <= 6; ++level) finish("build.upgrade", upgrade);
+    CHECK(Lord::done(Deed::built).size() == 6);
+    CHECK(Lord::done(Deed::gainedPower).empty());
+    CHECK(lord.player->section("user").getInt("exp") == exp);
+    finish("build.upgrade", upgrade);
+    CHECK(Lord::done(Deed::gainedPower).size() == 1);
+    CHECK(lord.player->section("user").getInt("exp") > exp);
+}
+
 TEST_CASE("soldiers count when they are collected, and cancelled ones never") {
     Lord lord;
     auto train = [&] { return lord.ask("army.add", R"({"id": "107001", "num": 20})")->getDictionary("queue")->getString("uuid"); };

@@ -261,7 +261,7 @@ TEST_CASE("a boost of the rescue station hastens the rescue that runs, and bring
     CHECK(countIn(city.lord, kLost, "107000") == 0);
 }
 
-TEST_CASE("the tutorial's first batch in each building is trained in no time") {
+TEST_CASE("the tutorial's first batch in each building is trained in no time, and nobody else's") {
     Barracks city;
     const auto secondsOf = [&](const char* id) {
         const Dictionary& reply = city.ask("army.add", fmt::format(R"({{"id": "{}", "num": 100, "isGuide": true}})", id));
@@ -269,6 +269,8 @@ TEST_CASE("the tutorial's first batch in each building is trained in no time") {
         city.ask("queue.cancel", fmt::format(R"({{"uuid": "{}"}})", reply.getDictionary("queue")->getString("uuid")));
         return seconds;
     };
+    CHECK(secondsOf("107000") == 754);
+    city.lord.section("_tutorial").set("isLed", 1);
     CHECK(secondsOf("107100") == 3);
     CHECK(secondsOf("107000") == 3);
     CHECK(secondsOf("107000") == 754);

@@ -84,6 +84,7 @@ TEST_CASE("a lesson ends with what it teaches") {
             game = lesson.level > 0 ? std::make_unique<Game>(Game::Start{.level = lesson.level})
                                     : std::make_unique<Game>(Game::Start{.prepare = [&](Player& lord) { setLevel(lord, -lesson.level); }});
             game->logInAgain();
+            game->player().section("_tutorial").set("isLed", 1);
         }
         closeAllWindows();
         game->play(std::string("wait .5; ") + lesson.before);
@@ -301,7 +302,7 @@ TEST_CASE("no lesson teaches what the player has done, or is about what he lacks
 }
 
 TEST_CASE("each training building's first batch in a lesson takes seconds") {
-    Game game({.level = 5});
+    Game game({.level = 5, .prepare = [](Player& lord) { lord.section("_tutorial").set("isLed", 1); }});
     for (auto [unit, building] : {std::pair("107000", buildingTypes::kInfantryBarracks), {"107200", buildingTypes::kGunneryRange}})
         for (const bool isFirst : {true, false}) {
             INFO(std::string(unit), isFirst);
