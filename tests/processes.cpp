@@ -132,6 +132,10 @@ std::string PlayerProcess::readLine() {
 
 std::string PlayerProcess::tryOut(const std::string& command) {
     std::lock_guard lock(m_mutex);
+    return answerTo(command);
+}
+
+std::string PlayerProcess::answerTo(const std::string& command) {
     const std::string line = command + "\n";
     return ::write(m_input, line.data(), line.size()) == ssize_t(line.size()) ? readLine() : "error: the program has ended";
 }
@@ -188,10 +192,8 @@ void PlayerProcess::write(const std::string& field, const std::string& text) {
 
 void PlayerProcess::idle() {
     for (;; usleep(100'000)) {
-        {
-            std::lock_guard lock(m_mutex);
-            if (m_isOver) return;
-        }
-        tryOut("wait 0.05");
+        std::lock_guard lock(m_mutex);
+        if (m_isOver) return;
+        answerTo("wait 0.05");
     }
 }

@@ -43,6 +43,7 @@ public:
 
 private:
     std::string readLine();
+    std::string answerTo(const std::string& command);  // while the lock is held
     [[noreturn]] void fail(const std::string& what);
     void idle();  // the game goes on while nobody tells the player what to do
     std::string m_name, m_read;

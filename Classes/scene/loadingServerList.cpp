@@ -114,6 +114,7 @@ bool LoadingFlow::useServer(const Value& reply) {
     AccountStore::save(account);
     rememberAccount(reply["target"].asString());
 
+    if (!net().isConnected()) net().disconnect();  // it may still be trying an old address
     net().setServer(account);
     net().setServerId(toInt(account.serverId));
     postNotification(notice::startGame);

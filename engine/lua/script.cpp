@@ -242,6 +242,13 @@ static void logFault(lua_State* L, std::string text, int function) {
     logError("script: {}", text);
 }
 
+bool ScriptEngine::hasFunction(const char* global) const {
+    pushGlobal(m_state, global);
+    const bool is = lua_isfunction(m_state, -1);
+    lua_pop(m_state, 1);
+    return is;
+}
+
 ScriptAnswer ScriptEngine::call(const char* global, std::span<const ScriptValue> arguments) {
     pushGlobal(m_state, global);
     return run(arguments);

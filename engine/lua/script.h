@@ -66,6 +66,7 @@ public:
     void forgetModules();                   // after files were replaced
     bool runFile(const std::string& name);  // compiled again only when it has changed; false: it is missing or failed
     ScriptAnswer runString(const std::string& text);
+    bool hasFunction(const char* global) const;
     ScriptAnswer call(const char* global, std::span<const ScriptValue> arguments = {});
     double longestCall = 5;  // seconds. A script that takes longer is stopped, and none runs any more until another file comes.
 

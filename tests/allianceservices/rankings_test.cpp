@@ -2,6 +2,7 @@
 #include "engine/host/java_bridge.h"
 #include "server/marches/march.h"
 #include "servicesgame.h"
+#include "tests/wireData.h"
 #include "view/allianceservices/allianceservices.h"
 
 TEST_CASE("rankings: the profile leads to seven boards, and their rows to lords and alliances") {
@@ -20,6 +21,12 @@ TEST_CASE("rankings: the profile leads to seven boards, and their rows to lords 
         CHECK(game.sent(request).size() == 1);
         CHECK(game.find("m_text1"));
     }
+    closeAllWindows();
+    game.answer("get.kingdom.score", wireData(R"({"arr":[{"serverId":99,"winScore":5}]})"));
+    openRanking(30);
+    game.wait(1);
+    CHECK(game.text("m_rankText") == lang("79000406"));
+    CHECK_FALSE(game.find("m_text1"));
     closeAllWindows();
     openRanking(20);
     game.play("wait 1; tap (BAS)Last Bastion; until CheckAllianceInfoView 1; wait 1");

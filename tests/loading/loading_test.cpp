@@ -203,6 +203,21 @@ TEST_CASE("loading: a server that is down is tried at its ports in turn, and fou
     CHECK(AccountStore::load().uid == player);
 }
 
+TEST_CASE("loading: a server that is no longer where it was is found by the list") {
+    Phone phone;
+    phone.open();
+    phone.start();
+    phone.run(10);
+    Account account = AccountStore::load();
+    const std::string ip = std::exchange(account.ip, "127.0.0.9");
+    AccountStore::save(account);
+    phone.start();
+    CHECK(phone.run(30) < 20);
+    CHECK(AccountStore::load().ip == ip);
+    CHECK(AccountStore::load().uid == account.uid);
+    CHECK(phone.asked.empty());
+}
+
 TEST_CASE("loading: when the servers don't answer, a page elsewhere tells whether the player's line is to blame") {
     const struct {
         const char *probe, *elsewhere;

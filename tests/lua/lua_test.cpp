@@ -77,6 +77,13 @@ Dictionary* fromJson(const std::string& json) {
     const CCSafeObject<Dictionary> dictionary = server::readState(json);
     return server::copyOf(*dictionary);
 }
+
+// A login tells of this version, and the package is there.
+void bringVersion(ContentServer& server, const char* version) {
+    const std::string archive = served("qh/lua/lua_1.0.53.zip");
+    server.serve(fmt::format("/qh/lua/lua_{}.zip", version), archive);
+    scripting().readLogin(*fromJson(fmt::format(R"({{"luaVersion_v3":"{}","luaCode_v3":"{}"}})", version, md5Hex(archive))));
+}
 }
 
 // --- the contract
@@ -365,21 +372,31 @@ TEST_CASE("a touch node tells its script until the handler is taken away") {
     CHECK(lua("return keys") == "1");
 }
 
-TEST_CASE("a package whose script doesn't load is fetched again, once") {
+TEST_CASE("a package whose script doesn't load or lacks its functions is fetched again, once") {
     ScriptedGame game;
-    Logged errors(LogLevel::warn);
-    auto damage = [] {
-        FileUtils::write(inHome("update_script/hire.lua"), std::string("@ rubbish"));
-        ScriptEngine::getInstance()->forgetModules();
-    };
-    damage();
-    CHECK_FALSE(scripting().showHireArmyView());
-    game.wait(4);
-    CHECK(scripting().showHireArmyView());
+    ContentServer server;
+    const struct {
+        const char *version, *file, *rest;
+    } rows[] = {{"1.0.54", "update_script/hire.lua", "@ rubbish"}, {"1.0.55", "update_script/Main.lua", ""}};
+    for (auto& row : rows) {
+        INFO(std::string(row.file));
+        bringVersion(server, row.version);
+        game.wait(4);
+        Logged errors(LogLevel::warn);
+        auto damage = [&] {
+            FileUtils::write(inHome(row.file), std::string(row.rest));
+            ScriptEngine::getInstance()->forgetModules();
+            lua("showHireArmyView = nil");  // as after a new start
+        };
+        damage();
+        CHECK_FALSE(scripting().showHireArmyView());
+        game.wait(4);
+        CHECK(scripting().showHireArmyView());
 
-    damage();
-    scripting().showHireArmyView();
-    CHECK_FALSE(scripting().package().isBusy());
+        damage();
+        scripting().showHireArmyView();
+        CHECK_FALSE(scripting().package().isBusy());
+    }
 }
 
 // --- the package
@@ -507,11 +524,9 @@ TEST_CASE("after a restart: an archive on the disk is used, a manifest without i
 TEST_CASE("scripts translate from version 1.0.53 on") {
     ScriptedGame game;
     ContentServer server;
-    const std::string archive = served("qh/lua/lua_1.0.53.zip");
     for (auto [version, can] : {std::pair("1.1.0", true), {"1.0.52", false}, {"1.0.53.1", false}, {"1.0.53", true}}) {
         INFO(std::string(version));
-        server.serve(fmt::format("/qh/lua/lua_{}.zip", version), archive);
-        scripting().readLogin(*fromJson(fmt::format(R"({{"luaVersion_v3":"{}","luaCode_v3":"{}"}})", version, md5Hex(archive))));
+        bringVersion(server, version);
         CHECK_FALSE(scripting().canTranslate());  // not before it is installed
         game.wait(1.5);
         CHECK(scripting().canTranslate() == can);

@@ -44,8 +44,10 @@ void GameController::onConnectError(Ref*) {
     net().setPort(next);
     net().countConnectError();
     UserDefault& settings = UserDefault::getInstance();
+    // The loading scene then asks where the server is: it may have moved.
+    if (net().isReachToConnectTimes()) postNotification(notice::networkThere);
     settings.setIntegerForKey("account_port", next);
-    settings.setIntegerForKey("CONNECT_TIMES", settings.getIntegerForKey("CONNECT_TIMES") + 1);
+    settings.setIntegerForKey("CONNECT_TIMES", net().getConnectTimes() + 1);
     settings.setBoolForKey("agent", false);
     settings.flush();
     if (m_reconnects == 3) postNotification(notice::showLoadingHelp);

@@ -137,10 +137,12 @@ static ScriptAnswer callScript(Script script, const char* global, std::initializ
     if (script != Script::update) scripting().addLuaPath();
     ScriptEngine& scripts = *ScriptEngine::getInstance();
     const bool before = std::exchange(DebugHelper_Disalbe_addBackTraceFlag, true);
-    const bool loaded = scripts.runFile(script == Script::update    ? kUpdateScript
-                                        : script == Script::package ? scripting().getLuaFile()
-                                                                    : "lua_package/main.lua");
-    const bool comesAgain = !loaded && script != Script::packaged && scripting().package().replaceDamaged();
+    // One that was cut short may run all the same, without all of its functions.
+    const bool isWhole = scripts.runFile(script == Script::update    ? kUpdateScript
+                                         : script == Script::package ? scripting().getLuaFile()
+                                                                     : "lua_package/main.lua") &&
+                         scripts.hasFunction(global);
+    const bool comesAgain = !isWhole && script != Script::packaged && scripting().package().replaceDamaged();
     const ScriptAnswer answer = comesAgain ? ScriptAnswer() : scripts.call(global, arguments);
     DebugHelper_Disalbe_addBackTraceFlag = before;
     return answer;

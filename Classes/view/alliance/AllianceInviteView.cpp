@@ -311,7 +311,8 @@ public:
 private:
     void showRows(const Dictionary& params) {
         const Array* offices = params.getArray("offices");
-        m_governs = offices && offices->count() && offices->getDictionary(0)->getString("uid") == player().uid;
+        const Dictionary* governor = offices ? offices->getDictionary(0) : nullptr;
+        m_governs = governor && governor->getString("uid") == player().uid;
         eachDictionary(offices, [this](Dictionary& office) { addRow(office, [this, id = office.getInt("posId")] { onOffice(id); }); });
         if (m_candidate.uid.empty()) {
             m_list.add<HeadingRow>(52, lang("alliance_gifts"));

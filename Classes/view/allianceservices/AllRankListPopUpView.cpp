@@ -101,18 +101,18 @@ private:
                        [&](const Dictionary& entry) { entries.push_back(entryOf(*m_board, entry, int(entries.size()) + 1)); });
         const int place = params.getInt("selfRanking");
         const auto own = std::ranges::find(entries, true, &RankEntry::own);
+        const bool isListed = own != entries.end();
+        const std::string value = params.has("selfValue") ? written::count(params.getLong("selfValue")) : "";
+        RankEntry mine = isListed ? *own : RankEntry{.rank = place, .lord = ownFace(), .value = value, .own = true};
         if (m_board->of == RankBoard::kingdoms) {
-            m_rankText->setString(own == entries.end() ? lang("79000406") : lang("79000403", own->rank));
-            if (own == entries.end()) entries.clear();
+            m_rankText->setString(isListed ? lang("79000403", mine.rank) : lang("79000406"));
+            if (!isListed) entries.clear();
         } else if (m_board->of == RankBoard::alliances && !player().isInAlliance()) {
             m_rankText->setString(lang("108105"));
         } else {
             m_rankText->setString(lang("108104", place > 0 ? CC_ITOA(place) : "-"));
         }
-        const std::string value = params.has("selfValue") ? written::count(params.getLong("selfValue")) : "";
-        RankEntry mine = own != entries.end() ? *own : RankEntry{.rank = place, .lord = ownFace(), .value = value, .own = true};
-        if (own == entries.end() && m_board->of == RankBoard::alliances && player().isInAlliance())
-            mine.picture = ownAlliance().getAllianceIcon();
+        if (!isListed && m_board->of == RankBoard::alliances && player().isInAlliance()) mine.picture = ownAlliance().getAllianceIcon();
         m_ranks.show(std::move(entries), mine, keepsPlace);
     }
     LordFace ownFace() const {

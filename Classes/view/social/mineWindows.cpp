@@ -190,7 +190,7 @@ private:
                    [this, goesHimself](const Dictionary& params) {
                        if (params.has("helpInfo")) readWorkers(params.getString("helpInfo"));
                        refresh();
-                       if (goesHimself) ParticleController::burst(m_mineNode, "Appear_", 4, {kMarker * float(friendsMine().miner - 1), 0});
+                       if (goesHimself) ParticleController::burst(m_mineNode, "Appear_", 4, {kMarker * float(m_marked - 1), 0});
                    })
             ->sendAndRelease();
     }
@@ -219,10 +219,8 @@ private:
         if (!mine.isFull()) workers.push_back({});
         m_workers.show(workers);
         for (Node* place : {m_workerNode.get(), m_mineNode.get()}) place->setVisible(!digs);
-        if (m_marked != mine.miner) {
-            m_marked = mine.miner;
-            markMiners();
-        }
+        const int marked = std::max(0, std::min({mine.miner, mine.xml_miner, kMostMarked}));
+        if (std::exchange(m_marked, marked) != marked) markMiners();
         moveHook(mine.minerShare());
         if (digs != m_digs) changeShift(digs);
     }
@@ -292,6 +290,7 @@ private:
     CCSafeObject<Node> m_friendNode, m_workerNode, m_progress, m_gouGlod, m_goldGouLine, m_btnNode, m_dialogNode, m_frieNode, m_smokingNode,
         m_mineNode;
     static constexpr float kMarker = 37;
+    static constexpr int kMostMarked = 10;  // for which there is room
     std::vector<Worker> m_own;
     bool m_digs = false;
     int m_bubble = 5, m_breath = 0, m_marked = 0;
