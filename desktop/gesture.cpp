@@ -1,5 +1,6 @@
 #include "gesture.h"
 #include "engine/scene/director.h"
+#include "engine/ui/control_slider.h"
 #include "engine/ui/scroll_view.h"
 #include <ranges>
 
@@ -21,11 +22,29 @@ static bool scrolls(Node* node, Vec2 at, Vec2 way) {
     return list && Rect({0, 0}, list->getViewSize()).containsPoint(list->convertToNodeSpace(at)) && list->wantsDrag(way);
 }
 
+static bool isOnSlider(Node* node, Touch* touch) {
+    if (!node->isVisible()) return false;
+    auto* slider = dynamic_cast<ControlSlider*>(node);
+    return (slider && slider->holdsTouch(touch)) ||
+           std::ranges::any_of(node->getChildren(), [touch](const auto& child) { return isOnSlider(child, touch); });
+}
+
+// A slider's thumb would keep the finger from the list.
+static Vec2 besideSliders(const std::vector<Node*>& roots, Vec2 at) {
+    constexpr float kStep = 10;
+    for (; at.x > 0; at.x -= kStep) {
+        const auto touch = CCSafeObject<Touch>::adopt(new Touch(kFirstFinger, at));
+        if (std::ranges::none_of(roots, [&](Node* root) { return isOnSlider(root, touch); })) break;
+    }
+    return at;
+}
+
 Gesture Gesture::wheel(Vec2 pointer, int notches) {
     constexpr float kNotch = 90, kSpread = 15;
     const Vec2 way(0, -kNotch * float(notches));
     const auto roots = Director::getInstance()->roots();
-    Gesture gesture({{pointer, pointer + way}}, 0.08, 0.1);
+    const Vec2 finger = besideSliders(roots, pointer);
+    Gesture gesture({{finger, finger + way}}, 0.08, 0.1);
     if (std::ranges::none_of(roots, [&](Node* root) { return scrolls(root, pointer, way); })) {
         // Close together, or they would touch what lies beside the pointer.
         const Vec2 wide(kSpread, 0), narrow(kSpread * 0.8f, 0), from = notches > 0 ? narrow : wide, to = notches > 0 ? wide : narrow;

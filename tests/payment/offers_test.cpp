@@ -32,7 +32,14 @@ TEST_CASE("the gold button opens the store, whose packs take turns, and whose ro
     game.skip(11, 1);
     CHECK(shownOffer(game) == "9101");
 
-    game.play("key back; wait .5; tap package 9001; wait 1");
+    // A swipe over a price turns the page and buys nothing.
+    game.play("key back; wait .5");
+    const Vec2 price = boxInWindow(*game.find("m_costBtn")).origin + Vec2(20, 20);
+    game.play(fmt::format("drag {},{} {},{} .2; wait .6", price.x + 100, price.y, price.x, price.y));
+    CHECK(shownOffer(game) == "9100");
+    CHECK(game.gained() == 0);
+
+    game.play("tap package 9001; wait 1");
     CHECK(game.gained() == 2100);
     game.play("close; open GoldExchangeView; wait .5; tap package 9001; wait 1");
     CHECK(game.gained() == 4200);

@@ -361,9 +361,10 @@ void YesNoDialog::keyPressedBtnClose() {
 
 bool YesNoDialog::onBackKey() {
     constexpr int kClosesByKey = 100001;
-    // The key is the button that says "Cancel". Other ways on, such as another connection, must be chosen.
+    // The key is the button that says "Cancel", or the only one of a mere message. Other ways on, such as another connection, must be
+    // chosen.
     const bool hasPlainCancel = m_question.hasCancel && m_question.cancel.empty();
-    if (m_question.mustAnswer && !hasPlainCancel) return true;
+    if (m_question.mustAnswer && m_question.yes && !hasPlainCancel) return true;
     if (getTag() == kClosesByKey || (!m_btnCancel->isVisible() && !m_question.no)) keyPressedBtnClose();
     else if (m_btnCancel->isEnabled()) keypressedBtnCancel();
     return true;

@@ -44,7 +44,8 @@ static void onAccepted(Dictionary* params) {
 
 static void onEnded(const char* why) {
     leftAlliance();
-    YesNoDialog::showConfirmCloseAllView(lang(why), lang("confirm").c_str());
+    // Windows of an alliance that he has left are of no use: there is no way past the button that closes them.
+    YesNoDialog::open({.text = lang(why), .closesAll = true, .afterChat = true, .mustAnswer = true});
 }
 
 static void thankHelper(const Dictionary& help) {

@@ -6,31 +6,38 @@
 #include "engine/scene/clip.h"
 #include "engine/ui/control_button.h"
 
-static bool isOnButton(Node* node, Touch* touch) {
-    if (!node || !node->isVisible()) return false;
-    if (dynamic_cast<ControlButton*>(node)) return isTouchInside(node, touch);
-    return std::ranges::any_of(node->getChildren(), [touch](Node* child) { return isOnButton(child, touch); });
+static ControlButton* buttonUnder(Node* node, Touch* touch) {
+    if (!node || !node->isVisible()) return nullptr;
+    if (auto* button = dynamic_cast<ControlButton*>(node)) return isTouchInside(button, touch) ? button : nullptr;
+    for (Node* child : node->getChildren())
+        if (ControlButton* button = buttonUnder(child, touch)) return button;
+    return nullptr;
 }
 
-// It lies in front of the pages and hears what they hear. A finger on a button is the button's alone: the page would move with it, and
-// lifting it would buy.
+// It lies in front of the pages and hears what they hear. A button under the finger stays pressed until the finger swipes: then it is
+// let go, or lifting the finger would buy.
 class Pager::Finger : public Touchable<Node> {
 public:
     explicit Finger(Pager& pager) : m_pager(pager) { setTouchEnabled(true); }
 
     bool onTouchBegan(Touch* touch, Event*) override {
-        if (m_pager.m_ids.size() < 2 || !isNodeVisible(this) || !isTouchInside(&m_pager, touch) || isOnButton(m_pager.currentPage(), touch))
-            return false;
+        if (m_pager.m_ids.size() < 2 || !isNodeVisible(this) || !isTouchInside(&m_pager, touch)) return false;
+        m_pressed = buttonUnder(m_pager.currentPage(), touch);
         m_pager.setTurning(true);
         return true;
     }
-    void onTouchMoved(Touch* touch, Event*) override {
+    void onTouchMoved(Touch* touch, Event* event) override {
+        constexpr float kButtonSlack = 20;
+        if (m_pressed && std::abs(way(touch)) <= kButtonSlack) return;
+        if (m_pressed) m_pressed->onTouchCancelled(touch, event);
+        m_pressed = nullptr;
         if (std::abs(way(touch)) <= m_pager.m_options.deadZone) return;
         m_pager.m_band->stopAllActions();
         m_pager.m_band->setPositionX(-m_pager.m_place * m_pager.m_options.size.width + way(touch));
         for (auto& [place, page] : m_pager.m_pages) page->setVisible(true);
     }
-    void onTouchEnded(Touch* touch, Event*) override {
+    void onTouchEnded(Touch* touch, Event* event) override {
+        onTouchMoved(touch, event);
         const int step = std::abs(way(touch)) <= m_pager.m_options.swipe ? 0 : way(touch) < 0 ? 1 : -1;
         m_pager.turnTo(m_pager.m_place + step, 0.15f);
     }
@@ -39,6 +46,7 @@ public:
 private:
     static float way(Touch* touch) { return touch->getLocation().x - touch->getStartLocation().x; }
     Pager& m_pager;
+    CCSafeObject<ControlButton> m_pressed;
 };
 
 bool Pager::init(Options options) {
