@@ -59,6 +59,7 @@ static void skipReminder(const Game& game) {
 }
 
 Game::Game(const Start& start) {
+    server::stored::readsWhatItSaved = true;
     server::takeUnknownRequests();  // of tests without a game
     play(std::string("screen ") + start.screen);
     if (!host().isLaunched()) waitForCity((wait(0.1), *this));
