@@ -22,6 +22,7 @@
 #include "server/handlers.h"
 #include "server/net/GameServer.h"
 #include "server/stateFile.h"
+#include "server/store.h"
 #include "test.h"
 #include <sstream>
 #include <unistd.h>
