@@ -10,14 +10,22 @@
 #include "engine/text/label.h"
 #include "engine/ui/host_views.h"
 #include "view/kit/TapArea.h"
-#include <regex>
 
 namespace {
 
 constexpr const char* kSheetName = "webPage";
 
 std::string bareText(const std::string& html) {
-    std::string text = std::regex_replace(html, std::regex("<title>[^<]*</title>|<[^>]*>"), "");
+    std::string text;
+    for (size_t at = 0, next; at < html.size(); at = next) {
+        next = std::min(html.find('<', at + 1), html.size());
+        if (html[at] != '<') {
+            text.append(html, at, next - at);
+            continue;
+        }
+        const size_t last = html.compare(at, 7, "<title>") == 0 ? html.find("</title>", at) : at;
+        next = std::min(html.find('>', last), html.size() - 1) + 1;
+    }
     for (auto [escaped, plain] : {std::pair{"&lt;", "<"}, {"&gt;", ">"}, {"&quot;", "\""}, {"&amp;", "&"}})
         text = replaceAll(text, escaped, plain);
     return text;

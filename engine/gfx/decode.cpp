@@ -1,4 +1,5 @@
 #include "decoders.h"
+#include <algorithm>
 #include <csetjmp>
 #include <cstdio>
 #include <jpeglib.h>
@@ -22,10 +23,26 @@ void premultiply(Pixels& pixels) {
         for (int c = 0; c < 3; ++c) pixels.bytes[i + c] = uint8_t((pixels.bytes[i + c] * pixels.bytes[i + 3] + 127) / 255);
 }
 
+// Texts and the like beside a picture may take seconds to unpack, however few their bytes. Only what its pixels need stays.
+static std::vector<uint8_t> withoutRemarks(PictureData png) {
+    constexpr size_t kSignature = 8, kFrame = 12;  // of each chunk: its length, type and checksum
+    constexpr std::string_view kColours[] = {"cHRM", "gAMA", "sRGB", "tRNS"};
+    std::vector<uint8_t> kept(png.begin(), png.begin() + std::min(kSignature, png.size()));
+    for (size_t at = kSignature, size; at + kFrame <= png.size(); at += size) {
+        size = kFrame + bigEndian(&png[at], 4);
+        const std::string_view type(reinterpret_cast<const char*>(&png[at + 4]), 4);
+        const bool isPixels = type[0] >= 'A' && type[0] <= 'Z';
+        const size_t end = std::min(at + size, png.size());
+        if (isPixels || std::ranges::count(kColours, type)) kept.insert(kept.end(), png.begin() + at, png.begin() + end);
+    }
+    return kept;
+}
+
 Picture decodePng(PictureData data) {
+    const std::vector<uint8_t> file = withoutRemarks(data);
     png_image image{};
     image.version = PNG_IMAGE_VERSION;
-    if (!png_image_begin_read_from_memory(&image, data.data(), data.size())) return nullptr;
+    if (!png_image_begin_read_from_memory(&image, file.data(), file.size())) return nullptr;
     image.format = PNG_FORMAT_RGBA;
     Picture pixels = roomFor(image.width, image.height, data);
     if (!pixels) {

@@ -10,11 +10,6 @@ uint32_t littleEndian(const uint8_t* at, int bytes) {
     while (bytes--) value = value << 8 | at[bytes];
     return value;
 }
-uint32_t bigEndian(const uint8_t* at, int bytes) {
-    uint32_t value = 0;
-    for (int i = 0; i < bytes; ++i) value = value << 8 | at[i];
-    return value;
-}
 }
 
 Picture packedSize(const std::string& path) {

@@ -19,6 +19,11 @@ Picture decodeCompressedPvr(PictureData data);  // ".pvr.ccz"
 // An empty picture of that size, or null when no honest `file` can hold one: a few damaged bytes must not take all memory.
 Picture roomFor(uint32_t width, uint32_t height, PictureData file, Pixels::Kind kind = Pixels::rgba);
 void premultiply(Pixels& pixels);
+inline uint32_t bigEndian(const uint8_t* at, int bytes) {
+    uint32_t value = 0;
+    for (int i = 0; i < bytes; ++i) value = value << 8 | at[i];
+    return value;
+}
 
 constexpr size_t etc1Size(size_t width, size_t height) { return (width + 3) / 4 * ((height + 3) / 4) * 8; }
 Picture withoutEtc1(const Pixels& blocks);  // as RGBA, for graphics chips that don't read the blocks

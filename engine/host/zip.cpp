@@ -62,13 +62,17 @@ Result<std::vector<ZipEntry>> zipEntries(const std::string& path) {
     return Failure{hostile ? path + ": an entry would lie outside its folder" : path + ": no archive, or damaged"};
 }
 
+// On a disk an empty file takes some too.
+static constexpr uint64_t kLeastSpace = 4096;
+static uint64_t spaceOf(uint64_t size) { return std::max(kLeastSpace, size); }
+
 uint64_t roomIn(const std::string& folder) {
     constexpr uint64_t kMost = 1 << 30;
     uint64_t used = 0;
     std::error_code error;
     for (std::filesystem::recursive_directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
         std::error_code gone;
-        if (entry->is_regular_file(gone)) used += std::min(kMost, uint64_t(entry->file_size(gone)));
+        used += entry->is_regular_file(gone) ? std::min(kMost, spaceOf(entry->file_size(gone))) : kLeastSpace;
     }
     const auto disk = std::filesystem::space(folder, error);
     return error ? 0 : std::min(kMost - std::min(kMost, used), uint64_t(disk.available) / 2);
@@ -84,11 +88,11 @@ bool unzip(const std::string& path, const std::function<std::string(const ZipEnt
     // A few bytes can stand for a full disk. No entry gives more than the size that it tells.
     uint64_t room = roomIn(path.substr(0, path.rfind('/') + 1));
     for (const ZipEntry& entry : *entries) {
-        if (entry.size > room) {
+        if (spaceOf(entry.size) > room) {
             logWarn("{}: too large to unpack", path);
             return false;
         }
-        room -= entry.size;
+        room -= spaceOf(entry.size);
     }
     std::string broken;
     Archive archive(unzOpen64(path.c_str()), unzClose);

@@ -109,11 +109,28 @@ static void keepSafeLibraries(lua_State* L) {
     lua_pop(L, 1);
 }
 
+// While a script runs, it gets no more than that, so that the machine keeps its memory.
+static constexpr size_t kMostMemory = 256 << 20;
+static struct Memory {
+    size_t held = 0;
+    bool isLimited = false;
+} memory;
+
+static void* allocate(void*, void* old, size_t oldSize, size_t size) {
+    if (memory.isLimited && size > oldSize && memory.held + size - oldSize > kMostMemory) return nullptr;
+    if (size == 0) std::free(old);
+    void* fresh = size ? std::realloc(old, size) : nullptr;
+    if (fresh || size == 0) memory.held += size - oldSize;
+    return fresh;
+}
+
 ScriptEngine* ScriptEngine::getInstance() {
     // Never ended: objects tell it of their end until the process is gone.
     static ScriptEngine* instance = nullptr;
-    if (!instance)
-        if (lua_State* L = luaL_newstate()) instance = new ScriptEngine(L);
+    if (instance) return instance;
+    lua_State* L = lua_newstate(allocate, nullptr);
+    if (!L) L = luaL_newstate();  // where Lua wants memory at low addresses, it has a limit of its own
+    if (L) instance = new ScriptEngine(L);
     return instance;
 }
 
@@ -260,8 +277,12 @@ ScriptAnswer ScriptEngine::run(std::span<const ScriptValue> arguments) {
     lua_pushvalue(L, bottom);  // function, handler, function
     for (const ScriptValue& argument : arguments) push(L, argument);
     if (m_depth++ == 0) m_end = workedSeconds() + longestCall;
-    answer.succeeded = lua_pcall(L, int(arguments.size()), int(answer.numbers.size()), bottom + 1) == 0;
-    if (--m_depth == 0 && m_isStuck) lua_sethook(L, watch, LUA_MASKCOUNT, kStepsBetweenLooks);
+    memory.isLimited = true;
+    const int result = lua_pcall(L, int(arguments.size()), int(answer.numbers.size()), bottom + 1);
+    answer.succeeded = result == 0;
+    memory.isLimited = --m_depth > 0;
+    if (m_depth == 0 && m_isStuck) lua_sethook(L, watch, LUA_MASKCOUNT, kStepsBetweenLooks);
+    if (result == LUA_ERRMEM) lua_gc(L, LUA_GCCOLLECT, 0);
     if (answer.succeeded) {
         answer.object = objectAt(L, bottom + 2);
         for (size_t i = 0; i < answer.numbers.size(); ++i) answer.numbers[i] = lua_tonumber(L, bottom + 2 + int(i));

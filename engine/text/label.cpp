@@ -120,7 +120,7 @@ Vec2 Label::positionOfLetter(size_t index) const {
 }
 
 void Label::lettersToShow(std::u32string& letters) {
-    for (size_t at = 0; at < m_text.size();) {
+    for (size_t at = 0; at < m_text.size() && letters.size() < Run::kMostLetters;) {
         Utf8Char letter = decodeUtf8(m_text, at);
         letters += letter.code;
         at += letter.length;

@@ -4,7 +4,8 @@
 #include "engine/text/text_run.h"
 
 struct Label::Run {
-    const BitmapFont* fontOfFile = nullptr;  // also where the system's stands in for it
+    static constexpr size_t kMostLetters = 50'000;  // nobody reads on, and a text may come from outside
+    const BitmapFont* fontOfFile = nullptr;         // also where the system's stands in for it
     TextFont font;
     TextRun text;
     float scale = 1;  // below 1: shrunk to fit

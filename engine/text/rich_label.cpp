@@ -86,9 +86,11 @@ void CCRichLabelTTF::lettersToShow(std::u32string& text) {
     m_links.clear();
     m_underlines.clear();
     m_pressed = -1;
-    for (size_t at = 0; at < m_text.size();) {
-        size_t close = m_text[at] == '[' ? m_text.find(']', at) : m_text.npos;
-        Tag tag = close == m_text.npos ? Tag() : readTag(std::string_view(m_text).substr(at + 1, close - at - 1));
+    constexpr size_t kLongestTag = 100;
+    for (size_t at = 0; at < m_text.size() && text.size() < Run::kMostLetters;) {
+        const std::string_view rest = std::string_view(m_text).substr(at, kLongestTag);
+        const size_t close = rest[0] == '[' ? rest.find(']') : rest.npos;
+        Tag tag = close == rest.npos ? Tag() : readTag(rest.substr(1, close - 1));
         if (tag.kind == Tag::none) {
             Utf8Char letter = decodeUtf8(m_text, at);
             at += letter.length;
@@ -96,7 +98,7 @@ void CCRichLabelTTF::lettersToShow(std::u32string& text) {
             m_letterColors.push_back(m_openColors.back());
             continue;
         }
-        at = close + 1;
+        at += close + 1;
         if (tag.kind == Tag::color && !tag.closes) m_openColors.push_back(tag.first);
         if (tag.kind == Tag::color && tag.closes && m_openColors.size() > 1) m_openColors.pop_back();
         if (tag.kind == Tag::underline && !tag.closes) m_underlines.push_back({text.size(), kOpen});

@@ -5,6 +5,7 @@
 #include "server/mail/mail.h"
 #include "server/net/address.h"
 #include "server/signature.h"
+#include "server/stock.h"
 #include "server/store.h"
 #include "server/wire.h"
 
@@ -46,18 +47,6 @@ std::string linkedIdOf(const Player& player, const AccountKind& kind) { return p
 Id ownerOfLink(const AccountKind& kind, const std::string& id) {
     const Id* owner = read(kLinkOwners, fmt::format("{}:{}", kind.idField, id));
     return owner ? *owner : "";
-}
-
-std::string noteLast(Player& player, const char* list, const std::string& key) {
-    constexpr size_t kMost = 8;
-    Array& noted = player.list(list);
-    for (size_t i = 0; i < noted.count(); ++i)
-        if (noted.getString(i) == key) return "";
-    noted.addObject(String::create(key));
-    if (noted.count() <= kMost) return "";
-    const std::string oldest = noted.getString(0);
-    noted.removeObjectAtIndex(0);
-    return oldest;
 }
 
 // Of the accounts that open no game, only the last few of each lord keep their proofs.

@@ -16,10 +16,6 @@ void addLinkRules(Rules& rules);
 // believed is refused, and after five wrong guesses at an account he is locked out of it for a while; others aren't.
 bool provesAccount(const std::string& account, const std::string& token, const Id& asker);
 
-// For what a lord leaves in the store by merely asking: notes its key among the last few of that list of his, and answers the one that
-// is to go for it ("": none).
-std::string noteLast(Player& player, const char* list, const std::string& key);
-
 std::string linkedIdOf(const Player& player, const AccountKind& kind);                               // "": none
 Id ownerOfLink(const AccountKind& kind, const std::string& id);                                      // whose game it opens; "": nobody's
 void link(Player& player, const AccountKind& kind, const std::string& id, const std::string& name);  // no proof is asked for

@@ -109,17 +109,14 @@ std::string sentPassword(const Call& call) {
     return bytes.empty() ? "" : AesEncryptor(call.player.uid).DecryptString(toHex(bytes.data(), bytes.size()));
 }
 
-// The account whose password that is. Null also for an address that nobody has, after as long a time.
-const MailAccount* accountBehind(const std::string& address, const std::string& password) {
+// The account whose password that is. Null also for an address that nobody has, after as long a time. Wrong guesses lock out who makes
+// them, whatever the addresses, and a right one in between changes nothing: it may be at his own.
+const MailAccount* accountBehind(const std::string& address, const std::string& password, const Id& asker) {
     static const Password nobodys = kept(randomSecret());
-    const std::string key = addressKey(address);
-    const Id* owner = read(kAddressOwners, key);
+    const Id* owner = read(kAddressOwners, addressKey(address));
     const MailAccount* account = owner ? read(kMailAccounts, *owner) : nullptr;
-    if (isRight(account ? account->password : nobodys, password) && account) {
-        forgetGuesses(key);
-        return account;
-    }
-    countGuess(key);
+    if (isRight(account ? account->password : nobodys, password) && account) return account;
+    countGuess(asker);
     return nullptr;
 }
 
@@ -199,8 +196,8 @@ Dictionary* changeAddress(Call& call) {
     const MailAccount* own = read(kMailAccounts, call.player.uid);
     if (const char* why = whyNotAddress(address)) return refusal(why);
     if (!own) return refusal("mail_none");
-    if (isLocked(addressKey(own->address))) return refusal("mail_locked");
-    if (!accountBehind(own->address, password)) return wireOf({{"success", false}, {"status", 2}});
+    if (isLocked(call.player.uid)) return refusal("mail_locked");
+    if (!accountBehind(own->address, password, call.player.uid)) return wireOf({{"success", false}, {"status", 2}});
     if (const Id* owner = ownerOf(address); owner && *owner != call.player.uid) return refusal("mail_taken");
     claim(call.player, address, kept(password));
     return wireOf("success", true);
@@ -210,22 +207,27 @@ Dictionary* findGame(Call& call) {
     const std::string address = call.params.getString("userName"), password = sentPassword(call);
     if (password.empty()) return refusal("79010661");
     if (const char* why = whyNotAddress(address)) return refusal(why);
-    // Each look at a password keeps all others waiting, so nobody has many, at whatever addresses.
-    if (isLocked(addressKey(address)) || isLocked(call.player.uid)) return refusal("mail_locked");
-    const MailAccount* account = accountBehind(address, password);
-    if (!account) {
-        countGuess(call.player.uid);
-        return wireOf("status", 2);
-    }
+    if (isLocked(call.player.uid)) return refusal("mail_locked");
+    const MailAccount* account = accountBehind(address, password, call.player.uid);
+    if (!account) return wireOf("status", 2);
     if (!account->isConfirmed) return wireOf("status", 1);
     return gameOf(lord(*read(kAddressOwners, addressKey(address))));
 }
 
-Dictionary* askForReset(Call& call) {  // tells nobody who plays
-    const std::string address = call.params.getString("userName");
-    if (const Id* owner = read(kAddressOwners, addressKey(address)))
-        writeLetter(
-            *owner, read(kMailAccounts, *owner)->address, true, *owner == call.player.uid ? call.player.state->getString("_device") : "");
+bool hasManyResets(const Id& uid, const std::string& phone) {
+    constexpr int kMost = 5;
+    return std::ranges::count_if(idsOf(kMailLinks), [&](const std::string& key) {
+               const MailLink& link = *read(kMailLinks, key);
+               return link.uid == uid && link.isReset && link.phone == phone && link.end > turnTime();
+           }) >= kMost;
+}
+
+// Tells nobody who plays, nor that enough letters wait already: his own, or those that others have asked for.
+Dictionary* askForReset(Call& call) {
+    if (const Id* owner = read(kAddressOwners, addressKey(call.params.getString("userName")))) {
+        const std::string phone = *owner == call.player.uid ? call.player.state->getString("_device") : "";
+        if (!hasManyResets(*owner, phone)) writeLetter(*owner, read(kMailAccounts, *owner)->address, true, phone);
+    }
     return wireOf("success", true);
 }
 
@@ -246,7 +248,6 @@ bool resetPassword(const std::string& key, const std::string& password) {
     const std::optional<MailLink> link = follow(key, true);
     if (!link || !isPassword(password)) return false;
     edit(kMailAccounts, link->uid).password = kept(password);
-    forgetGuesses(addressKey(link->address));
     voidLinks(link->uid);
     forgetWays(lord(link->uid), link->phone);
     return true;

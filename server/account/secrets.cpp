@@ -10,11 +10,17 @@
 namespace server {
 
 struct Device {
-    std::map<int, Id> players;  // who last logged in from it, by kingdom
+    std::map<Id, int> players;  // who last logged in from it in his kingdom
     Id latest;                  // of these; "": a new game comes next
     int nextKingdom = kFirstKingdom;
     int games = 0;           // begun there
     bool isShutOut = false;  // from the game that was played there, by a new password; until the next login
+    // Another lord takes the place of who was there. One who has moved there takes none: both games are his.
+    void note(const Id& player, int kingdom) {
+        if (!players.contains(player)) std::erase_if(players, [&](auto& entry) { return entry.second == kingdom; });
+        players[player] = kingdom;
+        latest = player;
+    }
     void fields(auto& field) {
         field("players", players);
         field("latest", latest);
@@ -46,13 +52,13 @@ std::string deviceKey(const std::string& device) { return device.empty() ? "" : 
 
 static const Device* deviceKnownBy(const std::string& key) { return key.empty() ? nullptr : read(kDevices, key); }
 
-std::map<int, Id> playersOn(const std::string& device) {
+std::map<Id, int> playersOn(const std::string& device) {
     const Device* known = deviceKnownBy(deviceKey(device));
-    return known ? known->players : std::map<int, Id>();
+    return known ? known->players : std::map<Id, int>();
 }
 
 bool mayPlay(const Player& player, const std::string& secret, const std::string& device) {
-    return holdsSecret(player, secret) || std::ranges::any_of(playersOn(device), [&](auto& entry) { return entry.second == player.uid; });
+    return holdsSecret(player, secret) || playersOn(device).contains(player.uid);
 }
 
 void playsOn(Player& player, const std::string& secret, const std::string& device) {
@@ -60,9 +66,7 @@ void playsOn(Player& player, const std::string& secret, const std::string& devic
     const std::string key = deviceKey(device);
     if (key.empty()) return;
     Device& known = edit(kDevices, key);
-    // One who has moved stands where he lives now; a guest lives at home.
-    std::erase_if(known.players, [&](auto& entry) { return entry.second == player.uid; });
-    known.players[homeKingdomOf(player)] = known.latest = player.uid;
+    known.note(player.uid, homeKingdomOf(player));
     known.isShutOut = false;
     player.state->set("_device", key);
 }
@@ -91,7 +95,7 @@ int beginOn(Player& player, const std::string& key) {
     Device& device = edit(kDevices, key);
     ++device.games;
     const int kingdom = std::exchange(device.nextKingdom, kFirstKingdom);
-    device.players[kingdom] = device.latest = player.uid;
+    device.note(player.uid, kingdom);
     player.state->set("_device", key);
     if (std::exchange(device.isShutOut, false))
         sendMail(player.uid, {.title = "password_changed_title", .contents = "password_changed_text"}, turnTime());
@@ -103,9 +107,9 @@ void forgetWays(Player& player, const std::string& spared) {
     for (const std::string& key : idsOf(kDevices)) {
         const Device& device = *read(kDevices, key);
         if (key == spared) continue;
-        if (std::ranges::none_of(device.players, [&](auto& entry) { return entry.second == player.uid; })) continue;
+        if (!device.players.contains(player.uid)) continue;
         Device& known = edit(kDevices, key);
-        std::erase_if(known.players, [&](auto& entry) { return entry.second == player.uid; });
+        known.players.erase(player.uid);
         if (known.latest != player.uid) continue;
         known.latest = "";
         known.isShutOut = true;
@@ -189,10 +193,23 @@ static void digestOldSecrets(double) {
     }
 }
 
+// Earlier versions kept one player a kingdom, by its number.
+static void turnOldPlayers(double) {
+    for (const std::string& key : idsOf(kDevices)) {
+        const std::map<Id, int> players = read(kDevices, key)->players;
+        for (auto& [kingdom, player] : players) {
+            if (player <= kLaunchCentre) continue;
+            edit(kDevices, key).players.erase(kingdom);
+            edit(kDevices, key).players[std::to_string(player)] = toInt(kingdom);
+        }
+    }
+}
+
 void addSecretRules(Rules& rules) {
     rules.add(HandlerRow{"new_account", beginNewGame});
     rules.add(InitRow{fillOwnSecret});
     rules.add(MendRow{"secrets", digestOldSecrets});
+    rules.add(MendRow{"devices", turnOldPlayers});
     rules.add(CalendarRow{forgetOldGuesses});
 }
 

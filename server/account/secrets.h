@@ -10,10 +10,10 @@ std::string newSecret(Player& player);  // for who has proved that he is it. The
 void forgetWays(Player& player, const std::string& spared);
 
 std::string deviceKey(const std::string& device);  // the digest by which a device is known; "" for none
-// The device's id counts as the secret of whoever last logged in there, in each kingdom.
+// The device's id counts as the secret of whoever last logged in there, in each kingdom; of two when one has moved to the other.
 bool mayPlay(const Player& player, const std::string& secret, const std::string& device);
 void playsOn(Player& player, const std::string& secret, const std::string& device);  // he has logged in
-std::map<int, Id> playersOn(const std::string& device);                              // by kingdom
+std::map<Id, int> playersOn(const std::string& device);                              // and their home kingdoms
 Player* lastPlayerOn(const std::string& device);                                     // null: the next start begins a new game
 void leaveDevice(Player& player, const std::string& device);                         // and so it does from now on, if he was the last
 

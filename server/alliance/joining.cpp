@@ -2,7 +2,7 @@
 #include "allianceStore.h"
 #include "server/city/city.h"
 #include "server/lord/commander.h"
-#include "server/mail/mailbox.h"
+#include "server/mail/mail.h"
 #include "server/marches/march.h"
 #include "server/payment/monthCards.h"
 #include "server/stock.h"
@@ -55,13 +55,6 @@ static Dictionary* allianceCard(const Alliance& alliance) {  // in mails
     return card;
 }
 
-// However often he asks, it is one mail. One that was saved stays.
-static void askByMail(const Id& uid, const Mail& mail) {
-    for (const StoredMail* last : mailsOf(uid))
-        if (last->type == mail.type && last->fromUid == mail.fromUid && !last->save) mailbox::remove(*last);
-    sendMail(uid, mail, turnTime());
-}
-
 // --- applications
 
 static void tellOfApplicant(const Alliance& alliance, const Id& applicant, int added, const Id& causer) {
@@ -83,7 +76,7 @@ void fileApplication(const Player& lord, const Alliance& alliance) {
     const Mail mail{
         .type = mailType::application, .fromUid = lord.uid, .title = "2210033", .contents = "2210034", .detail = applicantCard(lord)};
     for (const Id& officer : alliance.uids(kOfficerRank))
-        if (!lookAt(officer)->isNeighbour()) askByMail(officer, mail);
+        if (!lookAt(officer)->isNeighbour()) sendMail(officer, mail, turnTime());
     tellOfApplicant(alliance, lord.uid, 1, lord.uid);
     if (lookAt(alliance.leader())->isNeighbour())
         at(turnTime() + kSampleLordsAnswerAfter,
@@ -242,7 +235,7 @@ static Dictionary* inviteToMove(Call& call) {
                                  {"targetPoint", point},
                                  {"serverId", call.player.kingdom()}});
     setAll(*detail, {{"pic", user.getString("pic")}, {"picVer", user.getInt("picVer")}});
-    askByMail(target, {.type = mailType::moveInvitation, .fromUid = call.player.uid, .title = "2210035", .detail = detail});
+    sendMail(target, {.type = mailType::moveInvitation, .fromUid = call.player.uid, .title = "2210035", .detail = detail}, call.now);
     return done();
 }
 

@@ -130,7 +130,7 @@ void clearAway(const Site& fallen) {
     if (!isMain(recordOf(key.id))) building.rests = turnTime() + kRestSeconds;
     // Nothing more follows from those who leave.
     editSite(site.place)->subject = "";
-    for (const Id& uuid : site.marches) turnHome(editMarch(uuid), Turn::recalled);
+    recallFrom(site);
     const std::vector<Id> watchers = watchersOf(site.place);
     removeSite(site.place);
     tell(watchers,

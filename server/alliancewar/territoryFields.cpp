@@ -136,7 +136,7 @@ static Dictionary* giveUpMine(Call& call) {
     if (!mine || mine->type != kTerritoryMineTile || mine->subject != allianceIdOf(call.player)) return merged(refusal(kNoBuilding), reply);
     if (const char* why = whyNoOfficer(call.player, kStation)) return merged(refusal(why), reply);
     const Place place = mine->place;
-    for (const Id& uuid : std::vector(mine->marches)) turnHome(editMarch(uuid), Turn::recalled);
+    recallFrom(*mine);
     removeSite(place);
     tellTileChanged(place);
     return reply;

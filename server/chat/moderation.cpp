@@ -112,7 +112,7 @@ static Dictionary* unblockLord(Call& call) {
 static Dictionary* listBlocked(Call& call) { return wireOf("chatShield", blocksOf(call.player)); }
 static void fillBlocks(Player& player, double, Dictionary& init) { init.setObject(blocksOf(player), "chatShield"); }
 
-// --- complaints: one of each lord about the same thing
+// --- complaints: one of each lord about the same thing, and only his latest
 
 struct Complaint {
     Id from, about;
@@ -129,12 +129,14 @@ constexpr Kind<Complaint> kComplaints{"chat.complaint"};
 
 static Dictionary* keepComplaint(Call& call, const Id& about, const std::string& text) {
     constexpr size_t kLongestQuote = 2000;
+    const std::string quote = text.substr(0, kLongestQuote), mine = call.player.uid + "/" + about + "/";
     const Player* lord = lookAt(about);
     if (!lord || lord->uid == call.player.uid) return refusal(kNobodyThere);
-    for (const Id& id : idsOf(kComplaints, call.player.uid + "/" + about + "/"))
-        if (read(kComplaints, id)->text == text) return Dictionary::create();
-    edit(kComplaints, call.player.uid + "/" + about + "/" + newId(kComplaints)) = {
-        call.player.uid, about, text.substr(0, kLongestQuote), call.now};
+    for (const Id& id : idsOf(kComplaints, mine))
+        if (read(kComplaints, id)->text == quote) return Dictionary::create();
+    const Id fresh = mine + newId(kComplaints), oldest = noteLast(call.player, "_complaints", fresh);
+    edit(kComplaints, fresh) = {call.player.uid, about, quote, call.now};
+    if (!oldest.empty()) erase(kComplaints, oldest);
     return Dictionary::create();
 }
 static Dictionary* reportLine(Call& call) {

@@ -144,10 +144,7 @@ static bool hasTextKeys(int type) {
     return !isLine(type) && std::ranges::find(others, type) == std::end(others);
 }
 
-static bool wantsAnswer(int type) {
-    using namespace mailType;
-    return type == invitation || type == application || type == moveInvitation || type == officerApplication || type == gift;
-}
+static bool wantsAnswer(int type) { return mailType::isQuestion(type) || type == mailType::gift; }
 
 Dictionary* headerOf(const StoredMail& mail) {
     Dictionary* header = Dictionary::create();
@@ -252,6 +249,9 @@ namespace server {
 std::string sendMail(const std::string& toUid, const Mail& mail, double now) {
     const Player* owner = lookAt(toUid);
     if (!owner) return "";
+    if (mailType::isQuestion(mail.type))
+        for (const StoredMail* last : mailsOf(toUid))
+            if (last->type == mail.type && last->fromUid == mail.fromUid && !last->save) mailbox::remove(*last);
     const StoredMail& stored = mailbox::put(*owner, mail, now, false);
     if (!isOnline(toUid)) return stored.uid;
     Dictionary* push = mailbox::rowOf({{&stored}}, false);

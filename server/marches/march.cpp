@@ -273,6 +273,10 @@ void turnRound(March& march) {
     turnHome(march, Turn::recalled);
 }
 
+void recallFrom(const Site& site) {
+    for (const March* march : marchesAt(site)) turnHome(editMarch(march->uuid), Turn::recalled);
+}
+
 // A ruin or a lonely place. Who turned back before he found anything has nothing to tell.
 static void reportSearch(Player& lord, const March& march) {
     if (!isOneOf(march.targetType, {kRuinTile, kDiscoveryTile, kCostlyDiscoveryTile}) || march.findings.empty()) return;

@@ -154,8 +154,9 @@ void planStay(March& march, double milliseconds);  // its tile kind's `due` runs
 enum class Turn { recalled, won, lost, done };     // `done`: without a fight, as a scout's or with a full load
 // From where it is. `news` goes to all who hear, `spoils` to the owner alone.
 void turnHome(March& march, Turn why, Dictionary* news = nullptr, Dictionary* spoils = nullptr);
-void turnRound(March& march);  // in vain: its stamina comes back
-void endMarch(March& march);   // at once; whoever is in it is at home
+void turnRound(March& march);       // in vain: its stamina comes back
+void recallFrom(const Site& site);  // all who stay there
+void endMarch(March& march);        // at once; whoever is in it is at home
 
 // --- rallies. What their leader does, the others do: they turn, stay and fight with him, each with his own way home.
 bool isGathering(const March& march);

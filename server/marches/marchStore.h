@@ -21,6 +21,7 @@ void withdrawWarnings(const March& march);
 Array* warningsOf(Player& lord);
 void endMarchesOf(const Player& lord);                 // his city leaves its State, or falls; only missiles fly on
 void forgetMarchesTo(Place city, const Player& lord);  // who has left it: they come for him no more
+void clearCity(Player& lord);                          // off the map, and its guests go home; tells no map
 const char* checkTarget(Departure& departure);
 void lightenGatherer(March& march);  // its survivors stay for as much as they can carry
 void addMissiles(Player& lord, const std::string& id, int count);

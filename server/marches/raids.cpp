@@ -69,15 +69,10 @@ bool isOutdated(Player& lord, const ShownMark& mark) {
 
 void fall(Player& lord) {
     const Place place = cityOf(lord);
-    if (const Site* city = siteAt(place))
-        for (const March* guest : marchesAt(*city)) turnHome(editMarch(guest->uuid), Turn::recalled);
     endMarchesOf(lord);
-    liftCity(lord);
-    forgetMarchesTo(place, lord);
+    clearCity(lord);
     lord.section("world").set("ft", 0);
-    tell(watchersOf(place),
-         "push.world.mv",
-         wireOf({{"i", place.index}, {"t", kEmptyTile}, {"o", lord.name()}, {"serverId", place.kingdom}}));
+    tellCityLeft(lord, place);
     tell(lord, "push.world.user.crash", Dictionary::create());
 }
 
@@ -380,6 +375,15 @@ void endMarchesOf(const Player& lord) {
         endMarch(editMarch(march->uuid));
         tellTileChanged(target);
     }
+}
+
+void clearCity(Player& lord) {
+    const Place place = cityOf(lord);
+    const Site* city = siteAt(place);
+    if (!city || city->subject != lord.uid) return;
+    recallFrom(*city);
+    liftCity(lord);
+    forgetMarchesTo(place, lord);
 }
 
 void tellCityMarks(Player& lord) { tellTileChanged(cityOf(lord)); }

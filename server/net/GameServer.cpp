@@ -147,38 +147,36 @@ void GameServer::receive(Session& session, std::span<const uint8_t> bytes) {
     workOff(session);
 }
 
-// Who sends without a pause must not keep the others waiting. Strangers and visitors have one share together: anybody may be many of them.
+// Who sends without a pause, as one or as many, must not keep the others waiting. Lords and strangers, visitors too, have a share each.
 void GameServer::workOff(Session& session) {
-    constexpr double kShare = 0.005;  // seconds of a step
-    const auto isStranger = [&] { return session.address.empty() || session.visitor; };
-    const auto hasTime = [&] { return session.spent < kShare && (!isStranger() || m_strangersSpent < kShare); };
-    for (session.isBehind = true; hasTime() && !session.isOver;) {
+    const bool isStranger = session.address.empty() || session.visitor;
+    const double share = isStranger ? 0.005 : 0.02;  // seconds of a step
+    double& spent = isStranger ? m_strangersSpent : m_lordsSpent;
+    for (session.isBehind = true; spent < share && !session.isOver;) {
         const AutoreleasePool::Inner pool;
         session.lastTurn = ++m_turns;
-        const bool wasStranger = isStranger();
         const double start = gameClock::processorTime();
         PacketReader::Next next = PacketReader::Next::none;
         if (*session.isWeb) onWebData(session);
         else next = session.reader.handOnNext();
-        const double took = gameClock::processorTime() - start;
-        session.spent += took;
-        if (wasStranger) m_strangersSpent += took;
+        spent += gameClock::processorTime() - start;
         if (next == PacketReader::Next::tooLong) session.close();
         if (next == PacketReader::Next::leftOut) warnOfStranger("a message that doesn't uncompress");
         if (next == PacketReader::Next::none) break;
     }
-    session.isBehind = !hasTime() && !session.isOver;
+    session.isBehind = spent >= share && !session.isOver;
 }
 
-// Whose turn is longest ago comes first.
+// First comes the machine whose turn is longest ago, and from there likewise.
 void GameServer::workOffAll() {
-    m_strangersSpent = 0;
+    m_lordsSpent = m_strangersSpent = 0;
     std::vector<Session*> behind;
-    for (auto& [id, session] : m_sessions) {
-        session->spent = 0;
+    for (auto& [id, session] : m_sessions)
         if (session->isBehind) behind.push_back(session.get());
-    }
-    std::ranges::sort(behind, {}, &Session::lastTurn);
+    if (behind.empty()) return;
+    std::map<std::string, uint64_t> lastTurns;
+    for (auto& [id, session] : m_sessions) lastTurns[session->host()] = std::max(lastTurns[session->host()], session->lastTurn);
+    std::ranges::sort(behind, {}, [&](const Session* session) { return std::pair(lastTurns[session->host()], session->lastTurn); });
     for (Session* session : behind) workOff(*session);
 }
 

@@ -62,9 +62,8 @@ private:
         std::optional<bool> isWeb;        // its first byte tells
         bool greeted = false;
         bool isPutOut = false;  // by a login from elsewhere: whatever it asks, it is told so
-        double spent = 0;       // seconds of this step
         uint64_t lastTurn = 0;  // when something of it was read, counted over all
-        bool isBehind = false;  // it has sent more than its share of a step, and is read on when that is worked off
+        bool isBehind = false;  // more has come than its share of a step allows, and is read on when that is worked off
         bool isOver = false;
     };
     explicit GameServer(const Options& options);
@@ -91,6 +90,8 @@ private:
 
     void onWebData(Session& session);
     bool playsFrom(const Id& uid, const std::string& host) const;
+    bool mayRead(const struct PageRow& page, const WebRequest& request) const;
+    size_t longestRequest(const WebRequest& request) const;
     std::string answerWeb(const WebRequest& request);
     std::string serverList(const WebRequest& request);
     class Value listEntry(const KingdomInfo& kingdom) const;
@@ -106,8 +107,8 @@ private:
         std::string host;  // where it came from
         double time;
     };
-    std::vector<NewGame> m_begun;  // in the last minute
-    double m_strangersSpent = 0;   // seconds of this step, all together
+    std::vector<NewGame> m_begun;                   // in the last minute
+    double m_lordsSpent = 0, m_strangersSpent = 0;  // seconds of this step
     uint64_t m_turns = 0;
     double m_now, m_nextWarning = 0;
     int m_oddities = 0;  // since the last warning

@@ -65,7 +65,7 @@ static WebRequest parse(std::string_view head, std::string_view body) {
     if (const size_t at = head.find(boundary); at != head.npos) {
         const std::string_view rest = head.substr(at + boundary.size());
         readParts(body, std::string(rest.substr(0, rest.find("\r\n"))), request);
-    } else {
+    } else if (body.size() <= PageRow{}.longest) {  // only files are longer
         readForm(body, request);
     }
     return request;
@@ -107,16 +107,20 @@ std::string GameServer::serverList(const WebRequest& request) {
     if (!request.query.contains("sig")) {
         std::vector<Value> servers;
         m_realm.turn(m_now, [&] {
-            const std::map<int, Id> players = playersOn(device);
             for (const KingdomInfo& kingdom : kingdoms) {
                 if (kingdom.id == kLaunchCentre) continue;
-                Value& server = servers.emplace_back(listEntry(kingdom));
-                server.set("name", configRecord(fmt::format("kingdom{}", kingdom.id))->getString("title"));
-                const Player* player = players.contains(kingdom.id) ? lookAt(players.at(kingdom.id)) : nullptr;
-                if (!player) continue;
-                server.set("gameUid", player->uid);
-                server.set("gameUserName", player->name());
-                server.set("gameUserLevel", player->state->getDictionary("user")->getString("level"));
+                Value state = listEntry(kingdom);
+                state.set("name", configRecord(fmt::format("kingdom{}", kingdom.id))->getString("title"));
+                const size_t listed = servers.size();
+                for (auto& [uid, home] : playersOn(device)) {
+                    const Player* player = home == kingdom.id ? lookAt(uid) : nullptr;
+                    if (!player) continue;
+                    Value& server = servers.emplace_back(state);
+                    server.set("gameUid", player->uid);
+                    server.set("gameUserName", player->name());
+                    server.set("gameUserLevel", player->state->getDictionary("user")->getString("level"));
+                }
+                if (servers.size() == listed) servers.push_back(state);
             }
             return true;
         });
@@ -187,17 +191,22 @@ static std::optional<std::string> nameIn(const PageRow& row, std::string_view pa
     return behind.empty() || name.find('/') == name.npos ? std::optional(name) : std::nullopt;
 }
 
-// To the page that it names.
-static size_t longestRequest(std::string_view head) {
-    const std::string path = parse(head, {}).path;
-    const PageRow* row = firstWhere(pageRows(), [&](const PageRow& page) { return nameIn(page, path).has_value(); });
-    return row ? row->longest : PageRow{}.longest;
-}
-
 static bool isThisMachine(std::string_view host) {
     constexpr std::string_view kMapped = "::ffff:";
     if (host.starts_with(kMapped)) host.remove_prefix(kMapped.size());
     return host == "::1" || host.starts_with("127.");
+}
+
+bool GameServer::mayRead(const PageRow& page, const WebRequest& request) const {
+    if (page.readers == kThisMachineOnly) return isThisMachine(request.host);
+    return page.readers == kEverybody || playsFrom(valueOf(request.query, "uid"), request.host);
+}
+
+// To the page that it names. Who may not read that has no need of a long one.
+size_t GameServer::longestRequest(const WebRequest& request) const {
+    const PageRow* row =
+        firstWhere(pageRows(), [&](const PageRow& page) { return nameIn(page, request.path).has_value() && mayRead(page, request); });
+    return row ? row->longest : PageRow{}.longest;
 }
 
 void GameServer::onWebData(Session& session) {
@@ -209,10 +218,14 @@ void GameServer::onWebData(Session& session) {
     if (end == all.npos) return;
     const std::string_view head = all.substr(0, end);
     session.webLength = end + 4 + bodyLengthOf(std::string(head));
-    if (session.webLength > longestRequest(head)) return session.close();
+    const auto requestWith = [&](std::string_view body) {
+        WebRequest request = parse(all.substr(0, end + 2), body);
+        request.host = session.host();
+        return request;
+    };
+    if (session.webLength > longestRequest(requestWith({}))) return session.close();
     if (session.webLength > all.size()) return;
-    WebRequest request = parse(all.substr(0, end + 2), all.substr(end + 4));
-    request.host = session.host();
+    const WebRequest request = requestWith(all.substr(end + 4));
     const std::string answer = answerWeb(request);
     session.write({reinterpret_cast<const uint8_t*>(answer.data()), answer.size()});
     session.close();
@@ -237,8 +250,7 @@ std::string GameServer::answerWeb(const WebRequest& request) {
     for (const PageRow& row : pageRows()) {
         const auto name = nameIn(row, request.path);
         if (!name) continue;
-        if (row.readers == kThisMachineOnly && !isThisMachine(request.host)) return response(403);
-        if (row.readers == kLordHimself && !playsFrom(valueOf(request.query, "uid"), request.host)) return response(403);
+        if (!mayRead(row, request)) return response(403);
         PageQuery query = request.query;
         if (!name->empty()) query["*"] = *name;
         std::optional<std::string> page;

@@ -58,8 +58,13 @@ static Dictionary* promisedPackage(Player& lord, const Dictionary& promise) {
 }
 
 Id makeOrder(Player& lord, const Dictionary& package, const Id& unpaid) {
+    constexpr size_t kMost = 100;  // "Buy" may be tapped without end, and never paid
     Dictionary& orders = lord.section("_orders");
-    const Id order = unpaid.empty() ? fmt::format("{}-{}", lord.uid, orders.count() + 1) : unpaid;
+    std::vector<Id> ids = orders.allKeys();
+    const auto numberOf = [](const Id& order) { return toInt(order.substr(order.find('-') + 1)); };
+    std::ranges::sort(ids, {}, numberOf);
+    for (size_t i = 0; i + kMost <= ids.size(); ++i) orders.removeObjectForKey(ids[i]);
+    const Id order = unpaid.empty() ? fmt::format("{}-{}", lord.uid, ids.empty() ? 1 : numberOf(ids.back()) + 1) : unpaid;
     orders.setObject(promiseOf(lord, package), order);
     return order;
 }
@@ -174,10 +179,12 @@ void pushCredit(Player& buyer, Dictionary* result) {
 
 // --- receipts
 
+// Such a promise holds for one purchase, and for a week.
 static Dictionary* wantedPackage(Player& lord, const std::string& item) {
     Dictionary* package = findPackage(lord, item);
     const Dictionary* promise = package ? lord.section("_wanted").getDictionary(package->getString("id")) : nullptr;
-    return promise ? promisedPackage(lord, *promise) : package;
+    const bool holds = promise && turnTime() < promise->getDouble("orderedAt") + 7 * 86400;
+    return holds ? promisedPackage(lord, *promise) : package;
 }
 
 // What was paid for stands in the signed data alone. An item "9000_1002" is a present.
@@ -189,6 +196,7 @@ static Dictionary* redeem(Player& buyer, const TestReceipt& receipt, const Id& r
         return payResult(kPayFailed, receipt.order);
     Dictionary* result = credit(buyer, *package, receipt.order, findLord(receiver));
     if (ordered) buyer.section("_paid").set(item, package->getString("id"));
+    else if (result->getInt("status") == kPayDone) buyer.section("_wanted").removeObjectForKey(package->getString("id"));
     return result;
 }
 

@@ -4,7 +4,6 @@
 #include "engine/base/random.h"
 #include "engine/host/json.h"
 #include "network.h"
-#include "server/account/links.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/mail/mail.h"

@@ -48,15 +48,10 @@ Place randomPlace(Player& lord) {
 
 void moveCity(Player& lord, Place to) {
     const Place from = cityOf(lord);
-    if (const Site* city = siteAt(from); city && city->subject == lord.uid)
-        for (const March* guest : marchesAt(*city)) turnHome(editMarch(guest->uuid), Turn::recalled);
+    clearCity(lord);
     putCity(lord, to);
-    forgetMarchesTo(from, lord);
     restoreWall(lord, turnTime());
-    if (from.index)
-        tell(watchersOf(from),
-             "push.world.mv",
-             wireOf({{"i", from.index}, {"t", kEmptyTile}, {"o", lord.name()}, {"serverId", from.kingdom}}));
+    if (from.index) tellCityLeft(lord, from);
     std::vector<Id> hearers = watchersOf(to);
     if (to.kingdom == from.kingdom) hearers.push_back(lord.uid);
     tell(hearers,
@@ -288,6 +283,10 @@ constexpr HandlerRow moveRequests[] = {
     {"world.user.rcr", rebuildCity},
 };
 
+}
+
+void tellCityLeft(const Player& lord, Place from) {
+    tell(watchersOf(from), "push.world.mv", wireOf({{"i", from.index}, {"t", kEmptyTile}, {"o", lord.name()}, {"serverId", from.kingdom}}));
 }
 
 bool isYoung(const Player& lord) { return highestLevel(lord, kHeadquarters) <= switchOf("beginner_move"); }

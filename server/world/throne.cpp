@@ -197,8 +197,7 @@ void setThroneWar(int kingdom, bool isOpen, double seconds) {
         planPeace(kingdom);
         std::vector<Place> holds = trebuchetPlaces(kingdom);
         holds.push_back(thronePlace(kingdom));
-        for (const Place place : holds)
-            for (const March* march : marchesAt(*siteAt(place))) turnHome(editMarch(march->uuid), Turn::recalled);
+        for (const Place place : holds) recallFrom(*siteAt(place));
     }
     tell(wholeKingdom(kingdom), "push.kingdom.war.time", warTimes(kingdom));
 }

@@ -170,10 +170,7 @@ const char* placeCity(Order& order) {
     if (!lord) return kNoSuchLord;
     const Place from = cityOf(*lord), place = placeIn(order, 0, order.number(3, lord->kingdom()));
     if (!marchesOf(lord->uid).empty()) return "marches are out";
-    if (const Site* city = siteAt(from))
-        for (const March* guest : marchesAt(*city)) turnHome(editMarch(guest->uuid), Turn::recalled);
-    liftCity(*lord);
-    forgetMarchesTo(from, *lord);
+    clearCity(*lord);
     if (!isKingdom(place.kingdom) || !clearGround(place, 2)) return "that place is taken, or off the map";
     putCity(*lord, place);
     tell(*lord,

@@ -14,6 +14,7 @@ void describeLord(const Player& lord, Dictionary& tile);  // "o" and his allianc
 Dictionary* warTimes(int kingdom);
 int leaderPointOf(Player& member);  // 0: none
 void describeVisits(Player& lord, Dictionary& area);
+void tellCityLeft(const Player& lord, Place from);
 void setThroneWar(int kingdom, bool isOpen, double seconds = 0);                 // 0: as long as usual
 Player* nearestLord(Player& to, const std::function<bool(const Player&)>& can);  // of those who stay at home; null: none
 

@@ -5,6 +5,7 @@
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
 #include "desktop/server_hook.h"
+#include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "fetched.h"
@@ -70,18 +71,24 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "rainy-days")).getString("gameUid") == game.player().uid);
 
     game.as(anna, "qj.account.bind", signInAs(anna, "<i>@example.org", "night-shift"));
-    const std::string letters = fetched(game, service::address("pictureHost", "picturePort") + "/letters").value_or("");
+    const auto lettersNow = [&] { return fetched(game, service::address("pictureHost", "picturePort") + "/letters").value_or(""); };
+    const std::string letters = lettersNow();
     CHECK(letters.find("&lt;i&gt;@example.org") != letters.npos);
     CHECK(letters.find("<i>") == letters.npos);
 
     CHECK(game.as(anna, "qj.account.resetpassword", R"({"userName": "nobody@example.com"})").getBool("success"));
-    game.as(anna, "qj.account.resetpassword", R"({"userName": "me@example.com"})");
+    const size_t before = splitText(lettersNow(), "/account/reset").size();
+    for (int i = 0; i < 9; ++i) game.as(anna, "qj.account.resetpassword", R"({"userName": "me@example.com"})");
+    CHECK(splitText(lettersNow(), "/account/reset").size() == before + 5);
     game.play("server letter me@example.com storm-coming");
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "rainy-days")).getInt("status") == 2);
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).has("gameUid"));
 
+    // Who guesses is locked out, and nobody else.
     for (int i = 0; i < 5; ++i) game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "wrong-wrong"));
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).getString("errorCode") == "mail_locked");
+    server::Player& ben = game.addLord("Ben");
+    CHECK(game.as(ben, "qj.account.login", signInAs(ben, "me@example.com", "storm-coming")).has("gameUid"));
     game.jump(901);
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).has("gameUid"));
 }

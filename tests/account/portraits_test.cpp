@@ -2,7 +2,9 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/serviceSettings.h"
 #include "commands/account/LinkCommands.h"
+#include "controller/account/UploadImageController.h"
 #include "engine/host/files.h"
+#include "engine/lua/script.h"
 #include "fetched.h"
 #include "records/data.h"
 #include "server/stock.h"
@@ -82,6 +84,15 @@ TEST_CASE("a photo is looked at before others see it, and the next one waits an 
     game.skip(62);
     CHECK(data().playerInfo->picVer == 3);
     CHECK(fetched(game, page).value_or("").starts_with("\x89PNG"));  // old letters ask for the first one
+}
+
+TEST_CASE("only the player picks the file that is sent as his photo, no script") {
+    Game game({.level = 5});
+    UploadImageController::shared()->onUploadImage(0);
+    ScriptEngine::getInstance()->runString(
+        "CCSafeNotificationCenter:sharedNotificationCenter():postNotification('MSG_GetHeadImgUrl', cc.String:create('/etc/passwd'))");
+    game.wait(1);
+    CHECK(data().playerInfo->picVer == 2000001);
 }
 
 TEST_CASE("a photo that the server refuses or never answers for leaves the old portrait, and no spinner") {

@@ -84,6 +84,16 @@ TEST_CASE("a game master's suggestion is kept, and his tools open no other lord'
     game.play("server visit 2 off; open LoginServiceView; wait 1; tap server:MUV1; until YesNoDialog 3; close; login");
     REQUIRE(data().playerInfo->uid == "1001");
 
+    // Nor does moving there for good: both are listed.
+    game.play("server item 200002 1");
+    REQUIRE(!game.as(game.player(), "cross.world.mv", R"({"type": 0, "serverId": 2, "itemUUid": "item200002"})").has("errorCode"));
+    game.logInAgain();
+    for (const auto& [row, uid] : {std::pair<std::string, std::string>{"server:MUV2#3", abroad}, {"server:MUV2#2", "1001"}}) {
+        INFO(row);
+        game.play("open LoginServiceView; wait 1; tap " + row + "; until YesNoDialog 3; close; login");
+        CHECK(data().playerInfo->uid == uid);
+    }
+
     game.play("open ChangeServeView; wait 1; tap Ferrowmark; tap m_uidEdit; type " + anna.uid +
               "\\n; tap m_changeBtn; wait 1; until DozizedoScene 20; wait 2");
     CHECK(data().playerInfo->uid != anna.uid);

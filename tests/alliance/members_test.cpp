@@ -242,8 +242,9 @@ TEST_CASE("alliance: a stranger's post is blocked, and the block lifted") {
         return game.as(ben, "al.comment", fmt::format(R"({{"allianceId": "{}", "comment": "Cheap gold"}})", ownId()))
             .getString("errorCode");
     };
+    game.play("tap m_allianceKuang; wait 1; tap entry:115929; wait 1; open AllianceDonateRankView; wait 1");
     CHECK(post() == "");
-    game.play("tap m_allianceKuang; wait 1; tap entry:115929; wait 1");
+    game.play("key back; wait 1");  // what came meanwhile is there
     retype(game, "m_editBox", "Go away");
     game.play("tap m_sendBtn; wait 1; tap post:Ben; wait 1; tap ban; wait 1; tap m_btnOk; wait 1");
     CHECK((game.find("post:" + me().name) && post() == "E100080"));

@@ -80,19 +80,23 @@ TEST_CASE("donors: today's list begins anew at midnight, once, and who is expell
     const auto rowOf = [&](const char* value) { return game.find(value); };
     CHECK((game.find("Ann") || game.find("(IRW)Ann")));
     CHECK(rowOf("120"));
+    game.play("open PlayerRankListView; wait 1");
+    server::addContribution(ann, *server::allianceOf(ann), 10, 30);
+    game.play("key back; wait 1");
+    CHECK(rowOf("150"));
     for (const char* tab : {"m_weekBtn", "m_historyBtn"}) {
         game.play(fmt::format("tap {}; wait 1", tab));
-        CHECK(rowOf("120"));
+        CHECK(rowOf("150"));
     }
     game.play("tap m_todayBtn; wait 1");
     game.forgetSent();
     passMidnight(game);
     game.skip(90);
-    CHECK((game.sent("al.donate.rank.today").size() == 1 && !rowOf("120")));
+    CHECK((game.sent("al.donate.rank.today").size() == 1 && !rowOf("150")));
     game.play("tap m_weekBtn; wait 1");
     postNotification("msg_alliance_data_change", String::create(ann.uid));
     for (const char* tab : {"m_historyBtn", "m_todayBtn", "m_weekBtn"}) {
         game.play(fmt::format("tap {}; wait 1", tab));
-        CHECK_FALSE(rowOf("120"));
+        CHECK_FALSE(rowOf("150"));
     }
 }

@@ -1,4 +1,5 @@
 // The server's rules, without a client.
+#include "engine/base/convert.h"
 #include "records/city/buildingTypes.h"
 #include "server/Realm.h"
 #include "server/chat/channels.h"
@@ -165,7 +166,7 @@ TEST_CASE("chat: only moderators mute, nobody mutes them, and a mute ends") {
     CHECK(talk.say(talk.anna, "Free") == "");
 }
 
-TEST_CASE("chat: the 51st block is refused, and a complaint is kept once") {
+TEST_CASE("chat: the 51st block is refused, and a complaint is kept once, of each lord his latest") {
     Talk talk;
     for (int i = 0; i < 50; ++i) REQUIRE(talk.refusalOf(talk.anna, "chat.lock", about(*talk.realm.create("", talk.now))) == "");
     CHECK(talk.refusalOf(talk.anna, "chat.lock", about(talk.ben)) == "2210005");
@@ -173,8 +174,14 @@ TEST_CASE("chat: the 51st block is refused, and a complaint is kept once") {
     CHECK(talk.refusalOf(talk.anna, "chat.unlock", R"({"uuid": ")" + first + "\"}") == "");
     CHECK(talk.ask(talk.anna, "chat.lock", about(talk.ben))->getArray("chatShield")->count() == 1);
     CHECK(hasBlocked(talk.anna, talk.ben.uid));
-    for (int i = 0; i < 2; ++i) talk.ask(talk.anna, "chat.report", R"({"reportUid": ")" + talk.ben.uid + R"(", "content": "Spam"})");
-    CHECK(talk.realm.order(talk.anna, {"complaints"}, talk.now).text == talk.anna.uid + " about " + talk.ben.uid + ": Spam\n");
+    const auto complain = [&](const std::string& of) {
+        talk.ask(talk.anna, "chat.report", R"({"reportUid": ")" + talk.ben.uid + R"(", "content": ")" + of + "\"}");
+        return talk.realm.order(talk.anna, {"complaints"}, talk.now).text;
+    };
+    const std::string about = talk.anna.uid + " about " + talk.ben.uid + ": ", spam(2000, 'x');
+    for (int i = 0; i < 2; ++i) CHECK(complain(spam + " and more") == about + spam + "\n");
+    for (int i = 0; i < 20; ++i) complain(std::to_string(i));
+    CHECK(splitText(complain("Last"), "\n").size() == 9);  // with the empty one at the end
 }
 
 TEST_CASE("chat: moderators are paid once a day, and only their chief appoints others") {

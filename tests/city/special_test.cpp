@@ -222,6 +222,19 @@ TEST_CASE("special buildings: taps and rings open what they are the doors to") {
         CHECK(!specials().ring()->isVisible());
     }
 
+    // At the screen's edge the map slides until there is room for it.
+    SpeBuild* hall = specials().find(kHeroHall);
+    const Vec2 corner = hall->corner();
+    for (const float x : {20.f, 620.f}) {
+        INFO(x);
+        city().onMoveToPosDir(corner.x, corner.y, x, 500, 0, false);
+        CHECK(hall->showBoxBuildBtnsView());
+        game.wait(0.6);
+        CHECK(specials().ring()->lacksRoom().length() < 5);
+        specials().closeRing();
+        game.wait(0.6);
+    }
+
     city().setShowSpeBuildNameLayer(true);
     CHECK(specials().find(kShip)->getSpeBuildNameLayer());
     CHECK(city().getBuildById(kTalents, false) == specials().find(kTalents)->getGuideNode());

@@ -1,3 +1,4 @@
+#include "engine/base/clock.h"
 #include "engine/base/weak.h"
 #include "engine/gfx/backend_gles.h"
 #include "engine/gfx/decoders.h"
@@ -217,6 +218,22 @@ TEST_CASE("a jpeg may come in scans, but not in thousands") {
     const File scan(last, file.end() - 2);  // behind it stands the end's mark
     for (int i = 0; i < 3000; ++i) file.insert(file.end() - 2, scan.begin(), scan.end());
     CHECK_FALSE(decodePicture(file.data(), file.size()));
+}
+
+TEST_CASE("a png's texts aren't unpacked") {
+    const File text(7'000'000, 'a');
+    uLongf size = compressBound(text.size());
+    File packed(size);
+    REQUIRE(compress2(packed.data(), &size, text.data(), text.size(), 9) == Z_OK);
+    packed.resize(size);
+    const File body = joined(bytes("zTXt"), File{'k', 0, 0}, packed);
+    const File chunk = joined(big(uint32_t(body.size() - 4), 4), body, big(uint32_t(crc32(0, body.data(), uInt(body.size()))), 4));
+    constexpr int kBehindHeader = 33;
+    File file = png({200, 100, 50, 255});
+    for (int i = 0; i < 50; ++i) file.insert(file.begin() + kBehindHeader, chunk.begin(), chunk.end());
+    const double start = gameClock::processorTime();
+    CHECK(decodePicture(file.data(), file.size()));
+    CHECK(gameClock::processorTime() - start < 2);
 }
 
 TEST_CASE("blocks look the same from the graphics card and without it") {

@@ -79,6 +79,12 @@ TEST_CASE("a box wraps, then shrinks to its least size; without a height it grow
     CHECK(label->getLineCount() == 1);
 }
 
+TEST_CASE("of a text without end, only what somebody may read is laid out") {
+    const std::string endless(1 << 20, '[');
+    for (Label* label : {Label::createWithSystemFont(endless, "", 20), static_cast<Label*>(CCRichLabelTTF::create(endless, "", 20))})
+        CHECK(label->getLetterCount() == 50'000);
+}
+
 TEST_CASE("letters stand where alignment puts them") {
     auto* label = Label::createWithBMFont(plainFont("plain.fnt"), "aaaa bb", 30);
     label->setDimensions(50, 100);

@@ -336,8 +336,13 @@ TEST_CASE("scripts have Lua's language, but neither files nor programs nor memor
         CHECK(lua(code) == expected);
     }
 
-    putFile("lua_package/code.lua", lua("return string.dump(function() end)"));
     Logged errors(LogLevel::warn);
+    const char* greedy = "kept = {} for i = 1, 1000 do kept[i] = ('x'):rep(1048576) .. i end";
+    CHECK_FALSE(ScriptEngine::getInstance()->runString(greedy).succeeded);
+    CHECK(errors.take().at(0).find("not enough memory") != std::string::npos);
+    CHECK(ScriptEngine::getInstance()->runString("kept = nil").succeeded);
+
+    putFile("lua_package/code.lua", lua("return string.dump(function() end)"));
     CHECK_FALSE(ScriptEngine::getInstance()->runFile("lua_package/code.lua"));
     CHECK(errors.take().at(0).find("wrong mode") != std::string::npos);
 }
@@ -652,8 +657,16 @@ TEST_CASE("mercenaries: what makes training cheaper also lowers the price of tho
     const int gold = data().playerInfo->gold;
     game.play("tap m_nowBtn; until m_btnOk 1; tap m_btnOk; wait 1");
     CHECK(CC_CMDITOA(gold - server::goldOf(game.player())) == price);
+
+    // It ends under the next question, which is asked anew.
+    game.play("wait 2; tap m_nowBtn#2; until m_btnOk 1");
+    const std::string asked = game.text("m_goldNum");
+    game.forgetSent();
     effectState().statusEffectMap.clear();
     CHECK(scripting().getDiamondImm(first.armyId, first.num) > toInt(replaceAll(price, ",", "")));
+    game.play("tap m_btnOk; wait 1");
+    CHECK(game.sent("hire.army").empty());
+    CHECK(toInt(replaceAll(game.text("m_goldNum"), ",", "")) > toInt(replaceAll(asked, ",", "")));
 }
 
 TEST_CASE("mercenaries: gold buys missing resources only after a yes, and offers that are due cost nothing") {

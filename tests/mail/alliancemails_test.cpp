@@ -99,6 +99,11 @@ TEST_CASE("an application that is withdrawn while the leader reads it has no ans
     game.as(ben, "al.cancelapply", alliance);
     game.wait(.5);
     CHECK_FALSE(game.find("m_joinAllianceBtn"));
+    game.as(ben, "al.apply", alliance);
+    game.wait(.5);
+    CHECK(heldOf(mailType::application).size() == 1);
+    openNewest(game, mailType::application);
+    CHECK(game.find("m_joinAllianceBtn"));
 }
 
 TEST_CASE("the leader accepts an application from the second page, refuses a post and writes to all") {

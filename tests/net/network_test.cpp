@@ -388,6 +388,26 @@ TEST_CASE("network: the server goes and comes back") {
     }
 }
 
+TEST_CASE("network: the line comes back though the server says only then that it is up") {
+    Line line;
+    line.logIn();
+    line.server->dropAll();
+    for (int i = 0; i < 1000 && data().loggedIn; ++i) {
+        line.server->step(gameClock::wall());
+        Connection::stepAll();
+        drainMainQueue();
+    }
+    REQUIRE(HttpClient::getInstance().pending() == 1);
+    (new Note("act.ls"))->sendAndRelease();  // which connects
+    while (HttpClient::getInstance().pending() > 0) {
+        line.server->step(gameClock::wall());
+        drainMainQueue();
+    }
+    REQUIRE_FALSE(data().loggedIn);
+    line.run(8);
+    CHECK(data().loggedIn);
+}
+
 TEST_CASE("network: while the server is down, the ports are tried in turn") {
     Line line;
     line.server = nullptr;

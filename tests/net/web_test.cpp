@@ -25,7 +25,7 @@ std::string png(int width, int height) {
 struct Web : Stage {
     FileUtils& files = FileUtils::getInstance();
     std::string writable = files.getWritablePath(), folder = BUILD_DIR "/web-test/";
-    WebServer server{{{"/wide", png(120, 80)}, {"/small", png(30, 30)}, {"/cut-off", png(30, 30).substr(0, 40)}}};
+    WebServer server{{{"/wide", png(120, 80)}, {"/small", png(30, 30)}, {"/cut-off", png(30, 30).substr(0, 40)}, {"/huge", png(2049, 1)}}};
     UtilHooks hooks = utilHooks();
 
     Web() {
@@ -93,6 +93,7 @@ TEST_CASE("what is no picture, or can't be stored, is answered with none") {
     for (const std::string& url : {web.server("/missing"),
                                    web.server("/text"),
                                    web.server("/cut-off"),
+                                   web.server("/huge"),
                                    web.server("/small"),
                                    std::string("file:///etc/passwd"),
                                    std::string()}) {

@@ -64,6 +64,31 @@ TEST_CASE("wherever a purchase is cut off, the next start ends with one credit, 
         for (auto& request : game.sent("pay")) REQUIRE(line.find(request->getString("signature")) == line.npos);
 }
 
+TEST_CASE("in a store without orders, what a tap promised holds for one purchase, and for a week") {
+    Buyer game;
+    game.sellOnly({9101});
+    server::Player& anna = game.addLord("Anna");
+    int orders = 0;
+    const auto pay = [&] {
+        const long long before = server::goldOf(anna);
+        const std::string order = fmt::format("order{}", ++orders),
+                          packed = TestReceipt{anna.uid, order, storeState().find("9101")->product_id, "9101"}.packed();
+        CHECK_FALSE(game.as(anna, "pay", fmt::format(R"({{"orderId":"{}","signdata":"{}"}})", order, packed)).has("errorCode"));
+        return server::goldOf(anna) - before;
+    };
+    const auto tapDuringDoubleGold = [&] {
+        game.play("server for Anna state 503219 30");
+        game.as(anna, "pay.action", R"({"exchangeId":"9101"})");
+        game.skip(40, 1);
+    };
+    tapDuringDoubleGold();
+    CHECK(pay() == 2000);
+    CHECK(pay() == 1000);
+    tapDuringDoubleGold();
+    game.jump(8 * 86400);
+    CHECK(pay() == 1000);
+}
+
 TEST_CASE("only a true receipt of one's own credits, and only what it was paid for") {
     Buyer game;
     server::Player& anna = game.addLord("Anna");
@@ -90,6 +115,12 @@ TEST_CASE("only a true receipt of one's own credits, and only what it was paid f
     CHECK(send(own).getInt("status") == 0);
     CHECK(send(own).getInt("status") == 2);
     CHECK(server::goldOf(anna) == before + 1000);
+
+    std::string latest;
+    for (int i = 0; i < 120; ++i) latest = game.as(anna, "pay.before.check", R"({"productId":"zuanshi_1"})").getString("selfOrderId");
+    CHECK(latest == anna.uid + "-121");
+    CHECK(anna.section("_orders").count() == 100);
+    CHECK(send({anna.uid, "F", "zuanshi_1", latest}).getInt("status") == 0);
 }
 
 TEST_CASE("a receipt that waits for another lord bothers nobody") {

@@ -205,17 +205,21 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
     }
 }
 
-TEST_CASE("who shall use a speed-up is led to soldiers in training") {
-    Game game({.level = 5});
-    QueueInfo& training = queueState().queueMap[QueueController::getQID(queueTypes::kInfantry) + 1];
-    training.type = queueTypes::kInfantry;
-    training.key = "10700001";
-    training.finishTime = data().getWorldTime() + 1000;
-    auto quest = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
-    quest->gotype = 14;
-    CHECK(goToQuestTarget(quest));
-    game.wait(1);
-    CHECK(DozizedoScene::shown()->getBtnsView().isOpen());
+TEST_CASE("who shall use a speed-up is led to the work that it shortens") {
+    for (const int type : {queueTypes::kInfantry, queueTypes::kHealing, queueTypes::kResearch, queueTypes::kMaterials}) {
+        INFO(type);
+        Game game({.level = 12});
+        QueueInfo& job = queueState().queueMap[QueueController::getQID(type) + 1];
+        job.type = type;
+        job.key = "10700001";
+        job.finishTime = data().getWorldTime() + 1000;
+        auto quest = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
+        quest->gotype = 14;
+        CHECK(goToQuestTarget(quest));
+        game.wait(1);
+        const FunBuildBtnsView& ring = DozizedoScene::shown()->getBtnsView();
+        CHECK((ring.isOpen() && ring.getButtons().find('5') != std::string::npos));
+    }
 }
 
 TEST_CASE("a reward that waits is offered while troops march, though a goal leads to no building") {

@@ -38,8 +38,10 @@ struct Server {
         server = GameServer::start(options);
         REQUIRE(server);
     }
-    int dial(int kind) {
+    int dial(int kind, in_addr_t from = INADDR_LOOPBACK) {
         const int socket = ::socket(AF_INET, kind, 0);
+        const sockaddr_in own{AF_INET, 0, {htonl(from)}, {}};
+        REQUIRE(bind(socket, reinterpret_cast<const sockaddr*>(&own), sizeof own) == 0);
         sockaddr_in address{AF_INET, htons(uint16_t(server->port())), {htonl(INADDR_LOOPBACK)}, {}};
         REQUIRE(connect(socket, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0);
         const int on = 1;
@@ -149,6 +151,12 @@ TEST_CASE("server: web requests") {
     CHECK(s.talk(socket, "").starts_with("HTTP/1.1 200"));
     close(socket);
 
+    const int stranger = s.dial(SOCK_STREAM);  // who may not send a photo isn't waited for while he sends one
+    s.talk(stranger, "POST /gameservice/upload_photo.php?uid=1001 HTTP/1.1\r\nContent-Length: 500000\r\n\r\n");
+    char byte;
+    CHECK(recv(stranger, &byte, 1, MSG_DONTWAIT) == 0);
+    close(stranger);
+
     FileUtils::makeFolder(s.folder + "/packages/qh/config/1.0");
     FileUtils::write(s.folder + "/packages/qh/config/1.0/config_7.zip", "zip");
     CHECK(s.page("/qh/config/1.0/config_7.zip", "GET").ends_with("\r\n\r\nzip"));
@@ -250,6 +258,36 @@ TEST_CASE("server: who sends without a pause keeps nobody else waiting") {
     CHECK(answered == kCalls);
     close(busy);
     close(other);
+}
+
+TEST_CASE("server: the lords of one machine, however many, keep nobody on another waiting") {
+    Server s;
+    constexpr int kLords = 9;
+    std::vector<int> sockets;
+    for (int i = 0; i <= kLords; ++i) {
+        sockets.push_back(s.dial(SOCK_STREAM, INADDR_LOOPBACK + (i == kLords)));
+        s.talkHex(sockets.back(), kHandshake);
+        const auto login = SNCHelper::loginPacket("", "", "MUV1", nullptr);
+        REQUIRE(s.talk(sockets.back(), {reinterpret_cast<const char*>(login.data()), login.size()}, 1000) != "");
+    }
+    for (int step = 0; step < 5; ++step) s.server->step(s.now);
+    char room[65536];
+    for (int socket : sockets)
+        while (recv(socket, room, sizeof room, MSG_DONTWAIT) > 0) {
+        }
+    int answered = 0;
+    s.server->intercept = [&](const std::string&, Dictionary&) {
+        usleep(25'000);
+        ++answered;
+        return std::nullopt;
+    };
+    const auto call = SNCHelper::requestPacket("time.heartbeat.check", nullptr);
+    for (int socket : sockets)
+        for (int i = 0; i < 3; ++i) send(socket, call.data(), call.size(), MSG_NOSIGNAL);
+    for (int step = 0; step < 3; ++step) s.server->step(s.now);
+    CHECK(answered <= 3);
+    CHECK(recv(sockets.back(), room, sizeof room, MSG_DONTWAIT) > 0);
+    for (int socket : sockets) close(socket);
 }
 
 TEST_CASE("server: however many strangers there are, they share one share of a step, and each has his turn") {

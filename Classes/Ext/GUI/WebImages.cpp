@@ -7,7 +7,10 @@
 #include "engine/base/weak.h"
 #include "engine/host/files.h"
 #include "engine/host/http.h"
+#include "engine/host/zip.h"
 #include <sys/stat.h>
+
+constexpr int kLongestSide = 2048;  // anybody's picture may come from there
 
 static void call(CallFunc* callback, Ref* object) {
     if (!callback) return;
@@ -32,7 +35,7 @@ void HFUrlImage::startLoadImageAsync(const std::string& url, CallFunc* callback)
         if (!response->isSucceed() || response->getResponseCode() != 200) return self->finish(load, nullptr);
         CCThreadManager::getInstance()->runInNewThread([self, load, bytes = std::move(response->data)] {
             CCThreadManager::getInstance()->runInMainThread(
-                [self, load, pixels = decodePicture(bytes.data(), bytes.size())] { self->finish(load, pixels); });
+                [self, load, pixels = decodePicture(bytes.data(), bytes.size(), kLongestSide)] { self->finish(load, pixels); });
         });
     });
     HttpClient::getInstance().send(request);
@@ -115,7 +118,8 @@ void HFUrlImageCache::store(HFUrlImage* image) {
     CCThreadManager::getInstance()->runInNewThread(
         [self = WeakObject<HFUrlImageCache>(this), url, path = getCachePath(url), pixels = image->getPixels()] {
             Bytes png;
-            const bool stored = encodePng(*pixels, png) && FileUtils::write(path, png.data(), png.size());
+            const bool stored = encodePng(*pixels, png) && png.size() < roomIn(path.substr(0, path.rfind('/'))) &&
+                                FileUtils::write(path, png.data(), png.size());
             if (!stored) logWarn("can't write {}", path);
             CCThreadManager::getInstance()->runInMainThread([=] {
                 if (self) self->answer(url, stored ? path : "");

@@ -13,6 +13,7 @@
 #include "engine/host/json.h"
 #include "luaHooks.h"
 #include "records/GlobalData.h"
+#include "records/troops/HireArmyShop.h"
 #include "records/troops/TroopState.h"
 
 static int campId() {
@@ -20,15 +21,30 @@ static int campId() {
     return camp ? camp->buildKey : 0;
 }
 
+// What the hire camp asks for now: for new offers, or for one that comes at once.
+static int priceAtCamp(const std::string& offer) {
+    const HireArmyShop& shop = hireArmyShop();
+    if (offer.empty()) return shop.nextFreeReFresh > 0 ? shop.refreshGold : 0;
+    const auto item = std::ranges::find(shop.items, offer, &HireArmyShopItem::configId);
+    return item != shop.items.end() ? scripting().getDiamondImm(item->armyId, item->num) : 0;
+}
+
 void LuaController::showButtonAndGold(const std::string& text, const std::string& buttonText, int gold, const std::string& extraText,
                                       const std::string& kind, const std::string& json, bool direct) {
-    CallFunc* action = nullptr;
-    if (kind == "HireArmy")
-        action =
-            CallFunc::create([id = Value::parse(json)["ItemId"].asString()] { (new HireArmyCommand(id, true, false))->sendAndRelease(); });
-    else if (kind == "hire.army.refresh") action = CallFunc::create([] { (new HireArmyRefreshCommand)->sendAndRelease(); });
-    if (direct && kind == "hire.army.refresh") action->execute();
-    else YesNoDialog::showButtonAndGold(text, action, buttonText.c_str(), gold, extraText.c_str());
+    const bool isHire = kind == "HireArmy", isRefresh = kind == "hire.army.refresh";
+    const std::string offer = isHire ? Value::parse(json)["ItemId"].asString() : "";
+    const auto send = [isHire, offer] {
+        if (isHire) (new HireArmyCommand(offer, true, false))->sendAndRelease();
+        else (new HireArmyRefreshCommand)->sendAndRelease();
+    };
+    if (direct && isRefresh) return send();
+    // A price that has risen meanwhile is asked for anew.
+    const auto yes = [=, this] {
+        if (const int now = priceAtCamp(offer); now > gold) showButtonAndGold(text, buttonText, now, extraText, kind, json, false);
+        else send();
+    };
+    YesNoDialog::showButtonAndGold(
+        text, isHire || isRefresh ? CallFunc::create(yes) : nullptr, buttonText.c_str(), gold, extraText.c_str());
 }
 
 int LuaController::getDiamondImm(const std::string& armyId, int count) const {

@@ -217,8 +217,18 @@ static void takeFoundItems(const Dictionary& report) {
         });
 }
 
+// The server has dropped them already.
+static std::vector<std::string> replacedBy(const Dictionary& question) {
+    std::vector<std::string> uids;
+    for (auto& [uid, mail] : mailState().mailMap)
+        if (mail->type == question.getInt("type") && mail->fromUid == question.getString("fromUid") && !mail->save) uids.push_back(uid);
+    return uids;
+}
+
 void MailController::pushMail(Dictionary& push) {
     const int type = push.getInt("type");
+    if (mailType::isQuestion(type))
+        for (const std::string& uid : replacedBy(push)) drop(uid);
     if (const Dictionary* reward = push.getDictionary("reward")) gcmRewards().retReward(*reward, true);
     if (type == mailType::gathering) eachDictionary(push.getArray("collect"), takeFoundItems);
 

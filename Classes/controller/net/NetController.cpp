@@ -282,7 +282,8 @@ void NetController::onGetServerStatus(HttpClient*, HttpResponse* response) {
 }
 
 void NetController::handleLoss() {
-    CCSafeNotificationCenter::getInstance()->removeObserver(this, notice::connected);
+    // A request may have begun a new connection already, whose success must be heard.
+    if (!m_connecting) CCSafeNotificationCenter::getInstance()->removeObserver(this, notice::connected);
     failSent();
     const bool retriesHere = isInLoadingScene();
     if (data().inBackground && !retriesHere) return;  // until the player is back

@@ -41,6 +41,10 @@ enum : int {
 };
 constexpr bool isModLine(int type) { return type == ownModLine || type == modLine; }
 constexpr bool isLine(int type) { return type < system || type == allianceLine || isModLine(type); }  // of a conversation with one lord
+// However often somebody asks, it is one mail: the new one comes in place of his last, unless that was saved.
+constexpr bool isQuestion(int type) {
+    return type == invitation || type == application || type == moveInvitation || type == officerApplication;
+}
 }
 
 namespace mailFolder {

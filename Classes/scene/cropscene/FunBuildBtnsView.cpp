@@ -247,10 +247,8 @@ void FunBuildBtnsView::place() {
     if (m_phase == Phase::busy) usualHeight = -93.6f;
     else if (!idle) usualHeight = -101.6f;
     else if (serves) usualHeight = -53.6f;
-    m_toolNode->setPosition({0, usualHeight});
-    keepRingOnScreen(*this, *m_toolNode);
+    m_lacksRoom = keepRingOnScreen(*this, *m_toolNode, usualHeight);
     const Vec2 shift = m_toolNode->getPosition() - Vec2(0, usualHeight);  // the name goes along
-    m_lacksRoom = convertToWorldSpace(shift) - convertToWorldSpace({});
     const float nameHeight = (!idle ? 310 : serves ? 290 : 250) - (buildingRow(type()).plot == Plot::field ? 100 : 0);
     for (Node* plate : {m_nameNode.get(), npcNode.get()}) plate->setPosition(Vec2(0, nameHeight) + shift);
 }

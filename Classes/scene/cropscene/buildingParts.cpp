@@ -36,7 +36,7 @@ static void sizeForThumb(const Node& ring, Node& buttons) {
     for (auto& part : buttons.getParent()->getChildren()) part->setScale(std::max(kThumbZoom / zoom, kLeastScale));
 }
 
-void keepRingOnScreen(const Node& ring, Node& buttons) {
+Vec2 keepRingOnScreen(const Node& ring, Node& buttons, float usualHeight) {
     constexpr float kHalfButton = 58, kBelowButton = 58, kHudIcons = 88, kHudHeight = 232;
     sizeForThumb(ring, buttons);
     buttons.schedule([&](float) { sizeForThumb(ring, buttons); }, "size for a thumb");
@@ -51,8 +51,9 @@ void keepRingOnScreen(const Node& ring, Node& buttons) {
     const Vec2 low = ring.convertToNodeSpace({kHudIcons, kHudHeight}),
                high = ring.convertToNodeSpace({Director::getInstance()->getWinSize().width - kHudIcons, 0});
     const float least = low.x - left * scale, most = high.x - right * scale;
-    buttons.setPosition(
-        {least > most ? (least + most) / 2 : std::clamp(0.f, least, most), std::max(buttons.getPositionY(), low.y - bottom * scale)});
+    const Vec2 usual(0, usualHeight);
+    buttons.setPosition({least > most ? (least + most) / 2 : std::clamp(0.f, least, most), std::max(usualHeight, low.y - bottom * scale)});
+    return ring.convertToWorldSpace(buttons.getPosition()) - ring.convertToWorldSpace(usual);
 }
 
 void postGuideStep(const char* group, int number, const char* what) {

@@ -15,8 +15,9 @@ std::vector<ParticleSystemQuad*> addEffects(Node* parent, const std::string& pre
 void postGuideStep(const char* group, int number, const char* what = "");
 
 // Sizes the buttons of a ring (its layout's "m_toolNode") and its name for a thumb, whatever the map's zoom. Then moves the buttons
-// sideways until they stand between the HUD's icons, and up from behind its quest, chat and main bar.
-void keepRingOnScreen(const Node& ring, Node& buttons);
+// sideways until they stand between the HUD's icons, and up from behind its quest, chat and main bar. Answers how far they are on the
+// screen from their place at the building: that room is missing there.
+Vec2 keepRingOnScreen(const Node& ring, Node& buttons, float usualHeight);
 
 // Scaffolding and dust. Its origin is the building's foot.
 class BuildCCB : public Node, public LayoutView {

@@ -55,8 +55,9 @@ static ServerInfo serverOf(const Value& entry) {
 
 // --- the States
 
-static bool isConnectedTo(const ServerInfo& server) {  // several may share an address
-    return server.ip == net().getIp() && server.zone == net().getZone();
+// Several States may share an address, and two games a State.
+static bool isConnectedTo(const ServerInfo& server) {
+    return server.ip == net().getIp() && (server.gameUid.empty() ? server.id == player().serverId : server.gameUid == player().uid);
 }
 
 class ServerListCell : public LayoutCell<ServerListCell> {

@@ -73,14 +73,18 @@ public:
         m_listener.listen(m_editBox, kLongestPost, [this] { onTyped(); });
         m_editBox->setText(allianceState().unsentPost);
         onTyped();
-        (new GetAllianceCommentsCommand(allianceId, 1, language()))
-            ->fills(m_list)
-            ->then(this, [this](const Dictionary& params) { showPosts(params.getArray("list")); })
-            ->sendAndRelease();
         return true;
     }
     void onShown() override {
         setTitleName(lang("115929"));
+        (new GetAllianceCommentsCommand(m_allianceId, 1, language()))
+            ->fills(m_list)
+            ->then(this,
+                   [this](const Dictionary& params) {
+                       m_posts.clear();
+                       showPosts(params.getArray("list"));
+                   })
+            ->sendAndRelease();
         if (!ChatServiceNative::enableNativeChat) return;
         ChatServiceNative::setSendMessageListener(this);
         ChatServiceNative::showChatInputView();
@@ -194,18 +198,21 @@ public:
             std::erase_if(m_blocks, [&](const AllianceShieldInfo& block) { return block.uuid == uuid->str(); });
             showTab();
         });
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("115924"));
         (new AllianceCommentShieldList)
             ->fills(m_list)
             ->then(this,
                    [this](const Dictionary& params) {
+                       m_blocks.clear();
                        eachDictionary(params.getArray("list"),
                                       [this](Dictionary& each) { m_blocks.push_back(AllianceShieldInfo::from(each)); });
                    })
             ->atEnd(this, [this] { showTab(); })
             ->sendAndRelease();
-        return true;
     }
-    void onShown() override { setTitleName(lang("115924")); }
 
 private:
     void showTab() {

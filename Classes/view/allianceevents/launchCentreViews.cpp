@@ -37,13 +37,15 @@ public:
         m_tabs.select(0);
         m_tick.every(1, [this] { showPhase(); });
         showPhase();
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("171738"));
         Request::make("launch.center.info")
             ->fills(m_scores.list())
             ->then(this, [this](const Dictionary& params) { showLists(params); })
             ->sendAndRelease();
-        return true;
     }
-    void onShown() override { setTitleName(lang("171738")); }
 
 private:
     BIND_ALL(m_phaseLabel, m_winLabel, m_levelLabel, m_powerLabel, m_ticketLabel, m_levelMark, m_powerMark, m_ticketMark, m_tabNode,

@@ -69,7 +69,7 @@ public:
         m_hefuNode->setVisible(isMerging);
         if (isMerging) {
             grow(m_infoList, -m_hefuNode->getContentSize().height - 8);
-            m_tabs.use({m_btnBendi, m_btnHefu}, [this](int) { ask(); });
+            m_tabs.use({m_btnBendi, m_btnHefu}, [this](int) { ask(false); });
         }
         m_ranks.make(m_infoList,
                      {.nameKey = rankedKinds[board.of].nameKey,
@@ -77,23 +77,25 @@ public:
                       .row = board.of == RankBoard::alliances ? "AllianceRankCell" : "PlayerRankCell",
                       .ownRow = board.of != RankBoard::kingdoms,
                       .tapped = [this](const RankEntry& entry) { onEntryTapped(entry); }});
-        if (isMerging) m_tabs.select(0);
-        else ask();
+        if (isMerging) m_tabs.mark(0);
         return true;
     }
-    void onShown() override { setTitleName(titleOf(*m_board)); }
+    void onShown() override {
+        setTitleName(titleOf(*m_board));
+        ask(true);
+    }
 
 private:
-    void ask() {
+    void ask(bool keepsPlace) {
         const bool asksMerged = m_tabs.count() && m_tabs.selected() == 0;
         CommandBase* request = Request::make(m_board->request);
         request->with("ismerge", int(asksMerged))
             ->fills(m_ranks.list())
-            ->then(this, [this](const Dictionary& params) { showRanking(params); })
+            ->then(this, [this, keepsPlace](const Dictionary& params) { showRanking(params, keepsPlace); })
             ->sendAndRelease();
     }
 
-    void showRanking(const Dictionary& params) {
+    void showRanking(const Dictionary& params, bool keepsPlace) {
         std::vector<RankEntry> entries;
         eachDictionary(params.getArray(rankedKinds[m_board->of].list),
                        [&](const Dictionary& entry) { entries.push_back(entryOf(*m_board, entry, int(entries.size()) + 1)); });
@@ -111,7 +113,7 @@ private:
         RankEntry mine = own != entries.end() ? *own : RankEntry{.rank = place, .lord = ownFace(), .value = value, .own = true};
         if (own == entries.end() && m_board->of == RankBoard::alliances && player().isInAlliance())
             mine.picture = ownAlliance().getAllianceIcon();
-        m_ranks.show(std::move(entries), mine, false);
+        m_ranks.show(std::move(entries), mine, keepsPlace);
     }
     LordFace ownFace() const {
         return m_board->of == RankBoard::lords || !player().isInAlliance()
@@ -231,10 +233,14 @@ public:
         m_ranks.make(m_infoList, {.nameKey = "115811", .valueKey = "115810", .row = "AllianceDonateRankCell", .tapped = openLordOf});
         m_tabs.use({m_todayBtn, m_weekBtn, m_historyBtn}, [this](int tab) { showTab(tab); });
         m_observers.on(notice::memberChanged, [this](String* uid) { forget(uid->str()); });
-        m_tabs.select(0);
+        m_tabs.mark(0);
         return true;
     }
-    void onShown() override { setTitleName(lang("115823")); }
+    void onShown() override {
+        setTitleName(lang("115823"));
+        for (Ranking& ranking : m_rankings) ranking.wasAsked = false;
+        showTab(m_tabs.selected());
+    }
 
 private:
     static constexpr int kEver = 2;

@@ -216,13 +216,13 @@ public:
                 showChests();
             });
         m_tabs.mark(std::clamp<int>(tab, kActivity, kContribution));
-        (new AllianceDonateRewardCommand)->sendAndRelease();
         return true;
     }
     void onShown() override {
         setTitleName(lang("5000105"));
         showRings();
         showChests();
+        (new AllianceDonateRewardCommand)->sendAndRelease();
     }
 
 private:

@@ -1,5 +1,5 @@
 // The clone lab: the player's heroes who are out of action, and the way back for each.
-#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/askToPay.h"
 #include "Ext/GUI/game/ConfirmDialogView.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/written.h"
@@ -198,35 +198,25 @@ void CloneView::send(HeroCommand::Type type, const char* event) {
 void CloneView::onCloneFastClick() {
     const HeroStateType asked = state();
     if (asked == HERO_FREE) return;
-    const int gold = price();
-    const auto yes = [this, asked, gold] {
+    const auto yes = [this, asked] {
         if (state() != asked) return;  // he has come home meanwhile
-        if (player().gold < gold) return void(YesNoDialog::gotoPayTips());
         if (asked == HERO_EXECUTED) send(HeroCommand::kReviveNow, "heroact_reviveDMD");
         else send(HeroCommand::kCloneNow, "");
     };
     const std::string text = asked == HERO_EXECUTED ? lang("78000221", lang("78000202")) : lang("78000231", lang("克隆复活"));
-    YesNoDialog::showButtonAndGold(text, CallFunc::create(live(yes)), lang("78000207").c_str(), gold);
+    askToPay(this, text, lang("78000207"), [this] { return price(); }, yes);
 }
 
 void CloneView::onCloneClick() {
     if (state() != HERO_EXECUTED) return;
-    const Missing lacking = missing();
     const auto clone = [this] { send(HeroCommand::kClone, "heroact_reviveRSC"); };
-    const int gold = goldFor(lacking);
-    if (gold <= 0) return clone();
-    openDialog(ConfirmDialogView::create(lacking[Reward::kFood],
-                                         lacking[Reward::kWood],
-                                         lacking[Reward::kIron],
-                                         lacking[Reward::kStone],
-                                         0,
-                                         gold,
-                                         live([clone, gold] {
-                                             if (player().gold < gold) YesNoDialog::gotoPayTips();
-                                             else clone();
-                                         }),
-                                         lang("78000223"),
-                                         lang("78000250")));
+    const auto price = [this] { return goldFor(missing()); };
+    if (price() <= 0) return clone();
+    const auto ask = [this](int gold, const std::function<void()>& yes) {
+        const auto [wood, stone, iron, food] = missing();
+        openDialog(ConfirmDialogView::create(food, wood, iron, stone, 0, gold, yes, lang("78000223"), lang("78000250")));
+    };
+    askToPay(this, {price, ask, clone});
 }
 
 // An arrow goes only when it leads nowhere and is pressed all the same.

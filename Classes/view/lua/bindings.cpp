@@ -28,6 +28,7 @@
 #include "engine/base/utf8.h"
 #include "engine/lua/binder.h"
 #include "records/GlobalData.h"
+#include "records/account/notices.h"
 #include "records/data.h"
 #include "records/events/ActivityEventObj.h"
 #include "records/lua/scriptTexts.h"
@@ -299,7 +300,12 @@ static void bindOthers(ScriptEngine& scripts) {
         {.type = "cc.CCSafeNotificationCenter", .base = "cc.Ref", .global = true},
         {
             {"new", &Bus::get},
-            {"postNotification", [](Bus&, Text name, Ref* object) { postNotification(name, object); }, {nullptr}},
+            {"postNotification",
+             [](Bus&, Text name, Ref* object) {
+                 // With a file of the player's, which would then be sent to whoever sent the script.
+                 if (name != notice::portraitUrlCame) postNotification(name, object);
+             },
+             {nullptr}},
             {"purgeNotificationCenter", &CCSafeNotificationCenter::purgeNotificationCenter},
             {"removeObserver", [](Bus&, Ref* target, Text name) { CCSafeNotificationCenter::getInstance()->removeObserver(target, name); }},
             {"sharedNotificationCenter", &Bus::get},

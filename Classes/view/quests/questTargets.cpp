@@ -8,6 +8,7 @@
 #include "Ext/tell.h"
 #include "commands/Request.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/buildingJobs.h"
 #include "controller/city/cityVisit.h"
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
@@ -183,15 +184,17 @@ template <int button> bool pointAtHud(const QuestInfo&) {
     return true;
 }
 
-// The building of a job that a speed-up shortens; 0: there is none.
+// The building whose ring shortens a job; 0: there is none.
 int buildingAtWork() {
     const double now = data().getWorldTime();
     for (auto& [qid, queue] : queueState().queueMap) {
         if (!queue.isBusy(now)) continue;
-        const bool isBuilt = queue.type == queueTypes::kBuilding;
-        if (isBuilt && queue.finishTime - now > QJCommonUtils::getBuildingFreeTime()) return toInt(queue.key);
-        if (queueTypes::trains(queue.type) || queue.type == queueTypes::kTraps)
-            return buildings().getMaxLvBuildByType(queueTypes::of(queue.type).building);
+        if (queue.type == queueTypes::kBuilding) {
+            if (queue.finishTime - now > QJCommonUtils::getBuildingFreeTime()) return toInt(queue.key);
+            continue;
+        }
+        const int type = queue.type == queueTypes::kMaterials ? buildingTypes::kArmory : queueTypes::of(queue.type).building;
+        if (type && type != buildingTypes::kRescueStation && runningJob(type) == qid) return buildings().getMaxLvBuildByType(type);
     }
     return 0;
 }

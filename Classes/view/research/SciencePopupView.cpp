@@ -1,5 +1,6 @@
 #include "SciencePopupView.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/askToPay.h"
 #include "Ext/GUI/game/ConfirmDialogView.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
@@ -185,9 +186,16 @@ void SciencePopupView::onResearchBtnClick() {
             lang("102283"), CallFunc::create(live([this] { onOKCostCD(); })), science().secondsLeft(), lang("104903").c_str(), false);
     } else if (queues().getScienceFreeNum() <= 0) {
         tell("102152");
-    } else if (const auto [wood, stone, iron, food] = m_needs.missing; m_needs.missingGold > 0) {
-        openDialog(ConfirmDialogView::create(
-            food, wood, iron, stone, 0, m_needs.missingGold, live([this] { lastResearch(); }), lang("102314"), lang("121994")));
+    } else if (m_needs.missingGold > 0) {
+        const auto price = [this] {
+            updateInfo();
+            return m_needs.missingGold;
+        };
+        const auto ask = [this](int gold, const std::function<void()>& yes) {
+            const auto [wood, stone, iron, food] = m_needs.missing;
+            openDialog(ConfirmDialogView::create(food, wood, iron, stone, 0, gold, yes, lang("102314"), lang("121994")));
+        };
+        askToPay(this, {price, ask, [this] { lastResearch(); }});
     } else {
         lastResearch();
     }
@@ -203,18 +211,15 @@ void SciencePopupView::lastResearch() {
 
 void SciencePopupView::onInstantClick() {
     if (m_mode == Mode::researching) return ask("101320", [this] { onYesCancel(); });
-    YesNoDialog::showButtonAndGold(lang("102370"),
-                                   CallFunc::create(live([this, gold = m_needs.instantGold] { onOKInstantResearch(gold); })),
-                                   lang("102102").c_str(),
-                                   m_needs.instantGold);
+    const auto price = [this] {
+        updateInfo();
+        return m_needs.instantGold;
+    };
+    askToPay(this, lang("102370"), lang("102102"), price, [this] { onOKInstantResearch(); });
 }
 
-void SciencePopupView::onOKInstantResearch(int gold) {
-    updateInfo();
+void SciencePopupView::onOKInstantResearch() {
     if (isWaiting() || m_mode != Mode::researchable) return;
-    // A bonus may have ended under the question.
-    if (m_needs.instantGold > gold) return onInstantClick();
-    if (m_needs.instantGold > player().gold) return void(YesNoDialog::gotoPayTips());
     m_pressed = m_instantBtn;
     sciences().startDirResearchScience(m_scienceId);
 }

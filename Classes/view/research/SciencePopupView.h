@@ -34,7 +34,7 @@ private:
     void onInstantClick();
     void onJiaSuBtnClick();
     void lastResearch();
-    void onOKInstantResearch(int gold);
+    void onOKInstantResearch();
     void onOKCostCD();
     void onYesCancel();
 

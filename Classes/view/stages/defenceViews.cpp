@@ -1,7 +1,7 @@
 // The city's defence: how a battle begins, what it paid, and how the city is repaired.
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
-#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/askToPay.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
@@ -232,15 +232,13 @@ private:
 
     // Zombies may go on while the player thinks about it: who agreed to a price pays no more.
     void onFuFeiClick() {
-        const int price = priceOfRepair(health());
-        askText(
-            lang("191001"),
-            [this, price] {
-                if (priceOfRepair(health()) > price) return onFuFeiClick();
-                if (price > player().gold) return void(YesNoDialog::gotoPayTips());
-                if (health() < kCityHealth) send(false);
-            },
-            price);
+        askToPay(this,
+                 {.price = [] { return priceOfRepair(health()); },
+                  .ask = [this](int gold, auto& yes) { askText(lang("191001"), yes, gold); },
+                  .pay =
+                      [this] {
+                          if (health() < kCityHealth) send(false);
+                      }});
     }
     void onHelpClick() { openDialog(TipsView::create(lang("102333"))); }
 

@@ -135,8 +135,6 @@ public:
         m_list.make(m_infoList, {640, TroopTotalTmpInfoCell::kHeight}, [this](int row) { tapRow(row); });
         for (const char* name : {notice::armyChanged, notice::specialTroopsChanged}) m_observers.on(name, [this] { refreshArmyInfo(); });
         m_observers.on("troops.tip.msg", [this](Array* points) { changeGuideTip(*points); });
-        (new AllianceRallyListCommand)->withHint()->then(this, [this](const Dictionary& reply) { getServerData(reply); })->sendAndRelease();
-        (new ArmyUserCommand(costTables::kSpecialTotals))->sendAndRelease();
         return true;
     }
 
@@ -145,6 +143,8 @@ public:
         m_tabs.make(m_formationNode, 0, [](int index) { openFormation(index); });
         m_tabs.mark(0);
         refreshArmyInfo();
+        (new AllianceRallyListCommand)->withHint()->then(this, [this](const Dictionary& reply) { getServerData(reply); })->sendAndRelease();
+        (new ArmyUserCommand(costTables::kSpecialTotals))->sendAndRelease();
     }
 
 private:

@@ -1,6 +1,7 @@
 #include "unitParts.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/askToPay.h"
 #include "Ext/GUI/game/ConfirmDialogView.h"
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
@@ -116,15 +117,12 @@ bool hasGoldOrOffer(long long gold) {
 
 void askForMissing(Node* window, std::function<UnitBill()> billNow, std::function<void(bool)> go, const std::string& tipKey,
                    const std::string& buttonKey) {
-    const UnitBill bill = billNow();
-    const auto missing = [&](int resource) { return int(std::min<long long>(missingOf(bill, resource), INT_MAX)); };
+    const auto missing = [billNow](int resource) { return int(std::min<long long>(missingOf(billNow(), resource), INT_MAX)); };
     if (!missing(0) && !missing(1) && !missing(2) && !missing(3)) return go(false);
-    const int gold = goldForMissing(bill);
-    const auto buy = live(window, [=] {
-        if (goldForMissing(billNow()) > gold) askForMissing(window, billNow, go, tipKey, buttonKey);
-        else if (hasGoldOrOffer(gold)) go(true);
-    });
-    openDialog(ConfirmDialogView::create(missing(3), missing(0), missing(2), missing(1), 0, gold, buy, lang(tipKey), lang(buttonKey)));
+    const auto ask = [=](int gold, const std::function<void()>& yes) {
+        openDialog(ConfirmDialogView::create(missing(3), missing(0), missing(2), missing(1), 0, gold, yes, lang(tipKey), lang(buttonKey)));
+    };
+    askToPay(window, {[billNow] { return goldForMissing(billNow()); }, ask, [go] { go(true); }});
 }
 
 // --- values

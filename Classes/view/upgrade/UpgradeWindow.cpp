@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/askToPay.h"
 #include "Ext/GUI/game/ConfirmDialogView.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/LocalController.h"
@@ -262,20 +263,17 @@ void UpgradeWindow::onYesOpen() {
 void UpgradeWindow::onGotoSpdView() { finishFirstJob(queueTypes::kBuilding); }
 
 void UpgradeWindow::onOkUp() {
-    UpgradeNeeds needs = needsNow();
-    if (needs.missingGold < 1) return onLastUp(0);
-    const auto [wood, stone, iron, food] = needs.missing;
-    auto* dialog = ConfirmDialogView::create(food,
-                                             wood,
-                                             iron,
-                                             stone,
-                                             0,
-                                             needs.missingGold,
-                                             live([this, gold = needs.missingGold] { onLastUp(gold); }),
-                                             lang(isNew() ? "102313" : "102312"),
-                                             m_upBtnMsgLabel->getString());
-    dialog->addExtraRes(needs.missingItems[itemIds::kChip], needs.missingItems[itemIds::kBlueprint]);
-    openDialog(dialog);
+    const auto price = [this] { return needsNow().missingGold; };
+    if (price() < 1) return onLastUp(0);
+    const auto ask = [this](int gold, const std::function<void()>& yes) {
+        UpgradeNeeds needs = needsNow();
+        const auto [wood, stone, iron, food] = needs.missing;
+        const std::string text = lang(isNew() ? "102313" : "102312");
+        auto* dialog = ConfirmDialogView::create(food, wood, iron, stone, 0, gold, yes, text, m_upBtnMsgLabel->getString());
+        dialog->addExtraRes(needs.missingItems[itemIds::kChip], needs.missingItems[itemIds::kBlueprint]);
+        openDialog(dialog);
+    };
+    askToPay(this, {price, ask, [this, price] { onLastUp(price()); }});
 }
 
 bool UpgradeWindow::send(int gold, bool forMissing) {
@@ -303,20 +301,18 @@ void UpgradeWindow::onInstantClick() {
 }
 
 void UpgradeWindow::showWarningInstantUp() {
-    const UpgradeNeeds needs = needsNow();
-    if (!needs.canInstant) return updateInfo();
-    showPrices();
-    YesNoDialog::showButtonAndGold(lang("102498", m_nameLabel->getString()),
-                                   CallFunc::create(live([this, gold = needs.instantGold] { onOkInstantUp(gold); })),
-                                   m_btnMsgLabel->getString().c_str(),
-                                   needs.instantGold);
+    if (!needsNow().canInstant) return updateInfo();
+    const auto price = [this] {
+        showPrices();
+        return needsNow().instantGold;
+    };
+    askToPay(this, lang("102498", m_nameLabel->getString()), m_btnMsgLabel->getString(), price, [this] { onOkInstantUp(); });
 }
 
-void UpgradeWindow::onOkInstantUp(int gold) {
-    // A bonus may have ended under the question.
-    if (needsNow().instantGold > gold) return showWarningInstantUp();
+void UpgradeWindow::onOkInstantUp() {
+    if (!needsNow().canInstant) return updateInfo();
     const int nextLevel = building().value_or(FunBuildInfo()).level + 1;
-    if (!send(gold, false)) return;
+    if (!send(needsNow().instantGold, false)) return;
     if (isNew() || buildings().getMainCityLv() < kStaysOpenFrom || nextLevel >= maxBuildLevel(type())) closeAllWindows();
     else showButtons(false, false);  // until the city tells of the new level, or the request is undone
 }

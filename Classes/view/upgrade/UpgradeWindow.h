@@ -70,7 +70,7 @@ private:
     void showWarningInstantUp();
     bool send(int gold, bool forMissing);
     void onLastUp(int missingGold);
-    void onOkInstantUp(int gold);
+    void onOkInstantUp();
 
     Style m_style{};
     UpgradeNeeds m_needs;  // as the list shows them

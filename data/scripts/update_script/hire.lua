@@ -19,14 +19,21 @@ local function isFree()
     return not queue()
 end
 
--- Answers the offer when the player is asked to buy what is missing.
-local function hireWithResources(offer)
-    if not isFree() then return end
+-- And the gold that buys it.
+local function missingFor(offer)
     local stock, missing, gold = ui.decode(L:getResData()), {}, 0
     for i, name in ipairs(RESOURCES) do
         missing[name] = math.max(0, offer.army[name] * offer.num - stock[name])
         if missing[name] > 0 then gold = gold + L:getResGlodByType(i - 1, missing[name]) end
     end
+    return missing, gold
+end
+
+-- Answers the offer when the player is asked to buy what is missing.
+local function hireWithResources(offer)
+    if not isFree() then return end
+    local missing, gold = missingFor(offer)
+    offer.asked = gold
     if missing.wood + missing.stone + missing.iron + missing.food == 0 then return send(offer, false) end
     L:showConfirmDialog(missing.food, missing.wood, missing.iron, missing.stone, 0, gold, "hire")
     return offer
@@ -92,7 +99,10 @@ local function build(page)
     page.m_refreshBtn:onClick(askForOffers)
 
     return function(message)
-        if message == "hire.lack.res" and asked then send(asked, true) end
+        if message == "hire.lack.res" and asked then
+            local _, gold = missingFor(asked)
+            if gold > asked.asked then asked = hireWithResources(asked) else send(asked, true) end
+        end
         local shop, stock, ids = ui.decode(L:getHireArmyShopData()), ui.decode(L:getResData()), {}
         local known = {}
         for _, offer in ipairs(shop.items) do

@@ -147,9 +147,20 @@ bool CitySpecials::onShowSpeBtnsView(Vec2 point, int id) {
     }
     m_ring->onHide();
     m_ring->setPosition(point);
-    if (m_ring->onShow(id)) return true;
-    toast("E100008");
-    return false;
+    if (!m_ring->onShow(id)) {
+        toast("E100008");
+        return false;
+    }
+    makeRoomForRing();
+    return true;
+}
+
+// The map slides until the ring stands at its building.
+void CitySpecials::makeRoomForRing() {
+    if (!m_ring->isShown()) return;
+    if (!m_city.isCanMove()) return m_city.onceArrived([this] { makeRoomForRing(); });
+    const Vec2 point = m_ring->getPosition(), wanted = m_city.onGetSceenPt(point.x, point.y) + m_ring->lacksRoom();
+    if (m_ring->lacksRoom() != Vec2()) m_city.onMoveToPosDir(point.x, point.y, wanted.x, wanted.y, 0.25f, true);
 }
 
 // --- leading the player there

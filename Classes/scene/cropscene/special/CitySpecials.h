@@ -28,6 +28,7 @@ public:
 
 private:
     void addTomb();
+    void makeRoomForRing();
     bool takeTap(Touch* touch);
     bool takeTapOnSigns(Touch* touch);
 

@@ -18,6 +18,7 @@
 #include "records/data.h"
 #include "records/payment/notices.h"
 #include "records/research/ScienceInfo.h"
+#include "scene/cropscene/DozizedoBaseScene.h"
 #include "scene/cropscene/buildingParts.h"
 #include "view/dailyrewards/dailyrewards.h"
 #include "view/exploration/exploration.h"
@@ -104,15 +105,22 @@ bool SpeBuildBtnsView::onShow(int itemId) {
     for (int button = 1; button <= 5; ++button) show(fmt::format("m_btn{}Node", button), false);
     const auto& places = (data().buildingButtonEnlarge ? enlargedPlaces : classicPlaces)[m_entries.size() - 1];
     for (size_t i = 0; i < m_entries.size(); ++i) showEntry(m_entries[i], places[i]);
-    if (Node* buttons = m_layout.find("m_toolNode")) {
-        constexpr float kUsualHeight = -74;
-        buttons->setPositionY(kUsualHeight);
-        keepRingOnScreen(*this, *buttons);
-    }
+    place();
+    schedule(
+        [this](float) {
+            place();
+            if (const auto* city = DozizedoBaseScene::shown(); !city || city->isCanMove()) unschedule("follow the map");
+        },
+        "follow the map");
     m_shown = true;
     setVisible(true);
     play("FadeIn");
     return true;
+}
+
+void SpeBuildBtnsView::place() {
+    constexpr float kUsualHeight = -74;
+    if (Node* buttons = m_layout.find("m_toolNode")) m_lacksRoom = keepRingOnScreen(*this, *buttons, kUsualHeight);
 }
 
 void SpeBuildBtnsView::showEntry(const Entry& entry, Vec2 place) {

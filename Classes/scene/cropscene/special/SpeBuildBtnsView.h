@@ -11,6 +11,7 @@ public:
     void onHide();
     bool isShown() const { return m_shown; }
     int getItemId() const { return m_itemId; }
+    Vec2 lacksRoom() const { return m_lacksRoom; }  // see `keepRingOnScreen`
     Node* getSOSBtn() const { return m_layout.find("m_btn3"); }
     bool onTouchBegan(Touch* touch, Event*) override;
 
@@ -27,6 +28,7 @@ private:
     void bindLayout(const Layout& layout) override;
     template <int button> void onBtnClick() { onClickFunc(button); }
     void onClickFunc(int button);
+    void place();
     void showEntry(const Entry& entry, Vec2 place);
     void show(const std::string& name, bool visible);
     void setText(const std::string& name, const std::string& text);
@@ -34,6 +36,7 @@ private:
     Layout m_layout;
     Entries m_entries;
     int m_itemId = 0;
+    Vec2 m_lacksRoom;
     bool m_shown = false;
     Timer m_priceTick{this};
 };
