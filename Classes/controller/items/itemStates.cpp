@@ -80,8 +80,9 @@ void ToolController::retStatusItems(const Dictionary& reply) {
 
 const ItemState* ToolController::runningState(int kind) const {
     const auto found = stateMap.find(kind);
-    return found != stateMap.end() && (found->second.endTime < 0 || found->second.endTime > GlobalData::shared()->getMarchTime()) ? &found->second
-                                                                                                                  : nullptr;
+    return found != stateMap.end() && (found->second.endTime < 0 || found->second.endTime > GlobalData::shared()->getMarchTime())
+               ? &found->second
+               : nullptr;
 }
 
 std::string ToolController::getStateSpName(int kind) const {
