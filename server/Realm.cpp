@@ -22,6 +22,7 @@ struct PlayerRecord : stored::Record {
     Player player;
     void write(std::string& json) override { writeObject(json, &*player.state); }
     void read(std::string_view json) override { player.state = readState(json); }
+    bool listsFields() const override { return false; }
 };
 std::unique_ptr<stored::Record> makePlayerRecord() { return std::make_unique<PlayerRecord>(); }
 

@@ -74,7 +74,11 @@ bool Records::commit(bool waits) {
         changed.push_back(&entry->second);
     }
     if (m_isKept && !rows.empty() && !m_database.write(rows, waits)) return false;
-    for (size_t i = 0; i < rows.size(); ++i) changed[i]->saved = std::move(rows[i].text);
+    for (size_t i = 0; i < rows.size(); ++i) {
+        Entry& entry = *changed[i];
+        entry.saved = std::move(rows[i].text);
+        if (stored::readsWhatItSaved && entry.saved && entry.record && entry.record->listsFields()) entry.record->read(*entry.saved);
+    }
     forgetTouched();
     return true;
 }

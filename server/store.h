@@ -23,10 +23,14 @@ template <class T = Dictionary> struct Kind {
 };
 
 namespace stored {
+// In tests: what was saved is read again at once, so a member that `fields` lacks is lost before anybody relies on it.
+inline bool readsWhatItSaved = false;
+
 struct Record {
     virtual ~Record() = default;
     virtual void write(std::string& json) = 0;
     virtual void read(std::string_view json) = 0;  // in place of all that it holds
+    virtual bool listsFields() const { return true; }
 };
 template <class T> struct RecordOf : Record {
     T value{};
@@ -39,6 +43,7 @@ template <> struct RecordOf<Dictionary> : Record {
     Dictionary& get() { return *value; }
     void write(std::string& json) override { writeObject(json, value); }
     void read(std::string_view json) override { value = readState(json); }
+    bool listsFields() const override { return false; }
 };
 using Maker = std::unique_ptr<Record> (*)();
 template <class T> std::unique_ptr<Record> make() { return std::make_unique<RecordOf<T>>(); }

@@ -22,6 +22,7 @@
 #include "server/handlers.h"
 #include "server/net/GameServer.h"
 #include "server/stateFile.h"
+#include "server/store.h"
 #include "test.h"
 #include <sstream>
 #include <unistd.h>
@@ -59,6 +60,7 @@ static void skipReminder(const Game& game) {
 }
 
 Game::Game(const Start& start) {
+    server::stored::readsWhatItSaved = true;
     server::takeUnknownRequests();  // of tests without a game
     play(std::string("screen ") + start.screen);
     if (!host().isLaunched()) waitForCity((wait(0.1), *this));

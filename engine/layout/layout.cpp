@@ -131,7 +131,9 @@ void Layout::handle(const char* name, const void* owner, ControlHandler handler)
         else if (button.control) button.control->addHandler(ControlEvent::touchUpInside, handler, owner);
         else m_built->animations->setHandler(name, forTimeline(handler));
     }
-    if (!found && !m_built->single && m_built->file) m_built->faults.push_back(fmt::format("{}: no button calls {}", m_built->name, name));
+    if (found || m_built->single || !m_built->file) return;
+    m_built->faults.push_back(fmt::format("{}: no button calls {}", m_built->name, name));
+    if (!m_built->file->damaged) warnOnce(m_built->faults.back());
 }
 
 void Layout::bindTo(Ref* owner) const {

@@ -16,7 +16,7 @@ public:
 class EditBox : public Control, public TextInputTarget {
 public:
     using ReturnType = ReturnKey;
-    static EditBox* create(Size size, Scale9Sprite* background) { return createNode<EditBox>(size, background); }
+    static EditBox* create(Size size = {}, Scale9Sprite* background = nullptr) { return createNode<EditBox>(size, background); }
     using Control::init;
     virtual bool init(Size size, Scale9Sprite* background);
     ~EditBox() override;

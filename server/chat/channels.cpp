@@ -3,6 +3,7 @@
 #include "engine/base/find.h"
 #include "engine/base/utf8.h"
 #include "moderation.h"
+#include "records/core/textLimits.h"
 #include "server/alliance/alliance.h"
 #include "server/deeds.h"
 #include "server/mail/mailbox.h"
@@ -17,7 +18,7 @@
 
 namespace server {
 
-constexpr size_t kLinesInChannel = 200, kLinesAtOnce = 20, kLongestChatLine = 500;
+constexpr size_t kLinesInChannel = 200, kLinesAtOnce = 20;
 constexpr const char *kTooFast = "105307", *kNothingSaid = "105311", *kTooLong = "2210007", *kNoSuchKind = "E100085",
                      *kNotInAlliance = "E100068", *kNoHorns = "105334";
 
@@ -194,7 +195,7 @@ static void takeKey(Call& call, ChatLine& line) {
         std::erase(argument, '|');
         extra += "|" + argument;
     }
-    if (countUtf8(extra) > kLongestChatLine) return;
+    if (countUtf8(extra) > textLimits::kChatLine) return;
     line.text = key;
     line.more = merged(wireOf("extra", extra), line.more.get());
 }
@@ -214,7 +215,7 @@ template <int type> static Dictionary* sayLine(Call& call) {
     const auto channel = channelOf(call.player, type);
     if (!channel) return refusal(kNotInAlliance);
     if (trimmed(line.text).empty()) return refusal(kNothingSaid);
-    if (countUtf8(line.text) > kLongestChatLine) return refusal(kTooLong);
+    if (countUtf8(line.text) > textLimits::kChatLine) return refusal(kTooLong);
     if (isMuted(call.player, call.now)) return addMute(call.player, *refusal("105201"));
     if (speaksTooFast(call)) return refusal(kTooFast);
     const auto row = std::ranges::find(chatPostRows(), line.post, &ChatPostRow::post);

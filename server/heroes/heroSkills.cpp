@@ -15,10 +15,6 @@ namespace server {
 enum SkillStep { kSkillIdle = 0, kSkillRuns = 2 };  // "stat"
 constexpr int kRecruiting = 690009;
 
-static const Dictionary& levelOf(const Dictionary& hero, const std::string& skill) {
-    return *configRecord(fmt::format("{}{:02}", skill, hero.getInt("star") + 1));
-}
-
 static Dictionary& useOf(Dictionary& hero, const std::string& skill) {
     if (!hero.has("_uses")) hero.setObject(Dictionary::create(), "_uses");
     Dictionary& uses = *hero.getDictionary("_uses");
@@ -51,7 +47,8 @@ static void endSkill(Player& lord, Dictionary& hero, const std::string& skill) {
     const int state = use.getInt("_state");
     use.set("stat", int(kSkillIdle));
     // Clients add the skill's time to it, also when the skill ends early. What cools down follows "endTime".
-    use.set("startTime", std::min(use.getDouble("startTime"), inMilliseconds(turnTime()) - levelOf(hero, skill).getInt("time") * 1000.));
+    use.set("startTime",
+            std::min(use.getDouble("startTime"), inMilliseconds(turnTime()) - skillLevelOf(hero, skill).getInt("time") * 1000.));
     use.removeObjectForKey("effective");
     endState(lord, state);
     tell(lord, "push.skill.cd", wireOf("heroSkill", Array::create({merged(entryOf(lord, hero, skill), wireOf("statusId", state))})));
@@ -73,7 +70,7 @@ Dictionary* useHeroSkill(Call& call, int id) {
     Dictionary* hero = heroOf(lord, id);
     if (!hero) return refusal("E100085");
     const HeroConfig& config = configOfHero(id);
-    const Dictionary& level = levelOf(*hero, skill);
+    const Dictionary& level = skillLevelOf(*hero, skill);
     if (!std::ranges::count(config.skills, skill) || level.getInt("type") != 2) return refusal("E100085");
     if (!config.opens(skill, hero->getInt("quality"))) return refusal("118005");
     if (hero->getInt("heroState") > kHeroMarches) return refusal("200546");
@@ -117,7 +114,7 @@ int spendHeroAttackSkill(Player& lord, int id) {
     if (!hero || !std::ranges::count(configOfHero(id).skills, skill) || useOf(*hero, skill).getInt("stat") != kSkillRuns) return 0;
     startCooling(*hero, skill, kSkillIdle);
     tell(lord, "push.hero.skill.use", entryOf(lord, *hero, skill));
-    return levelOf(*hero, skill).getInt("para");
+    return skillLevelOf(*hero, skill).getInt("para");
 }
 
 bool hasHeroAttackSkill(Player& lord, int id) {

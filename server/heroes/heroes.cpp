@@ -32,7 +32,7 @@ Dictionary* heroOf(Player& lord, int id) { return const_cast<Dictionary*>(heroOf
 
 static int expOfLevel(int level) { return configRecord(levelRecordId(level))->getInt("general_exp"); }
 
-static const Dictionary& levelOfSkill(const std::string& skill, const Dictionary& hero) {
+const Dictionary& skillLevelOf(const Dictionary& hero, const std::string& skill) {
     return *configRecord(fmt::format("{}{:02}", skill, hero.getInt("star") + 1));
 }
 
@@ -41,7 +41,7 @@ static Array* skillsOf(const Dictionary& hero, const HeroConfig& config) {
     const Dictionary* uses = hero.getDictionary("_uses");
     for (const auto* list : {&config.skills, &config.turretSkills})
         for (const std::string& skill : *list) {
-            const Dictionary& level = levelOfSkill(skill, hero);
+            const Dictionary& level = skillLevelOf(hero, skill);
             const bool isActive = level.getInt("type") == 2;
             Dictionary* entry = wireOf({{"skillId", skill}, {"skillLevel", hero.getInt("star") + 1}, {"isNitiative", int(isActive)}});
             if (isActive) merged(entry, uses ? uses->getDictionary(skill) : nullptr);
@@ -56,7 +56,7 @@ static Dictionary* effectsOf(const Dictionary& hero, const HeroConfig& config) {
     Dictionary* effects = Dictionary::create();
     if (hero.getInt("heroState") > kHeroMarches) return effects;
     for (const std::string& skill : config.skills) {
-        const Dictionary& level = levelOfSkill(skill, hero);
+        const Dictionary& level = skillLevelOf(hero, skill);
         const std::string effect = level.getString("effect");
         if (level.getInt("type") == 1 && config.opens(skill, hero.getInt("quality")))
             effects->set(effect, effects->getInt(effect) + level.getInt("para"));

@@ -15,6 +15,7 @@ enum HeroPlace { kHeroFree = 0, kHeroMarches = 1, kHeroCaptured = 2, kHeroDead =
 const HeroConfig& configOfHero(int id);    // an empty one when there is none
 Dictionary* heroOf(Player& lord, int id);  // null: he has none such
 const Dictionary* heroOf(const Player& lord, int id);
+const Dictionary& skillLevelOf(const Dictionary& hero, const std::string& skill);  // the record of it that his stars give
 int heroPower(const Player& lord);
 bool hasLeader(Player& lord);  // is the hero in play available? Without him, training isn't cheaper
 

@@ -5,6 +5,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/utf8.h"
 #include "records/account/photoVersions.h"
+#include "records/core/textLimits.h"
 #include "server/alliance/alliance.h"
 #include "server/chat/moderation.h"
 #include "server/city/city.h"
@@ -204,11 +205,9 @@ static Dictionary* tellPowerInfo(Call& call) {
 // --- name and portrait
 
 const char* whyNotName(const std::string& name, const Player& asker) {
-    constexpr int kLongest = 16;
-    constexpr size_t kShortest = 3;  // in bytes, for two Chinese characters are a name
     const bool isOdd = name.empty() || name.front() == ' ' || name.back() == ' ' || name.front() == '(' ||
                        std::ranges::any_of(name, [](unsigned char letter) { return letter < 32 || letter == 127; }) || !isWholeUtf8(name);
-    if (name.size() < kShortest || Utf8Utils::strlen(name.c_str()) > kLongest || isOdd) return "name_bad";
+    if (name.size() < textLimits::kFewestNameBytes || Utf8Utils::strlen(name.c_str()) > textLimits::kName || isOdd) return "name_bad";
     const Id holder = uidOfName(name);
     return holder.empty() || holder == asker.uid ? nullptr : "name_taken";
 }
@@ -219,7 +218,7 @@ static Dictionary* checkName(Call& call) {
     const char* fault = whyNotName(name, call.player);
     const std::string why = fault ? fault : "";
     const int length = Utf8Utils::strlen(name.c_str());
-    if (why == "name_bad" && name.size() >= 3 && length <= 16) return refusal(why);
+    if (why == "name_bad" && name.size() >= textLimits::kFewestNameBytes && length <= textLimits::kName) return refusal(why);
     return wireOf({{"length", length}, {"exist", why == "name_taken" ? -1 : 0}});
 }
 

@@ -1,5 +1,6 @@
 #include "friends.h"
 #include "Ext/Utf8Utils.h"
+#include "records/core/textLimits.h"
 #include "server/alliance/alliance.h"
 #include "server/chat/moderation.h"
 #include "server/lord/profiles.h"
@@ -161,11 +162,10 @@ template <Contact contact> static Dictionary* mark(Call& call) {
 }
 
 static Dictionary* describe(Call& call) {
-    constexpr int kLongest = 30;
     const Id uid = call.params.getString("friendUid");
     const std::string note = call.params.getString("description");
     if (!areFriends(call.player, uid)) return refusal("friend_gone");
-    if (note.empty() || Utf8Utils::strlen(note.c_str()) > kLongest) return refusal("friend_note_long");
+    if (note.empty() || Utf8Utils::strlen(note.c_str()) > textLimits::kFriendNote) return refusal("friend_note_long");
     call.player.section(kContacts).getDictionary(uid)->set("description", note);
     return wireOf({{"friendUid", uid}, {"description", note}});
 }

@@ -1,6 +1,7 @@
 // Where cities stand: their first place, moves within a kingdom and to another, rebuilding. And the places that a lord has marked.
 #include "engine/base/convert.h"
 #include "engine/base/utf8.h"
+#include "records/core/textLimits.h"
 #include "server/alliance/alliance.h"
 #include "server/allianceevents/allianceevents.h"
 #include "server/alliancewar/territory.h"
@@ -246,14 +247,14 @@ Dictionary* favoriteAt(Call& call) {
 }
 
 Dictionary* addFavorite(Call& call) {
-    constexpr size_t kMostFavorites = 100, kLongestName = 15;
+    constexpr size_t kMostFavorites = 100;
     const int point = call.params.getInt("point"), kingdom = call.params.getInt("server"), type = call.params.getInt("type");
     const std::string name = call.params.getString("name");
     const auto refuse = [&](const char* why) { return merged(refusal(why), wireOf("point", point)); };
     const size_t letters = countUtf8(name);
-    if (!worldGrid::isIndex(point) || !isKingdom(kingdom) || type < 0 || type > 3 || name.size() > 4 * kLongestName)
+    if (!worldGrid::isIndex(point) || !isKingdom(kingdom) || type < 0 || type > 3 || name.size() > 4 * textLimits::kPlaceName)
         return refuse(kOddRequest);
-    if (letters == 0 || letters > kLongestName) return refuse("march_favorite_name");
+    if (letters == 0 || letters > textLimits::kPlaceName) return refuse("march_favorite_name");
     Dictionary* place = favoriteAt(call);
     if (!place && call.player.list("_favorites").count() >= kMostFavorites) return refuse("march_favorites_full");
     if (!place)

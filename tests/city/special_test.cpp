@@ -351,7 +351,7 @@ void divideIntoZones(Game& game) {
     for (auto [name, zone] : {std::pair{"WarCityZone01", 10003}, {"WarCityZone02", 10004}})
         provideLayout(
             name,
-            root + "1 node m_cloudTouchNode 0 0 0 0 0 0\n1 node m_cloudNode 0 0 0 0 0 0\n1 node m_pos 900 900 0 0 0 0\n" +
+            root + "1 node m_cloudTouchNode 0 0 0 0 0 0\n1 node m_cloudNode 0 0 0 0 0 0\n1 node m_pos 500 500 0 0 0 0\n" +
                 fmt::format("1 node m_touchNode{0} 800 800 200 200 0 0\n1 node m_pos{0} 900 900 0 0 0 0\n1 node m_defNode{0} 0 0 0 0 0 0\n",
                             zone) +
                 "1 node m_nameNode 900 1000 0 0 0 0\n1 node m_rewardNode 1200 800 100 100 0 0\n" + end);
@@ -384,7 +384,8 @@ TEST_CASE("zones: covers, the cloud and its fights, and the gate that moves outw
     CHECK(!specials().find(kHeroHall)->isBuildVisible());
     CHECK(answerTo(game, pointOf(game, land().zoneBuilding(3)->member("m_cloudTouchNode")->getChildren()[0])) == lang("91000068"));
     zoneArea();
-    CHECK(!game.find("strength"));  // the clouds have a plate of their own
+    CHECK(!game.find("strength"));  // the clouds have a plate of their own, over the zone that is next
+    CHECK(land().zoneBuilding(2)->member("m_pos")->getPosition() == Vec2(900, 900));
 
     for (const char* window : {"WarCityZoneTipView", "WarCityZoneView"}) {
         game.play(fmt::format("tap {0}; wait .6; tap {0}; wait 2", zoneArea()));

@@ -2,6 +2,7 @@
 // The game's way to layouts: with its own node classes, texts and pictures, and the file for tablets where there is one.
 #include "Ext/sameNames.h"
 #include "engine/layout/layout.h"
+#include <fmt/format.h>
 
 class CCLabelVQ;
 class CCLabelVQBMFont;
@@ -24,6 +25,17 @@ template <class W> using Binding = LayoutBinding<W, CCLabelVQ, CCLabelVQBMFont, 
 #define BIND_ALL(...)                                                             \
     void bindLayout(const Layout& layout) override { BIND_MEMBERS(__VA_ARGS__); } \
     static_assert(true)
+
+// The same for one name, perhaps of a series: `memberOf<CCLabelVQ>(layout, "m_name{}Label", 3)`.
+template <class T, class... Numbers> CCSafeObject<T> memberOf(const Layout& layout, const char* pattern, Numbers... numbers) {
+    struct Holder {
+        CCSafeObject<T> member;
+    } holder;
+    const std::string name = fmt::format(fmt::runtime(pattern), numbers...);
+    const Binding<Holder> row[] = {{name.c_str(), &Holder::member}};
+    layout.bind(holder, row);
+    return holder.member;
+}
 
 inline std::string layoutFolder = "ccbi/";
 

@@ -1,5 +1,6 @@
 #include "WindowKit.h"
 #include "Bars.h"
+#include "BoxListener.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
@@ -106,30 +107,9 @@ static int typedNumber(const std::string& text) {
     return toInt(digits);
 }
 
-class AmountPicker::Field : public EditBoxDelegate {
-public:
-    explicit Field(AmountPicker& picker) : m_picker(picker) {}
-    // OK may be the next tap, so each digit counts at once. Too little stays as typed: more digits may follow.
-    void editBoxTextChanged(EditBox* box, const std::string& text) override {
-        const int typed = std::min(typedNumber(text), m_picker.m_most);
-        box->setText(text.empty() ? "" : written::count(typed));
-        m_picker.m_typing = true;
-        m_picker.setAmount(typed);
-        m_picker.m_typing = false;
-    }
-    void editBoxEditingDidBegin(EditBox* box) override { box->setText(""); }  // what is typed takes the amount's place
-    void editBoxReturn(EditBox* box) override {
-        m_picker.setAmount(box->getText().empty() ? m_picker.m_amount : typedNumber(box->getText()));
-    }
-
-private:
-    AmountPicker& m_picker;
-};
-
 AmountPicker::AmountPicker() = default;
 
 AmountPicker::~AmountPicker() {
-    if (m_edit) m_edit->setDelegate(nullptr);
     if (m_slider) m_slider->removeTarget(this, ControlEvent::valueChanged);
 }
 
@@ -161,14 +141,29 @@ void AmountPicker::make(const Parts& parts, std::function<void(int)> changed) {
         frame->setInsets(10, 10, 8, 8);
         m_edit = EditBox::create(room, frame);
         m_edit->setInputMode(InputMode::numeric);
-        m_edit->setMaxLength(14);
         m_edit->setFontColor({0xef, 0xe6, 0xd0});
         m_edit->setPosition(Vec2(room) / 2);
-        m_field = std::make_unique<Field>(*this);
-        m_edit->setDelegate(m_field.get());
+        hear();
         parts.field->addChild(m_edit);
     }
     show();
+}
+
+void AmountPicker::hear() {
+    constexpr int kMostLetters = 14;
+    // OK may be the next tap, so each digit counts at once. Too little stays as typed: more digits may follow.
+    const auto count = [this] {
+        const std::string text = m_edit->getText();
+        const int typed = std::min(typedNumber(text), m_most);
+        m_edit->setText(text.empty() ? "" : written::count(typed));
+        m_typing = true;
+        setAmount(typed);
+        m_typing = false;
+    };
+    const auto settle = [this] { setAmount(m_edit->getText().empty() ? m_amount : typedNumber(m_edit->getText())); };
+    const auto clear = [this] { m_edit->setText(""); };  // what is typed takes the amount's place
+    m_listener = std::make_unique<BoxListener>();
+    m_listener->listen(m_edit, kMostLetters, count, settle, clear);
 }
 
 void AmountPicker::setRange(int least, int most) {

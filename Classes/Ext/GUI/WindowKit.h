@@ -35,8 +35,9 @@
 #include "OnScreen.h"
 #include "PopupBaseView.h"
 
-class EditBox;
+class BoxListener;
 class CCSliderBar;
+class EditBox;
 
 // --- opening. The view's id, or -1.
 int openPanel(PopupBaseView* view);                       // fills the screen; the panel below waits for its return
@@ -90,14 +91,14 @@ public:
     int amount() const { return m_amount; }
 
 private:
-    class Field;
+    void hear();
     void show();
     int m_least = 0, m_most = 0, m_amount = 0;
     bool m_showing = false, m_typing = false;
     std::function<void(int)> m_changed;
     CCSafeObject<CCSliderBar> m_slider;
     CCSafeObject<EditBox> m_edit;
-    std::unique_ptr<Field> m_field;
+    std::unique_ptr<BoxListener> m_listener;
 };
 
 // --- nodes that the tutorial points to, by name:

@@ -14,7 +14,6 @@
 #include <set>
 
 static std::string aboutState(int state, const char* key) { return CCCommonUtils::getPropById(std::to_string(state), key); }
-static double serverMilliseconds() { return GlobalData::shared()->getExactTimeStamp() * 1000; }
 
 static void warnBeforeShieldEnds(const ItemState* shield) {
     constexpr int kNotice = 20160428, kAhead = 1800;
@@ -58,7 +57,7 @@ void ToolController::applyStates(const Dictionary& effects, const ToolInfo* used
         const int kind = byItem ? used->type2 : toInt(aboutState(state, "type2"));
         // The end of one state says nothing of another of its kind.
         if (end != 0 || (stateMap.contains(kind) && stateMap[kind].stateId == state))
-            stateMap[kind] = {state, ends.getDouble("startTime", serverMilliseconds()), end};
+            stateMap[kind] = {state, ends.getDouble("startTime", GlobalData::shared()->getMarchTime()), end};
         kinds.insert(kind);
     }
     eachDictionary(effects.getArray("status"), replaceEffect);
@@ -81,8 +80,9 @@ void ToolController::retStatusItems(const Dictionary& reply) {
 
 const ItemState* ToolController::runningState(int kind) const {
     const auto found = stateMap.find(kind);
-    return found != stateMap.end() && (found->second.endTime < 0 || found->second.endTime > serverMilliseconds()) ? &found->second
-                                                                                                                  : nullptr;
+    return found != stateMap.end() && (found->second.endTime < 0 || found->second.endTime > GlobalData::shared()->getMarchTime())
+               ? &found->second
+               : nullptr;
 }
 
 std::string ToolController::getStateSpName(int kind) const {

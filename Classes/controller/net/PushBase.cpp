@@ -30,7 +30,7 @@ void PushBase::handleResponse(Dictionary* push) {
         return;
     }
     const PushRow* row = features::push(name);
-    if (!row) return logDebug("push {}: nobody handles it", name);
+    if (!row) return logInfo("push {}: nobody handles it", name);
     Dictionary* params = push->getDictionary("params");
     if (Dictionary* train = push->getDictionary("train"); train && params) params->setObject(train, "train");  // it may stand beside them
     if (data().initComplete || row->beforeInit) row->handle(params);

@@ -6,7 +6,7 @@
 #include "view/world/NewBaseTileInfo.h"
 
 // What the HUD's bars leave free, and the pointer's own room.
-constexpr float kCompassBottom = 230, kCompassTop = 160, kCompassInset = 60, kCompassRight = 150;
+constexpr float kCompassBottom = 230, kCompassTop = 160, kCompassInset = 60, kCompassRight = 210;
 
 MapCompass* MapCompass::create(WorldMapView& view) {
     auto* compass = autoreleased(new MapCompass(view));

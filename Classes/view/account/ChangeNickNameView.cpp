@@ -8,14 +8,12 @@
 #include "controller/items/ToolController.h"
 #include "controller/quests/QuestController.h"
 #include "engine/base/convert.h"
-#include "engine/ui/edit_box.h"
+#include "records/core/textLimits.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
-#include "view/alliance/allianceKit.h"
 #include "view/hud/UIComponent.h"
 #include "view/tutorial/tutorial.h"
 
-constexpr int kLongest = 16, kShortest = 3;  // the last in bytes: two Chinese characters are a name
 constexpr const char* kRenamingQuest = "2403002";
 
 enum class Naming { player, hero, first };  // the first name isn't sent, only told
@@ -30,7 +28,7 @@ public:
         m_naming = naming;
         m_heroKey = heroKey;
         if (naming == Naming::first) m_nameLabel->setString(lang("200515"));
-        m_listener.listen(m_nameEdit, kLongest, [this] { examine(); });
+        m_listener.listen(m_nameEdit, textLimits::kName, [this] { examine(); });
         if (quests().isRecommended(kRenamingQuest)) fireBorder(m_nameEdit);
         examine();
         return true;
@@ -63,10 +61,10 @@ private:
         m_check.stop();
         if (name.starts_with('(')) return say(lang("113995"), true);
         if (name.empty()) {
-            say(lang("105224", kLongest), false);
+            say(lang("105224", textLimits::kName), false);
             return m_okBtn->setEnabled(false);
         }
-        if (bytes() < kShortest) return say(lang("105223"), true);
+        if (bytes() < textLimits::kFewestNameBytes) return say(lang("105223"), true);
         sayLeft(m_room - bytes());
         if (m_naming != Naming::first) m_check.once(0.3f, [this, name] { ask(name); });  // not for each letter
     }
@@ -77,7 +75,7 @@ private:
             ->then(this,
                    [this, name](const Dictionary& reply) {
                        if (name != m_nameEdit->getText()) return;  // he has typed on
-                       const int left = std::max(0, kLongest - reply.getInt("length"));
+                       const int left = std::max(0, textLimits::kName - reply.getInt("length"));
                        m_room = left + bytes();
                        m_isFree = reply.getInt("exist") != -1;
                        if (m_isFree) sayLeft(left);
@@ -127,7 +125,7 @@ private:
     BoxListener m_listener;
     Naming m_naming = Naming::player;
     std::string m_heroKey;
-    int m_room = kLongest;  // in bytes
+    int m_room = textLimits::kName;  // in bytes
     bool m_isFree = false;
     Timer m_check{this};
 };

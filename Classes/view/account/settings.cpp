@@ -22,6 +22,7 @@
 #include "records/account/AccountState.h"
 #include "records/account/AccountStore.h"
 #include "records/account/languages.h"
+#include "records/core/textLimits.h"
 #include "records/data.h"
 #include "view/chat/chat.h"
 #include "view/items/itemWindows.h"
@@ -396,11 +397,10 @@ public:
     static SuggestionView* create() { return make<SuggestionView>(); }
     bool init() override {
         if (!load("SuggestionView")) return false;
-        constexpr int kMostLetters = 1024;
         m_field = InputFieldMultiLine::create(m_infoNode->getContentSize(), "u_spite28.png", 24);
         m_field->setName("m_editText");
         m_field->setLineNumber(12);
-        m_field->setMaxChars(kMostLetters);
+        m_field->setMaxChars(textLimits::kSuggestion);
         m_field->setPlaceHolder(lang("105205"));
         m_infoNode->addChild(m_field);
         return true;

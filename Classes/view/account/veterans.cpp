@@ -69,12 +69,12 @@ private:
 };
 
 void addVeteranIcon() {
-    constexpr int kIcon = 10;
-    hudIcons()[kIcon] = {
-        .make = []() -> Node* { return VeteranPlayerImportIcon::create(); },
-        .tap = [] { openVeteranImport(); },
-        .isListed = [] { return veteranEnd() > data().getWorldTime(); },
-    };
+    addHudIcon(hudIconType::kVeteran,
+               {
+                   .make = []() -> Node* { return VeteranPlayerImportIcon::create(); },
+                   .tap = [] { openVeteranImport(); },
+                   .isListed = [] { return veteranEnd() > data().getWorldTime(); },
+               });
 }
 
 extern const std::vector<WindowRow> veteranWindowRows = {{"VeteranPlayerImportPopUp", openVeteranImport}};

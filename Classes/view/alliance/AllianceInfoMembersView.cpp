@@ -128,7 +128,7 @@ private:
             for (int rank = kLowestRank; rank <= kLeaderRank; ++rank) m_rankNames[rank] = names->getString(std::to_string(rank));
         if (const Dictionary* posts = params.getDictionary("allianceOffical"))
             for (int post = 1; post <= kPostCount; ++post)
-                if (auto* holder = memberOf(posts->getString(std::to_string(post)))) holder->officalType = post;
+                if (auto* holder = findMember(posts->getString(std::to_string(post)))) holder->officalType = post;
         alliances().mayDismissOfficials = params.getString("officalApply").empty();
         showRows();
     }
@@ -152,7 +152,7 @@ private:
         if (listsApplicants() && (m_applicants.empty() || int(m_applicants.size()) != ownAlliance().getApplyCount())) askForApplicants();
     }
 
-    AllianceInfoMember* memberOf(const std::string& uid) const {
+    AllianceInfoMember* findMember(const std::string& uid) const {
         const auto found = std::ranges::find(m_members, uid, [](const MemberRef& each) { return each->uid; });
         return found == m_members.end() ? nullptr : found->get();
     }
@@ -165,8 +165,8 @@ private:
         if (auto* gone = dynamic_cast<String*>(news)) {
             for (auto* list : {&m_members, &m_applicants})
                 std::erase_if(*list, [&](const MemberRef& each) { return each->uid == gone->str(); });
-        } else if (auto* change = dynamic_cast<Dictionary*>(news); change && memberOf(change->getString("playerId"))) {
-            AllianceInfoMember& member = *memberOf(change->getString("playerId"));
+        } else if (auto* change = dynamic_cast<Dictionary*>(news); change && findMember(change->getString("playerId"))) {
+            AllianceInfoMember& member = *findMember(change->getString("playerId"));
             const int post = change->getInt("operateType") == AllianceProcessOfficalCommand::kDismiss ? 0 : change->getInt("offical");
             if (AllianceInfoMember* former = post ? holderOf(post) : nullptr) former->officalType = 0;
             member.rank = change->getInt("rank");
@@ -176,8 +176,8 @@ private:
     }
 
     void onLeaderChange(const Dictionary& news) {
-        if (auto* former = memberOf(news.getString("playerId"))) former->rank = news.getInt("rank");
-        if (auto* leader = memberOf(ownAlliance().leaderUid)) {
+        if (auto* former = findMember(news.getString("playerId"))) former->rank = news.getInt("rank");
+        if (auto* leader = findMember(ownAlliance().leaderUid)) {
             leader->rank = kLeaderRank;
             leader->officalType = 0;
         }
@@ -271,9 +271,9 @@ private:
     void bindLayout(const Layout& layout) override {
         BIND_MEMBERS(m_listContainer, m_helpBtn, m_selfNode, m_noAllianeNode, onHelpClick, openJoinAlliance);
         for (int post = 1; post <= kPostCount; ++post)
-            m_posts[post - 1] = {numberedMember<Node>(layout, "m_officalNode", post),
-                                 numberedMember<Node>(layout, "m_officalIcon", post),
-                                 numberedMember<CCLabelVQ>(layout, "m_officalName", post)};
+            m_posts[post - 1] = {memberOf<Node>(layout, "m_officalNode{}", post),
+                                 memberOf<Node>(layout, "m_officalIcon{}", post),
+                                 memberOf<CCLabelVQ>(layout, "m_officalName{}", post)};
     }
     CCSafeObject<Node> m_listContainer, m_helpBtn, m_selfNode, m_noAllianeNode;
     std::array<PostSlot, kPostCount> m_posts;

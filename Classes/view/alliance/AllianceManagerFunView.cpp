@@ -288,12 +288,12 @@ private:
     void bindLayout(const Layout& layout) override {
         BIND_MEMBERS(m_topNode, m_clickNode, m_icon, m_flagNode, m_rankUp, m_lingzhuBg, m_delBtn, m_parNode, m_nameTxt, onDelBtnClick);
         for (int number = 1; Slot & slot : m_slots) {
-            slot = {numberedMember<Node>(layout, "m_node", number),
-                    numberedMember<Node>(layout, "m_btnNode", number),
-                    numberedMember<CCLabelVQ>(layout, "m_nameText", number)};
+            slot = {memberOf<Node>(layout, "m_node{}", number),
+                    memberOf<Node>(layout, "m_btnNode{}", number),
+                    memberOf<CCLabelVQ>(layout, "m_nameText{}", number)};
             ++number;
         }
-        for (int post = 1; post <= kPostCount; ++post) m_posts[post - 1] = numberedMember<Node>(layout, "m_renming", post);
+        for (int post = 1; post <= kPostCount; ++post) m_posts[post - 1] = memberOf<Node>(layout, "m_renming{}", post);
     }
     CCSafeObject<Node> m_topNode, m_clickNode, m_icon, m_flagNode, m_rankUp, m_lingzhuBg, m_delBtn, m_parNode;
     CCSafeObject<CCLabelVQ> m_nameTxt;

@@ -345,9 +345,9 @@ private:
         BIND_MEMBERS(m_rankBtn, modifyRankClick);
         // The fifth row is the topmost: for the highest rank, but for the first territory.
         for (int row = m_ofRanks ? 1 : 5; Line & line : m_lines) {
-            line.name = numberedMember<CCLabelVQ>(layout, "m_rankTxt", row);
-            line.box = numberedMember<EditBox>(layout, "m_inputRank", row);
-            line.marks = numberedMember<Node>(layout, "m_check", row);
+            line.name = memberOf<CCLabelVQ>(layout, "m_rankTxt{}", row);
+            line.box = memberOf<EditBox>(layout, "m_inputRank{}", row);
+            line.marks = memberOf<Node>(layout, "m_check{}", row);
             row += m_ofRanks ? 1 : -1;
         }
     }

@@ -43,19 +43,7 @@ const AlliancePost& alliancePost(int post) {
     return posts[std::clamp(post, 1, kPostCount) - 1];
 }
 
-void AllianceFacts::bind(const Layout& layout) {
-    using W = AllianceFacts;
-    for (auto [name, label] : {std::pair{"m_nameTxt", &W::m_nameTxt},
-                               {"m_leaderTxt", &W::m_leaderTxt},
-                               {"m_powerTxt", &W::m_powerTxt},
-                               {"m_membersTxt", &W::m_membersTxt},
-                               {"m_language", &W::m_language}}) {
-        auto* found = dynamic_cast<CCLabelVQ*>(layout.memberFor(name));
-        this->*label = found ? found : CCLabelVQ::create();
-    }
-    m_allianceIcon = layout.memberFor("m_allianceIcon");
-    if (!m_allianceIcon) m_allianceIcon = Node::create();
-}
+void AllianceFacts::bind(const Layout& layout) { BIND_MEMBERS(m_allianceIcon, m_nameTxt, m_leaderTxt, m_powerTxt, m_membersTxt, m_language); }
 
 void AllianceFacts::show(const AllianceInfo& alliance, float flagHeight) {
     m_flag = AllianceFlagPar::in(m_allianceIcon, alliance.getAllianceIcon(), flagHeight);
@@ -67,26 +55,6 @@ void AllianceFacts::show(const AllianceInfo& alliance, float flagHeight) {
 }
 
 // --- fields
-
-BoxListener::~BoxListener() {
-    if (m_box) m_box->setDelegate(nullptr);
-}
-
-void BoxListener::listen(EditBox* box, int mostLetters, std::function<void()> changed, std::function<void()> ended) {
-    m_box = box;
-    m_changed = std::move(changed);
-    m_ended = std::move(ended);
-    box->setMaxLength(mostLetters);
-    box->setDelegate(this);
-}
-
-void BoxListener::editBoxTextChanged(EditBox*, const std::string&) {
-    if (m_changed) m_changed();
-}
-
-void BoxListener::editBoxReturn(EditBox*) {
-    if (m_ended) m_ended();
-}
 
 void NameCheck::examine(const std::string& text, bool isTag) {
     m_typed = text;

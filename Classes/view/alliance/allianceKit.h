@@ -7,7 +7,6 @@
 #include "alliance.h"
 #include "commands/alliance/AllianceCommands.h"
 #include "controller/alliance/AllianceManager.h"
-#include "engine/ui/edit_box.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "view/kit/kit.h"
@@ -46,13 +45,6 @@ const AlliancePost& alliancePost(int post);  // 1 to 4
 inline LordFace faceOf(const AllianceInfoMember& lord) { return {lord.uid, lord.name, lord.abbr, lord.pic, lord.picVer}; }
 inline float heightOfText(const CCLabelVQ* label) { return label->getContentSize().height * label->getScaleY(); }
 
-// One of a row of like members: "m_node3". What the layout lacks gets a stand-in.
-template <class T> T* numberedMember(const Layout& layout, const char* stem, int number) {
-    T* found = dynamic_cast<T*>(layout.memberFor((stem + std::to_string(number)).c_str()));
-    if constexpr (std::is_same_v<T, EditBox>) return found ? found : EditBox::create({}, Scale9Sprite::create());
-    else return found ? found : T::create();
-}
-
 // Flag, name, leader, power, members and language: the piece "alliancefacts" of a layout, in a page or a row.
 class AllianceFacts {
 public:
@@ -65,19 +57,6 @@ private:
     CCSafeObject<Node> m_allianceIcon;
     CCSafeObject<AllianceFlagPar> m_flag;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_leaderTxt, m_powerTxt, m_membersTxt, m_language;
-};
-
-// Hears a field, for as long as it lives.
-class BoxListener : private EditBoxDelegate {
-public:
-    ~BoxListener() override;
-    void listen(EditBox* box, int mostLetters, std::function<void()> changed, std::function<void()> ended = {});
-
-private:
-    void editBoxTextChanged(EditBox*, const std::string&) override;
-    void editBoxReturn(EditBox*) override;
-    CCSafeObject<EditBox> m_box;
-    std::function<void()> m_changed, m_ended;
 };
 
 // Whether a name or a tag can be had: first by the rules, then by the server, which is asked once for a text.

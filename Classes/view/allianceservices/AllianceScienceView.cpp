@@ -344,17 +344,13 @@ private:
             {"onClickBtn3", &W::onClickBtn<3>},
         };
         layout.bind(*this, table);
-        const auto member = [&]<class T>(CCSafeObject<T>& held, const char* stem, int number, const char* end = "") {
-            T* found = dynamic_cast<T*>(layout.memberFor(fmt::format("{}{}{}", stem, number, end).c_str()));
-            held = found ? found : T::create();
-        };
         for (int number = 1; OptionNodes & option : m_options) {
-            member(option.amount, "m_donate", number, "Label");
-            member(option.contribution, "m_con", number, "Label");
-            member(option.progress, "m_pro", number, "Label");
-            member(option.picture, "m_resIcon", number);
-            member(option.frame, "m_selNode", number);
-            member(option.button, "m_btn", number);
+            option = {memberOf<CCLabelVQ>(layout, "m_donate{}Label", number),
+                      memberOf<CCLabelVQ>(layout, "m_con{}Label", number),
+                      memberOf<CCLabelVQ>(layout, "m_pro{}Label", number),
+                      memberOf<Node>(layout, "m_resIcon{}", number),
+                      memberOf<Node>(layout, "m_selNode{}", number),
+                      memberOf<ControlButton>(layout, "m_btn{}", number)};
             ++number;
         }
     }

@@ -38,21 +38,18 @@ private:
 
     void bindLayout(const Layout& layout) override {
         BIND_MEMBERS(m_iconNode, m_nameTxt, m_beatDes, m_beatValue);
-        bindNumbered(layout, m_tabs, "m_Tab");
-        bindNumbered(layout, m_killNodes, "m_killNode");
-        bindNumbered(layout, m_killCaptions, "m_killDes");
-        bindNumbered(layout, m_killValues, "m_killValue");
-        bindNumbered(layout, m_resNodes, "m_resNode");
-        bindNumbered(layout, m_resIcons, "m_resIcon");
-        bindNumbered(layout, m_resValues, "m_resValue");
+        bindNumbered(layout, m_tabs, "m_Tab{}");
+        bindNumbered(layout, m_killNodes, "m_killNode{}");
+        bindNumbered(layout, m_killCaptions, "m_killDes{}");
+        bindNumbered(layout, m_killValues, "m_killValue{}");
+        bindNumbered(layout, m_resNodes, "m_resNode{}");
+        bindNumbered(layout, m_resIcons, "m_resIcon{}");
+        bindNumbered(layout, m_resValues, "m_resValue{}");
     }
 
     template <class T, size_t count> static void bindNumbered(const Layout& layout, std::array<CCSafeObject<T>, count>& members,
-                                                              const char* prefix) {
-        for (size_t i = 0; i < count; ++i) {
-            T* found = dynamic_cast<T*>(layout.memberFor((prefix + std::to_string(i)).c_str()));
-            members[i] = found ? found : layoutStandIn<T>();
-        }
+                                                              const char* pattern) {
+        for (size_t i = 0; i < count; ++i) members[i] = memberOf<T>(layout, pattern, i);
     }
 
     static void showAfter(CCLabelVQ* value, CCLabelVQ* caption, double amount) {

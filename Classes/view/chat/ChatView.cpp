@@ -12,6 +12,7 @@
 #include "engine/base/utf8.h"
 #include "records/account/languages.h"
 #include "records/chat/notices.h"
+#include "records/core/textLimits.h"
 #include "records/data.h"
 #include "view/alliance/alliance.h"
 #include "view/hud/UIComponent.h"
@@ -320,13 +321,12 @@ private:
     // --- speaking
 
     void showMode() {
-        constexpr int kLongestLine = 500;
         const bool mayHorn = m_channel == chatChannel::country && chats().isNoticeOpen;
         m_btnState->setVisible(mayHorn);
         m_noticeBGNode->setVisible(usesHorn());
         m_input->setPosition(mayHorn ? 0 : -64, 0);
         m_input->resize({m_editNode->getContentSize().width + (mayHorn ? 0 : 64), m_editNode->getContentSize().height});
-        m_input->setMaxChars(m_letters = usesHorn() ? chats().noticeCharMax : kLongestLine);
+        m_input->setMaxChars(m_letters = usesHorn() ? chats().noticeCharMax : textLimits::kChatLine);
         CCCommonUtils::setButtonSprite(m_btnState, usesHorn() ? "chat_country_btn2.png" : "chat_country_btn1.png");
         countLetters();
         fitAboveKeyboard();

@@ -8,7 +8,6 @@
 #include "controller/platform/ECServiceNative.h"
 #include "engine/base/convert.h"
 #include "engine/base/utf8.h"
-#include "engine/ui/edit_box.h"
 #include "records/data.h"
 #include "records/payment/StoreState.h"
 
@@ -29,7 +28,7 @@ private:
     CCSafeObject<CCLabelVQ> m_descTxt, m_moneyText;
 };
 
-class HongBaoUseView : public PopupBaseView, private EditBoxDelegate {
+class HongBaoUseView : public PopupBaseView {
 public:
     static HongBaoUseView* create(bool forGold) { return make<HongBaoUseView>(forGold); }
     using PopupBaseView::init;
@@ -42,14 +41,14 @@ public:
         readLimits();
         for (auto& [id, package] : storeState().goldExchangeMap)
             if (package->type == "1" && package->is_show == 1 && package->redPacketGold() > 0) m_packages.emplace_back(package);
-        for (EditBox* box : {m_totalBox.get(), m_countBox.get(), m_msgBox.get()}) box->setDelegate(this);
+        m_totalTyped.listen(m_totalBox, 9, {}, [this] { checkTyped(m_totalBox); });
+        m_countTyped.listen(m_countBox, 4, {}, [this] { checkTyped(m_countBox); });
+        m_msgTyped.listen(m_msgBox, 0, {}, [this] { shortenMessage(); });
         m_totalBox->setInputMode(InputMode::numeric);
         m_countBox->setInputMode(InputMode::numeric);
         m_totalBox->setPlaceHolder(lang("79010966", written::count(m_mostGold)));
         m_countBox->setPlaceHolder(lang("79011030", m_fewest, m_most));
         m_msgBox->setPlaceHolder(lang("79010921"));
-        m_totalBox->setMaxLength(9);
-        m_countBox->setMaxLength(4);
 
         m_ranges.make(m_rangeNode,
                       player().isInAlliance() ? std::vector<std::string>{"105605", "79010909"} : std::vector<std::string>{"79010909"});
@@ -62,10 +61,6 @@ public:
         m_tabs.setGuard([=](int tab) { return (tab == 0 ? sellsForGold : sells) || (toast("115359"), false); });
         m_tabs.select(forGold ? !sellsForGold : sells);
         return true;
-    }
-    ~HongBaoUseView() override {
-        for (EditBox* box : {m_totalBox.get(), m_countBox.get(), m_msgBox.get()})
-            if (box) box->setDelegate(nullptr);
     }
     void onShown() override {
         setTitleName(lang("79010903"));
@@ -129,8 +124,7 @@ private:
     }
     std::string whyNotCount() const { return count() < m_fewest || count() > m_most ? lang("79010965", m_fewest, m_most) : ""; }
 
-    void editBoxReturn(EditBox* box) override {
-        if (box == m_msgBox) return shortenMessage();
+    void checkTyped(EditBox* box) {
         std::string fault;
         if (box == m_countBox && !box->getText().empty()) fault = whyNotCount();
         if (fault.empty() && !m_totalBox->getText().empty() && !m_countBox->getText().empty()) fault = whyNotTotal();
@@ -187,6 +181,7 @@ private:
     CCSafeObject<ControlButton> m_confirmBtn, m_downBtn;
     CCSafeObject<CCLabelVQ> m_goldGetTxt, m_goldNumTxt;
     CCSafeObject<EditBox> m_totalBox, m_countBox, m_msgBox;
+    BoxListener m_totalTyped, m_countTyped, m_msgTyped;
     std::vector<CCSafeObject<GoldExchangeItem>> m_packages;
     int m_mostGold = 0, m_fewest = 0, m_most = 0, m_chosen = -1;
     bool m_forGold = true;

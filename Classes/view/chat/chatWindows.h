@@ -9,7 +9,11 @@
 #include "records/data.h"
 #include "view/kit/kit.h"
 
-inline LordFace faceOf(const ChatInfo& line) { return {line.senderUid, line.senderName, line.asn, line.senderPic, line.senderPicVer}; }
+inline LordFace faceOf(const ChatInfo& line) {
+    // As in the mailbox.
+    const std::string picture = line.senderUid == kSystemSender ? "mail_pic_flag_2" : line.senderPic;
+    return {line.senderUid, line.senderName, line.asn, picture, line.senderPicVer};
+}
 
 // What a kind of line looks like, and what its button does. The Java module's choices lead to the same.
 struct ChatPostLook {

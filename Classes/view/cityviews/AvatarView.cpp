@@ -1,7 +1,6 @@
 // Looks for the city: tried on at once, on the city itself or on the map; below them the store's, or those that the player has.
 #include "Ext/GUI/CCBLoadFile.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/written.h"
 #include "cityviews.h"
 #include "controller/city/FunBuildController.h"

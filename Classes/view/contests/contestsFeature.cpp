@@ -85,8 +85,8 @@ constexpr WindowRow contestWindows[] = {
 };
 
 void registerContests() {
-    constexpr int kStatesIcon = 8;
-    hudIcons()[kStatesIcon] = {.make = makeStatesContestIcon, .tap = [] { openStatesContest(); }, .isListed = [] { return false; }};
+    addHudIcon(hudIconType::kWarOfStates,
+               {.make = makeStatesContestIcon, .tap = [] { openStatesContest(); }, .isListed = [] { return false; }});
     features::add(contestPushes);
     features::add(contestWindows);
 }

@@ -1,4 +1,4 @@
-// The second day's helicopter, and the small icons of the HUD that are a picture with a caption.
+// The second day's helicopter, and the HUD's clock.
 #include "Ext/utils/dailyReset.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "dailyrewards.h"
@@ -10,24 +10,6 @@
 #include "view/kit/kit.h"
 
 namespace {
-
-class CaptionIcon : public Node, public LayoutView {
-public:
-    static CaptionIcon* create(const char* name, const char* layout, const char* caption) {
-        return make<CaptionIcon>(name, layout, caption);
-    }
-    using Node::init;
-    bool init(const char* name, const char* layout, const char* caption) {
-        if (!load(layout, {common(15)})) return false;
-        setName(name);
-        m_nameLabel->setString(lang(caption));
-        return true;
-    }
-
-private:
-    BIND_ALL(m_nameLabel);
-    CCSafeObject<CCLabelVQ> m_nameLabel;
-};
 
 // Each day begins with "dayblock" seconds of light, then "nightblock" of dark, over and over.
 class TheActivityClockIcon : public Node, public LayoutView {
@@ -88,5 +70,4 @@ private:
 }
 
 PopupBaseView* openSecondDay() { return asDialog(TheSecondDayRewardView::create()); }
-Node* makeDailyIcon(const char* name, const char* layout, const char* caption) { return CaptionIcon::create(name, layout, caption); }
 Node* makeClock() { return TheActivityClockIcon::create(); }

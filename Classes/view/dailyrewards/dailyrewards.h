@@ -17,5 +17,4 @@ PopupBaseView* openSevenDayPrize();                                   // the las
 PopupBaseView *makeSignIn(), *makeWelcomeDraw(), *makePushRewards();  // not opened yet
 void openDailyRewards();                                              // at the start of play: what waits today, one after the other
 
-Node* makeDailyIcon(const char* name, const char* layout, const char* caption);  // of the HUD: a picture with a caption
 Node* makeClock();

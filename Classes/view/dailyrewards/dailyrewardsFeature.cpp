@@ -51,16 +51,16 @@ constexpr WindowRow dailyWindows[] = {
 };
 
 static void addDailyIcons() {
-    constexpr int kSecondDayIcon = 12, kSignInIcon = 13;
-    hudIcons()[kSecondDayIcon] = {.make = [] { return makeDailyIcon("secondday", "TheSecondDayRewardIcon", "100216"); },
-                                  .tap =
-                                      [] {
-                                          if (data().receiveStat == 2) toast("100220");
-                                          else openSecondDay();
-                                      },
-                                  .isOn = [] { return data().receiveStat <= 1; }};
-    hudIcons()[kSignInIcon] = {.make = [] { return makeDailyIcon("TheSignReward", "TheSignRewardIcon", "170682"); },
-                               .tap = [] { openSignIn(); }};
+    addHudIcon(hudIconType::kSecondDay,
+               {.make = [] { return makeCaptionIcon("secondday", "TheSecondDayRewardIcon", "100216"); },
+                .tap =
+                    [] {
+                        if (data().receiveStat == 2) toast("100220");
+                        else openSecondDay();
+                    },
+                .isOn = [] { return data().receiveStat <= 1; }});
+    addHudIcon(hudIconType::kSignIn,
+               {.make = [] { return makeCaptionIcon("TheSignReward", "TheSignRewardIcon", "170682"); }, .tap = [] { openSignIn(); }});
 }
 
 // Each waits until the one before it is closed.

@@ -55,17 +55,16 @@ void leaveCrossServer(Dictionary* farewell) {
 void registerRewardPushes();
 
 void registerEvents() {
-    constexpr int kListIcon = 14;
-    hudIcons()[kListIcon] = {.make = [] { return makeDailyIcon("TheActivity", "TheActivityIcon", "133103"); },
-                             .tap = [] { openEventList(); },
-                             .isOn = [] { return sceneSwitch().currentSceneId == kCityScene; }};
-    constexpr int kScientistIcon = 3;
-    hudIcons()[kScientistIcon] = {.make = makeScientistIcon,
-                                  .tap = [] { openScientist(); },
-                                  .isOn = [] { return CCCommonUtils::checkIsOpenByKey("activity_57025"); },
-                                  .isListed = [] { return sciences().showsScientist(); }};
-    constexpr int kSpendAndGetIcon = 5;
-    hudIcons()[kSpendAndGetIcon] = {.make = makeRepayIcon, .tap = openRepay, .isOn = [] { return repays().isBegin(); }};
+    addHudIcon(hudIconType::kEvents,
+               {.make = [] { return makeCaptionIcon("TheActivity", "TheActivityIcon", "133103"); },
+                .tap = [] { openEventList(); },
+                .isOn = [] { return sceneSwitch().currentSceneId == kCityScene; }});
+    addHudIcon(hudIconType::kScientist,
+               {.make = makeScientistIcon,
+                .tap = [] { openScientist(); },
+                .isOn = [] { return CCCommonUtils::checkIsOpenByKey("activity_57025"); },
+                .isListed = [] { return sciences().showsScientist(); }});
+    addHudIcon(hudIconType::kPayback, {.make = makeRepayIcon, .tap = openRepay, .isOn = [] { return repays().isBegin(); }});
     luaHooks().events = [] {
         const auto& list = events().list;
         std::vector<ActivityEventObj*> all;

@@ -55,7 +55,7 @@ static void announceHero(Ref* posted) {
 }
 
 static Node* makeSaleIcon() {
-    Node* icon = makeDailyIcon("hero sale", "M_RecruitCommanderIcon", "hero_sale");
+    Node* icon = makeCaptionIcon("hero sale", "M_RecruitCommanderIcon", "hero_sale");
     ParticleController::burst(icon, "zhaomuUI_", 2, Vec2(icon->getContentSize()) / 2, 1, false);
     return icon;
 }
@@ -71,7 +71,7 @@ void registerHeroes() {
     features::add(heroNews);
     paymentHooks().openHeroGift = [](const std::string& package, const std::string& hero) { openHeroGift(package, hero); };
 
-    constexpr int kSaleIcon = 2, kExpItems = 14;
-    hudIcons()[kSaleIcon] = {.make = makeSaleIcon, .tap = [] { openHeroList(); }};
+    constexpr int kExpItems = 14;
+    addHudIcon(hudIconType::kHeroSale, {.make = makeSaleIcon, .tap = [] { openHeroList(); }});
     addItemWay({.type = ToolInfo::kResource, .type2 = kExpItems, .use = [](int) { openHeroList(); }});
 }

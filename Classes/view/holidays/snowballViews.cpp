@@ -2,7 +2,6 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "Ext/utils/dailyReset.h"
 #include "Ext/utils/written.h"
 #include "controller/core/RewardController.h"
 #include "controller/holidays/ChristmasActController.h"

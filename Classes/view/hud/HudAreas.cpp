@@ -135,7 +135,8 @@ void HudAreas::bind(const Layout& layout) {
         {"onGoldBtnClick", &HudAreas::onGoldBuyBtnClick},
     };
     layout.bind(m_hud, table);
-    for (const Area& area : areas) m_areas.push_back({member(layout, area.node), area.mark ? member(layout, area.mark) : nullptr});
+    for (const Area& area : areas)
+        m_areas.push_back({memberOf<Node>(layout, area.node), area.mark ? memberOf<Node>(layout, area.mark) : CCSafeObject<Node>()});
 }
 
 void HudAreas::start() {

@@ -89,10 +89,10 @@ void HudBars::bind(const Layout& layout) {
               m_popupTitleBg2, m_popupTitleName, m_popupReturnBtn, onPopupReturnClick, m_closeBtn, onCloseBtnClick, m_popupHelp,
               onPopupBtnHelp, m_EquipBagNode, onEquipBagBtnClick, m_EquipCrtNode, onEquipCrtBtnClick, m_delMailOpBtn, onDelMailOPClick,
               m_cancelDelMailBtn, onCancelDelMailClick, m_mailBtnsNode, onDelAllMailClick, onWriteMailBtnClick);
-    for (const Bar& bar : bars) m_bars.emplace_back(member(layout, bar.node));
+    for (const Bar& bar : bars) m_bars.emplace_back(memberOf<Node>(layout, bar.node));
     constexpr std::pair<const char*, float> sliding[] = {{"m_upNode", 130}, {"m_mainControlNode", -172}, {"m_UIQuestNode", -240}};
     for (auto [name, away] : sliding) {
-        Node* node = member(layout, name);
+        const CCSafeObject<Node> node = memberOf<Node>(layout, name);
         m_sliders.push_back({node, node->getPosition(), node->getPosition() + Vec2(0, away)});
     }
 }

@@ -12,6 +12,7 @@
 #include "controller/research/ScienceController.h"
 #include "engine/host/json.h"
 #include "engine/scene/director.h"
+#include "hudIcons.h"
 #include "hudKit.h"
 #include "records/account/notices.h"
 #include "records/core/notices.h"
@@ -30,7 +31,6 @@
 
 using namespace hud;
 
-constexpr int kScientistIcon = 3, kCrossServerIcon = 8, kVeteranIcon = 10;
 constexpr int kScoreEvent = 12, kCrossServerEvent = 14;
 constexpr const char *kStartShown = "singleScore_isShowPop_start", *kEndShown = "singleScore_isShowPop_end";
 
@@ -63,7 +63,7 @@ void HudEntries::start() {
     };
     m_observers.on(notice::scientistNews, showScientist);
     showScientist();
-    m_icons->updateData(kCrossServerIcon, false);
+    m_icons->updateData(hudIconType::kWarOfStates, false);
     onUpdateKingScore();
     resetGoldActivityBox(nullptr);
     if (sellsHere()) addInMiddle(m_clockNode, makeClock());
@@ -94,20 +94,21 @@ void HudEntries::start() {
 void HudEntries::onArrowClickNode() { m_icons->setShowIndex(); }
 
 void HudEntries::setCrazyScientistShow(bool show) {
-    m_icons->updateData(kScientistIcon, show && CCCommonUtils::checkIsOpenByKey("activity_57025"));
+    m_icons->updateData(hudIconType::kScientist, show && CCCommonUtils::checkIsOpenByKey("activity_57025"));
 }
 
 void HudEntries::onUpdateKingScore() {
     if (isInNewGuide() || sceneId() != kCityScene || isWindowOpen()) return;
     const ActivityEventObj* event = events().firstOfType(kCrossServerEvent);
-    m_icons->updateData(kCrossServerIcon, event && event->startTime < data().getWorldTime() && data().getWorldTime() < event->endTime);
+    m_icons->updateData(hudIconType::kWarOfStates,
+                        event && event->startTime < data().getWorldTime() && data().getWorldTime() < event->endTime);
 }
 
 void HudEntries::updateVeteranPlayerImport(int state) {
-    if (state != 1) return m_icons->updateData(kVeteranIcon, state == 2);
+    if (state != 1) return m_icons->updateData(hudIconType::kVeteran, state == 2);
     CCLoadSprite::autoDoResourceByDozizedoIndex(28, m_node);
     HudEffects::flyToHud("tukou-1.png", m_rechargeInfoNode, [](UIComponent* hud) {
-        if (hud) hud->eventIcons().updateData(kVeteranIcon, true);
+        if (hud) hud->eventIcons().updateData(hudIconType::kVeteran, true);
     });
 }
 

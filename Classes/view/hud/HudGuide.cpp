@@ -7,6 +7,7 @@
 #include "controller/queue/QueueController.h"
 #include "controller/world/WorldController.h"
 #include "engine/ui/host_views.h"
+#include "hudIcons.h"
 #include "hudKit.h"
 #include "records/tutorial/notices.h"
 #include "view/queue/BuildQueueCell.h"
@@ -58,7 +59,7 @@ bool helpsWithHints() { return data().newPlayerGuideSwitch; }
 
 void HudGuide::bind(const Layout& layout) {
     BIND_PART(m_newuserHelpNode, m_storeBG, m_jinengShan, m_gudieHand);
-    for (const Target& target : targets) m_targets[target.node] = member(layout, target.node);
+    for (const Target& target : targets) m_targets[target.node] = memberOf<Node>(layout, target.node);
 }
 
 void HudGuide::start() {
@@ -74,7 +75,7 @@ void HudGuide::start() {
 
 Node* HudGuide::getNodeByIndex(const std::string& name) {
     if (name == "UI_vaz") {
-        Node* cell = m_hud.eventIcons().findCell(11);
+        Node* cell = m_hud.eventIcons().findCell(hudIconType::kStages);
         return cell && cell->hasVisibleParents() ? cell : nullptr;
     }
     const Target* target = std::ranges::find(targets, name, &Target::name);

@@ -41,8 +41,8 @@ static std::string customUrl(const std::string& uid, int version) {
 
 void HudInvites::bind(const Layout& layout) {
     BIND_PART(m_moveNode, m_kuangnode, m_invite, m_title, m_tomic, onJoinAllianceBtnClick);
-    m_flags[0] = member(layout, "m_alliance");
-    m_flags[1] = member(layout, "m_alliance1");
+    m_flags[0] = memberOf<Node>(layout, "m_alliance");
+    m_flags[1] = memberOf<Node>(layout, "m_alliance1");
 }
 
 void HudInvites::start() {

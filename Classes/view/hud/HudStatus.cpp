@@ -82,12 +82,12 @@ void HudStatus::bind(const Layout& layout) {
               m_zCoordLabel, m_zCoordText);
     for (size_t i = 0; i < m_stores.size(); ++i) {
         const StoreRow& row = storeRows[i];
-        Node* bar = member(layout, row.bar);
+        const CCSafeObject<Node> bar = memberOf<Node>(layout, row.bar);
         m_stores[i] = {bar,
-                       member(layout, row.icon),
-                       member(layout, row.background),
-                       member(layout, row.popupPlace),
-                       member<CCLabelVQ>(layout, row.label),
+                       memberOf<Node>(layout, row.icon),
+                       memberOf<Node>(layout, row.background),
+                       memberOf<Node>(layout, row.popupPlace),
+                       memberOf<CCLabelVQ>(layout, row.label),
                        bar->getPosition()};
     }
 }

@@ -13,9 +13,15 @@
 #include <set>
 
 using namespace hud;
+using namespace hudIconType;
 
 constexpr float kWidth = 120;
-constexpr int kLastType = 14, kOffer = 1, kHeroSale = 2, kRepay = 5, kGuideTip = 9, kStages = 11;
+
+void addHudIcon(int type, HudIcon icon) {
+    const bool isFresh = hudIcons().emplace(type, std::move(icon)).second;
+    assert(isFresh);
+    (void)isFresh;
+}
 
 std::map<int, HudIcon>& hudIcons() {
     static auto* icons = new std::map<int, HudIcon>;
@@ -23,6 +29,28 @@ std::map<int, HudIcon>& hudIcons() {
 }
 
 // --- one icon
+
+namespace {
+class CaptionIcon : public Node, public LayoutView {
+public:
+    static CaptionIcon* create(const char* name, const char* layout, const char* caption) {
+        return make<CaptionIcon>(name, layout, caption);
+    }
+    using Node::init;
+    bool init(const char* name, const char* layout, const char* caption) {
+        if (!load(layout, {common(15)})) return false;
+        setName(name);
+        m_nameLabel->setString(lang(caption));
+        return true;
+    }
+
+private:
+    BIND_ALL(m_nameLabel);
+    CCSafeObject<CCLabelVQ> m_nameLabel;
+};
+}
+
+Node* makeCaptionIcon(const char* name, const char* layout, const char* caption) { return CaptionIcon::create(name, layout, caption); }
 
 bool UIComponentCell::init(int type, Node* window) {
     const HudIcon& row = hudIcons().at(type);
@@ -72,14 +100,14 @@ bool UIComponentView::init(Node* holder, Node* arrow) {
     m_observers.on(notice::viewChanged, [this] { resetTypeList(); });
     for (const char* name : {notice::guideTips, notice::guideEnded})  // its last stage may be over, and lessons hide it
         m_observers.on(name, [this] {
-            if (bool(findCell(kGuideTip)) != isListed(kGuideTip)) resetTypeList();
+            if (bool(findCell(kTip)) != isListed(kTip)) resetTypeList();
         });
     // The last one on sale may be his now.
     m_observers.on(notice::heroGained, [this] {
         updateHeroSaleIconStatues();
         if (!m_heroSale) updateData(kHeroSale, false);
     });
-    for (auto [name, type] : {std::pair(notice::luckyPackageCame, kOffer), std::pair(notice::repayCame, kRepay)})
+    for (auto [name, type] : {std::pair(notice::luckyPackageCame, kOffer), std::pair(notice::repayCame, kPayback)})
         m_observers.on(name, [this, type = type] {
             m_listed.erase(type);  // its feature knows
             resetTypeList();
@@ -90,7 +118,7 @@ bool UIComponentView::init(Node* holder, Node* arrow) {
 bool UIComponentView::isListed(int type) const {
     auto row = hudIcons().find(type);
     if (row == hudIcons().end() || !row->second.make || !row->second.isOn()) return false;
-    if (type == 4 || type == 7 || (sceneId() == kWorldScene && (type == kGuideTip || type == kStages))) return false;
+    if (sceneId() == kWorldScene && (type == kTip || type == kStages)) return false;
     if (type == kHeroSale && (!m_heroSale || mainLevel() < data().heroEntry)) return false;
     auto told = m_listed.find(type);
     return told != m_listed.end() ? told->second : row->second.isListed();
@@ -102,18 +130,28 @@ void UIComponentView::updateData(int type, bool listed) {
     if (isListed(type) != before) resetTypeList();
 }
 
+// Types and places are told apart, and each is useless without the other.
+static void warnOfLostIcons(const std::set<int>& placed) {
+    static std::set<int> told;
+    for (const int type : placed)
+        if (!hudIcons().contains(type) && told.insert(type).second) logWarn("btn_on: no feature adds an icon of type {}", type);
+    for (const auto& [type, icon] : hudIcons())
+        if (!placed.contains(type) && told.insert(type).second) logWarn("btn_on: no row for the icon of type {}", type);
+}
+
 void UIComponentView::resetTypeList() {
     int topType = 0;
+    std::set<int> placed;
     std::map<std::pair<int, int>, int> types;  // by order and id
     for (auto& [id, entry] : *CCCommonUtils::getDictionaryData("btn_on", 0)) {
         const Dictionary& item = *CCCommonUtils::castDict(entry);
         const int type = item.getInt("type");
-        if (static std::set<int> told; (type < 1 || type > kLastType) && told.insert(type).second)
-            logWarn("btn_on: no icon of type {}", type);
+        placed.insert(type);
         if (!isListed(type)) continue;
         if (item.getInt("top") == 1) topType = type;
         else types[{item.getInt("order"), item.getInt("id")}] = type;
     }
+    warnOfLostIcons(placed);
 
     removeAllChildren();
     m_cells.clear();

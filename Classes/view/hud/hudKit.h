@@ -33,12 +33,6 @@ inline void confirmSound() { sounds().playEffects("ui_confirm"); }
 inline void reportScreen(const char* name) { tracking().changeScreen(name); }
 inline void hint(const std::string& text) { toastText(text); }
 
-// For tables that name their nodes; as in binding tables, one that the layout lacks gets a stand-in.
-template <class T = Node> T* member(const Layout& layout, const char* name) {
-    auto* node = dynamic_cast<T*>(layout.memberFor(name));
-    return node ? node : layoutStandIn<T>();
-}
-
 // For a notice that is useless without its object.
 template <class T> void observe(Observers& observers, const char* name, std::function<void(T*)> callback) {
     observers.onAny(name, [name, callback = std::move(callback)](Ref* object) {

@@ -2,6 +2,7 @@
 // All that a feature's window is made of, in one include. How it is used: docs/windows.md.
 #include "Badge.h"
 #include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/BoxListener.h"
 #include "Ext/GUI/WindowKit.h"
 #include "OnOff.h"
 #include "PlayerHead.h"

@@ -10,11 +10,9 @@
 #include "controller/social/sharing.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
-#include "engine/scene/director.h"
 #include "lord.h"
 #include "records/data.h"
 #include "records/lord/levelRecords.h"
-#include "records/social/SocialState.h"
 #include "records/social/notices.h"
 #include "view/kit/kit.h"
 

@@ -153,10 +153,11 @@ bool canLearnTowerTalent() { return lordGeneral() && generals().canLearnNewItem(
 void registerLord() {
     gameHooks().makeLevelUpView = makeLevelUpView;
     utilHooks().generalEffect = [](int effect) { return generals().getValueByEffect(effect); };
-    constexpr int kHistoryIcon = 4;
-    hudIcons()[kHistoryIcon] = {.make = [] { return makeDailyIcon("history", "PlayerCourseIcon", "79010427"); },
-                                .tap = [] { openHistory(); },
-                                .isOn = [] { return yearStory() != nullptr; }};
+    // For features to come: it never shows.
+    addHudIcon(hudIconType::kYearStory,
+               {.make = [] { return makeCaptionIcon("history", "PlayerCourseIcon", "79010427"); },
+                .tap = [] { openHistory(); },
+                .isOn = [] { return false; }});
     addItemWay({.id = itemIds::kNameCard, .use = [](int) { openRenaming(); }});
     addItemWay({.id = itemIds::kPortraitCard, .use = [](int) { openPortraitChoice(); }});
     addItemWay({.type = 3, .type2 = 16, .use = [](int) { openProfile(); }});

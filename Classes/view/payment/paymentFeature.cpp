@@ -72,7 +72,6 @@ constexpr WindowRow paymentWindowRows[] = {
 };
 
 void registerPayment() {
-    constexpr int kFirstPurchasesIcon = 6;
     features::add(paymentInitRows);
     features::add(paymentLogouts);
     features::add(paymentPushes);
@@ -88,6 +87,6 @@ void registerPayment() {
     luaHooks().openHeroOffer = openHeroOffer;
     luaHooks().openOfferItems = [](int id) { openPackageContents(std::to_string(id)); };
     luaHooks().openRechargeEvent = [] { openOffer(12); };
-    hudIcons()[kFirstPurchasesIcon] = {
-        .make = makeFreshRechargeIcon, .tap = openFreshRecharge, .isOn = [] { return data().freshRechargeOpen; }};
+    addHudIcon(hudIconType::kFirstPurchases,
+               {.make = makeFreshRechargeIcon, .tap = openFreshRecharge, .isOn = [] { return data().freshRechargeOpen; }});
 }

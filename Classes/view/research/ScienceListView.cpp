@@ -86,16 +86,15 @@ private:
     void bindLayout(const Layout& layout) override {
         BIND_MEMBERS(m_teacher, m_redBg, m_hintText, m_white_2);
         for (int number = 1; Place & place : m_places) {
-            const auto name = [&](const char* pattern) { return fmt::format(fmt::runtime(pattern), number); };
-            const auto node = [&](const char* pattern) { return numberedMember<Node>(layout, name(pattern)); };
+            const auto node = [&](const char* pattern) { return memberOf<Node>(layout, pattern, number); };
             place = {node("m_node{}"),
                      node("m_icon{}Node"),
                      node("m_progressBar{}"),
                      node("m_node{}_effect"),
                      {node("m_crNodeBg{}"), node("m_crNodeBg{}_0"), node("m_crNodeBg{}_1")},
-                     numberedMember<ControlButton>(layout, name("m_btn{}")),
-                     numberedMember<CCLabelVQ>(layout, name("m_name{}Label")),
-                     numberedMember<CCLabelVQ>(layout, name("m_name{}LabelPre"))};
+                     memberOf<ControlButton>(layout, "m_btn{}", number),
+                     memberOf<CCLabelVQ>(layout, "m_name{}Label", number),
+                     memberOf<CCLabelVQ>(layout, "m_name{}LabelPre", number)};
             ++number;
         }
     }

@@ -131,12 +131,12 @@ void ScienceListViewEx::bindLayout(const Layout& layout) {
     BIND_MEMBERS(m_infoList, m_desLabel, m_ResearchNode3, m_desNode, m_des1, m_laboratory, m_des2, m_des3, OnDetailsClick2,
                  OnDetailsClick3);
     for (int number = 2; Panel & panel : m_panels) {
-        const std::string suffix = std::to_string(number++);
-        panel = {numberedMember<Node>(layout, "m_ResearchInsideNode" + suffix),
-                 numberedMember<CCLabelVQ>(layout, "m_ResearchName" + suffix),
-                 numberedMember<CCLabelVQ>(layout, "m_ResearchTips" + suffix),
-                 numberedMember<CCLabelVQ>(layout, "m_timeText" + suffix),
-                 numberedMember<Scale9Sprite>(layout, "m_progrossBar" + suffix)};
+        panel = {memberOf<Node>(layout, "m_ResearchInsideNode{}", number),
+                 memberOf<CCLabelVQ>(layout, "m_ResearchName{}", number),
+                 memberOf<CCLabelVQ>(layout, "m_ResearchTips{}", number),
+                 memberOf<CCLabelVQ>(layout, "m_timeText{}", number),
+                 memberOf<Scale9Sprite>(layout, "m_progrossBar{}", number)};
+        ++number;
     }
 }
 

@@ -13,16 +13,6 @@ ScrollView* addScienceList(Node* area);  // vertical, as large as the area
 void scrollToTop(ScrollView* list, float contentHeight);
 ProgressTimer* barOfTaggedSprite(Node* holder, Vec2 from);  // its sprite with tag 110 becomes a bar that grows from this edge
 
-// One of a series of members. What the layout lacks gets a stand-in, as in a table of bindings.
-template <class T> CCSafeObject<T> numberedMember(const Layout& layout, const std::string& name) {
-    struct Holder {
-        CCSafeObject<T> member;
-    } holder;
-    const Binding<Holder> row[] = {{name.c_str(), &Holder::member}};
-    layout.bind(holder, row);
-    return holder.member;
-}
-
 PopupBaseView* makeScienceInfoDetail(int scienceId);
 PopupBaseView* makeScienceUnLockLimit(int fieldId, ScienceListViewEx* page);
 PopupBaseView* makeScienceMaxView(int fieldId);

@@ -1,8 +1,10 @@
 // The friends in the game: who asks, the starred ones, the others. A tap on one opens what can be done with him.
 #include "Ext/GUI/InputFieldMultiLine.h"
+#include "Ext/notices.h"
 #include "Ext/utils/timeUtils.h"
 #include "controller/mail/MailController.h"
 #include "controller/social/FriendsController.h"
+#include "records/core/textLimits.h"
 #include "records/data.h"
 #include "records/social/notices.h"
 #include "social.h"
@@ -239,20 +241,19 @@ public:
     static FriendChangeDesView* create(const std::string& uid) { return make<FriendChangeDesView>(uid); }
     using PopupBaseView::init;
     bool init(const std::string& uid) {
-        constexpr int kLongest = 30;
         m_uid = uid;
         if (!friends().find(uid) || !load("FriendChangeDesView", {common(502)})) return false;
         closeOutside(m_bg);
         m_input = InputFieldMultiLine::create(m_nameNode->getContentSize(), "01_24.png", 24);
         m_input->setAddH(5);
         m_input->setLineNumber(1);
-        m_input->setMaxChars(kLongest);
+        m_input->setMaxChars(textLimits::kFriendNote);
         m_input->setFontColor(palette::bone);
         m_input->setMoveFlag(true);
         m_input->setOnlySingleLine(true);
         m_input->setPlaceHolder(lang("105214"));
         m_nameNode->addChild(m_input);
-        m_check.every(0.1f, [this] { m_okBtn->setEnabled(!m_input->getText().empty()); });
+        m_observers.on(notice::textTyped, [this] { m_okBtn->setEnabled(!m_input->getText().empty()); });
         m_okBtn->setEnabled(false);
         return true;
     }
@@ -267,7 +268,7 @@ private:
     CCSafeObject<Node> m_bg, m_nameNode;
     CCSafeObject<ControlButton> m_okBtn;
     CCSafeObject<InputFieldMultiLine> m_input;
-    Timer m_check{this};
+    Observers m_observers{this};
 };
 
 PopupBaseView* openFriendNote(const std::string& uid) {

@@ -148,10 +148,10 @@ void registerStages() {
         const StageScene* scene = StageScene::getInstance();
         return scene && scene->battle() && !scene->battle()->battle().isOver();
     };
-    constexpr int kStagesIcon = 11;
-    hudIcons()[kStagesIcon] = {.make = []() -> Node* { return VAZEnterIcon::create(); },
-                               .tap = [] { TDStageSelectScene::open(); },
-                               .isOn = [] { return data().tdSwitch; }};
+    addHudIcon(hudIconType::kStages,
+               {.make = []() -> Node* { return VAZEnterIcon::create(); },
+                .tap = [] { TDStageSelectScene::open(); },
+                .isOn = [] { return data().tdSwitch; }});
     features::add(defencePushes);
     features::add(defenceWindows);
     utilHooks().towerChapter = [](int chapter) { return stages().getChapterInfo(chapter); };

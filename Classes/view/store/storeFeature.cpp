@@ -70,20 +70,20 @@ constexpr WindowRow storeWindows[] = {
 };
 
 static void addOfferIcon() {
-    constexpr int kRandomOfferIcon = 1;
-    hudIcons()[kRandomOfferIcon] = {
-        .make =
-            [] {
-                Node* box = makeOfferBox(kRandomOfferBox);
-                if (box) box->setPosition({75, 60});
-                return box;
-            },
-        .tap =
-            [] {
-                if (scripting().getIsPaying()) YesNoDialog::showYesDialog(lang("79022081"));
-                else openOffer(kRandomOffer);
-            },
-        .isOn = [] { return sellsOffers() && CCCommonUtils::checkIsOpenByKey("random_gift_switch") && scripting().getRandItem(); }};
+    addHudIcon(
+        hudIconType::kOffer,
+        {.make =
+             [] {
+                 Node* box = makeOfferBox(kRandomOfferBox);
+                 if (box) box->setPosition({75, 60});
+                 return box;
+             },
+         .tap =
+             [] {
+                 if (scripting().getIsPaying()) YesNoDialog::showYesDialog(lang("79022081"));
+                 else openOffer(kRandomOffer);
+             },
+         .isOn = [] { return sellsOffers() && CCCommonUtils::checkIsOpenByKey("random_gift_switch") && scripting().getRandItem(); }});
 }
 
 void registerStore() {

@@ -22,7 +22,6 @@
 #include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
-#include "engine/ui/edit_box.h"
 #include "records/alliance/AllianceTeamInfo.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
@@ -428,12 +427,9 @@ private:
     CCSafeObject<CCLabelVQ> m_timeLabel;
 };
 
-class MarchFormationView : public SoldierChoiceView, private EditBoxDelegate {
+class MarchFormationView : public SoldierChoiceView {
 public:
     static MarchFormationView* create(int index) { return make<MarchFormationView>(index); }
-    ~MarchFormationView() override {
-        if (m_nameBox) m_nameBox->setDelegate(nullptr);
-    }
     using PopupBaseView::init;
     bool init(int index) {
         if (!load("MarchFormationView")) return false;
@@ -467,21 +463,21 @@ private:
     void makeNameBox() {
         const Size size = m_nameNode->getContentSize();
         m_nameBox = EditBox::create(size, CCLoadSprite::createScale9Sprite("u_spite28.png"));
-        m_nameBox->setMaxLength(QJFormationInfo::kLongestName);
         m_nameBox->setFontSize(22);
         m_nameBox->setFontColor(palette::bone);
         m_nameBox->setReturnType(EditBox::ReturnType::done);
         m_nameBox->setPosition(Vec2(size) / 2);
-        m_nameBox->setDelegate(this);
+        const auto examine = [this] { examineName(); };
+        m_listener.listen(m_nameBox, QJFormationInfo::kLongestName, examine, examine);
         m_nameNode->addChild(m_nameBox);
     }
 
-    void editBoxTextChanged(EditBox*, const std::string& name) override {
+    void examineName() {
+        const std::string& name = m_nameBox->getText();
         if (name.empty()) m_nameOkNode->removeAllChildren();
         else icon(m_nameOkNode, QJFormationInfo::isValidName(name) ? "green_yes.png" : "red_no.png", 34);
         selectionChanged();
     }
-    void editBoxReturn(EditBox* box) override { editBoxTextChanged(box, box->getText()); }
 
     void getFormationDetail(int index) {
         m_index = index;
@@ -532,6 +528,7 @@ private:
     CCSafeObject<CCLabelVQ> m_msg2Label;
     CCSafeObject<ControlButton> m_marchBtn;
     CCSafeObject<EditBox> m_nameBox;
+    BoxListener m_listener;
     HeroPicker m_heroes;
     FormationTabs m_tabs;
     Observers m_observers{this};

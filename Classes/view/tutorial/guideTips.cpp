@@ -135,10 +135,10 @@ private:
 PopupBaseView* openGuideTip(int stage) { return asDialog(GuideTipView::create(stage)); }
 
 void addTipHooks() {
-    constexpr int kTipIcon = 9;
-    hudIcons()[kTipIcon] = {.make = []() -> Node* { return GuideTipIcon::create(); },
-                            .tap = [] { openGuideTip(guideTips::currentStage()); },
-                            .isOn = [] { return !guide().isInTutorial() && guideTips::currentStage() > 0; },
-                            .isListed = [] { return !isInNewGuide() && guideTips::currentStage() > 0; },
-                            .bounces = [] { return guideTips::bounces(guideTips::currentStage()); }};
+    addHudIcon(hudIconType::kTip,
+               {.make = []() -> Node* { return GuideTipIcon::create(); },
+                .tap = [] { openGuideTip(guideTips::currentStage()); },
+                .isOn = [] { return !guide().isInTutorial() && guideTips::currentStage() > 0; },
+                .isListed = [] { return !isInNewGuide() && guideTips::currentStage() > 0; },
+                .bounces = [] { return guideTips::bounces(guideTips::currentStage()); }});
 }

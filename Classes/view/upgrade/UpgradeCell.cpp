@@ -189,7 +189,7 @@ std::string RequirementRow::showItem() {
             label->setVisible(hints);
             label->setString(hints ? lang(text) : "");
         }
-        placeAfter(m_getLabelTxt, m_getLabel, 10);
+        placeAfter(m_getLabelTxt, m_getLabel, 4);
     }
     if (hints) m_nameLabel->setPositionY(m_namePlace.y + 8);
     m_nameLabel->setString(item.getName());

@@ -6,6 +6,7 @@
 #include "controller/marches/marchActions.h"
 #include "engine/scene/clip.h"
 #include "engine/ui/edit_box.h"
+#include "records/core/textLimits.h"
 #include "records/world/notices.h"
 #include "scene/world/mapKit.h"
 #include "view/hud/UIComponent.h"
@@ -23,7 +24,7 @@ public:
         m_place = place;
         m_isNew = isNew;
         m_location->setString(written::place(int(place.point.x), int(place.point.y)));
-        m_nameEdit->setMaxLength(15);
+        m_nameEdit->setMaxLength(textLimits::kPlaceName);
         m_nameEdit->setText(place.name);
         m_nameEdit->setPlaceHolder(m_place.name = m_nameEdit->getText());
         m_types.use({m_icon1, m_icon2, m_icon3}, [this](int type) { m_place.type = type; });
@@ -160,7 +161,7 @@ private:
     Observers m_observers{this};
 };
 
-class MoveToView : public PopupBaseView, private EditBoxDelegate {
+class MoveToView : public PopupBaseView {
 public:
     static MoveToView* create() { return make<MoveToView>(); }
     bool init() override {
@@ -168,9 +169,9 @@ public:
         const WorldController& map = world();
         const Vec2 shown = WorldMapView::instance() ? WorldMapView::instance()->ground().centreTile() : map.getSelfPoint();
         const bool isClosedIn = map.isInGreatLaunchCenter(), recalls = map.gotoServer != -1 && !isClosedIn;
-        fill(m_xEdit, recalls ? map.gotoX : int(shown.x));
-        fill(m_yEdit, recalls ? map.gotoY : int(shown.y));
-        fill(m_zEdit, recalls ? map.gotoServer : map.getCurrentServerId());
+        fill(m_x, m_xEdit, recalls ? map.gotoX : int(shown.x));
+        fill(m_y, m_yEdit, recalls ? map.gotoY : int(shown.y));
+        fill(m_z, m_zEdit, recalls ? map.gotoServer : map.getCurrentServerId());
         const bool isMerged = QJCommonUtils::isInMergeServer();
         m_zEdit->setVisible(!isClosedIn && !isMerged);
         if (isMerged) m_kingdom1->setString(lang("79001052"));
@@ -178,18 +179,18 @@ public:
         closeOutside(m_touchNode);
         return true;
     }
-    ~MoveToView() override {
-        for (EditBox* box : {m_xEdit.get(), m_yEdit.get(), m_zEdit.get()})
-            if (box) box->setDelegate(nullptr);
-    }
 
 private:
     BIND_ALL(m_touchNode, m_xEdit, m_yEdit, m_zEdit, m_kingdom1, m_hintText, keyPressedBtnGoto);
-    void fill(EditBox* box, int number) {
-        box->setMaxLength(4);
+    void fill(BoxListener& listener, EditBox* box, int number) {
+        constexpr int kMostDigits = 4;
         box->setInputMode(InputMode::numeric);
         box->setText(std::to_string(number));
-        box->setDelegate(this);
+        const auto begun = [box] {
+            box->setPlaceHolder(box->getText());
+            box->setText("");
+        };
+        listener.listen(box, kMostDigits, {}, [this, box] { settle(box); }, begun);
     }
     static int onMap(int coordinate) {
         const WorldController& map = world();
@@ -197,17 +198,13 @@ private:
                    ? std::clamp(coordinate, map.getGreatLaunchCenterRangeMinX(), map.getGreatLaunchCenterRangeMaxX())
                    : std::clamp(coordinate, 0, worldGrid::kSide - 1);
     }
-    void editBoxEditingDidBegin(EditBox* box) override {
-        box->setPlaceHolder(box->getText());
-        box->setText("");
-    }
-    void editBoxReturn(EditBox* box) override {
+    void settle(EditBox* box) {
         const int typed = toInt(box->getText().empty() ? box->getPlaceHolder() : box->getText());
         box->setText(std::to_string(box == m_zEdit.get() ? typed : onMap(typed)));
     }
     void keyPressedBtnGoto() {
         WorldController& map = world();
-        for (EditBox* box : {m_xEdit.get(), m_yEdit.get(), m_zEdit.get()}) editBoxReturn(box);
+        for (EditBox* box : {m_xEdit.get(), m_yEdit.get(), m_zEdit.get()}) settle(box);
         const int x = toInt(m_xEdit->getText()), y = toInt(m_yEdit->getText()), kingdom = toInt(m_zEdit->getText());
         const bool isKnown = kingdom == map.getGreatLaunchCenterServerId() ? map.isInGreatLaunchCenter()
                                                                            : map.isInSelfServer(kingdom) || map.findServer(kingdom);
@@ -220,6 +217,7 @@ private:
 
     CCSafeObject<Node> m_touchNode;
     CCSafeObject<EditBox> m_xEdit, m_yEdit, m_zEdit;
+    BoxListener m_x, m_y, m_z;
     CCSafeObject<CCLabelVQ> m_kingdom1, m_hintText;
 };
 }

@@ -135,7 +135,8 @@ void CityZoneBuild::pointToNextZone() {
     constexpr float kPlateAbove = 130;
     const Node* zone = ofZone("m_pos", buildings().currentZoneOrder);
     if (!zone) return;
-    if (Node* arrow = member("m_cityZoneArrow")) arrow->setPosition(zone->getPosition());
+    for (const char* mark : {"m_cityZoneArrow", "m_pos"})  // the cover's plate and the camera go by the latter
+        if (Node* node = member(mark)) node->setPosition(zone->getPosition());
     if (Node* plate = member("m_nameNode")) plate->setPosition(zone->getPosition() + Vec2(0, kPlateAbove));
 }
 
