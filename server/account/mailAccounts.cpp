@@ -62,6 +62,7 @@ std::deque<Letter>& letters() {
     static auto& all = *new std::deque<Letter>;
     return all;
 }
+std::string keyIn(const Letter& letter) { return letter.link.substr(letter.link.find('=') + 1); }
 
 std::string addressKey(std::string address) {
     for (char& letter : address)
@@ -139,6 +140,7 @@ void writeLetter(const Id& uid, const std::string& address, bool isReset, const 
     letters().push_back({address,
                          isReset ? "Set a new password for your game." : "Confirm that this address is yours.",
                          (isReset ? "/account/reset?key=" : "/account/confirm?key=") + key});
+    std::erase_if(letters(), [](const Letter& letter) { return !read(kMailLinks, sha256Of(keyIn(letter))); });
     if (letters().size() > kMostLetters) letters().pop_front();
 }
 
@@ -233,14 +235,20 @@ Dictionary* askForReset(Call& call) {
 
 // --- pages
 
+// Whoever follows a link, of either kind, has read what was sent to the address.
+void confirm(const MailLink& link) {
+    if (read(kMailAccounts, link.uid)->isConfirmed) return;
+    edit(kMailAccounts, link.uid).isConfirmed = true;
+    Player& player = lord(link.uid);
+    tellAddress(player, link.address, true);
+    leaveWord(player.uid, "qj.account.mailconfirmed", wireOf("reward", int(rewardFirstLink(player))));
+}
+
 bool confirmAddress(const std::string& key) {
     const std::optional<MailLink> link = follow(key, false);
     if (!link) return false;
     erase(kMailLinks, sha256Of(key));
-    edit(kMailAccounts, link->uid).isConfirmed = true;
-    Player& player = lord(link->uid);
-    tellAddress(player, link->address, true);
-    leaveWord(player.uid, "qj.account.mailconfirmed", wireOf("reward", int(rewardFirstLink(player))));
+    confirm(*link);
     return true;
 }
 
@@ -248,6 +256,7 @@ bool resetPassword(const std::string& key, const std::string& password) {
     const std::optional<MailLink> link = follow(key, true);
     if (!link || !isPassword(password)) return false;
     edit(kMailAccounts, link->uid).password = kept(password);
+    confirm(*link);
     voidLinks(link->uid);
     forgetWays(lord(link->uid), link->phone);
     return true;
@@ -280,7 +289,7 @@ const char* openLetter(Order& order) {
     const auto letter = std::find_if(
         letters().rbegin(), letters().rend(), [&](const Letter& each) { return addressKey(each.to) == addressKey(order.word(0)); });
     if (letter == letters().rend()) return "nobody wrote to that address";
-    const std::string key = letter->link.substr(letter->link.find('=') + 1);
+    const std::string key = keyIn(*letter);
     const bool isReset = letter->link.starts_with("/account/reset");
     return (isReset ? resetPassword(key, order.word(1)) : confirmAddress(key)) ? nullptr
                                                                                : "the link is dead, or the password too short or long";

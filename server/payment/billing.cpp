@@ -1,6 +1,6 @@
-// Orders, receipts and credits. A lord's "_orders" has the promise of each order that was made for him, "_wanted" that of each package that
-// he last asked for, for the stores that need no order, and "_paid" the package of each order that was credited. Credit and mark belong to
-// one turn, so neither is ever stored without the other.
+// Orders, receipts and credits. An order, "UID-NUMBER-PACKAGE", may be paid however late. A lord's "_orders" has the promise of each of the
+// last that were made for him, "_wanted" that of each package that he last asked for, for the stores that need no order, and "_paid" the
+// package of each order that was credited. Credit and mark belong to one turn, so neither is ever stored without the other.
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "payment.h"
@@ -64,7 +64,8 @@ Id makeOrder(Player& lord, const Dictionary& package, const Id& unpaid) {
     const auto numberOf = [](const Id& order) { return toInt(order.substr(order.find('-') + 1)); };
     std::ranges::sort(ids, {}, numberOf);
     for (size_t i = 0; i + kMost <= ids.size(); ++i) orders.removeObjectForKey(ids[i]);
-    const Id order = unpaid.empty() ? fmt::format("{}-{}", lord.uid, ids.empty() ? 1 : numberOf(ids.back()) + 1) : unpaid;
+    const int next = ids.empty() ? 1 : numberOf(ids.back()) + 1;
+    const Id order = unpaid.empty() ? fmt::format("{}-{}-{}", lord.uid, next, package.getString("id")) : unpaid;
     orders.setObject(promiseOf(lord, package), order);
     return order;
 }
@@ -72,7 +73,9 @@ Id makeOrder(Player& lord, const Dictionary& package, const Id& unpaid) {
 Dictionary* packageOfOrder(Player& lord, const Id& order) {
     const Dictionary& orders = lord.section("_orders");
     if (const Dictionary* promise = orders.getDictionary(order)) return promisedPackage(lord, *promise);
-    return findPackage(lord, orders.getString(order));  // an old one, of which only the package was kept
+    if (orders.has(order)) return findPackage(lord, orders.getString(order));  // an old one, of which only the package was kept
+    const auto parts = splitText(order, "-");
+    return parts.size() == 3 && parts[0] == lord.uid ? findPackage(lord, std::string(parts[2])) : nullptr;
 }
 bool isOrderPaid(Player& lord, const Id& order) { return lord.section("_paid").has(order); }
 
@@ -187,13 +190,13 @@ static Dictionary* wantedPackage(Player& lord, const std::string& item) {
     return holds ? promisedPackage(lord, *promise) : package;
 }
 
-// What was paid for stands in the signed data alone. An item "9000_1002" is a present.
+// What was paid for stands in the signed data alone. An item "9000_1002" is a present. Null: there is no such package at that price.
 static Dictionary* redeem(Player& buyer, const TestReceipt& receipt, const Id& receiver) {
     const std::string item(splitText(receipt.item, "_")[0]);
     const Dictionary* ordered = packageOfOrder(buyer, item);
     const Dictionary* package = ordered ? ordered : wantedPackage(buyer, item);
     if (!package || (receipt.product != package->getString("product_id") && receipt.product != package->getString("dollar")))
-        return payResult(kPayFailed, receipt.order);
+        return nullptr;
     Dictionary* result = credit(buyer, *package, receipt.order, findLord(receiver));
     if (ordered) buyer.section("_paid").set(item, package->getString("id"));
     else if (result->getInt("status") == kPayDone) buyer.section("_wanted").removeObjectForKey(package->getString("id"));
@@ -209,7 +212,8 @@ static Dictionary* verifyReceipt(Call& call) {
     const auto receipt = TestReceipt::unpack(packed);
     if (!receipt || receipt->order != orderId) return payResult(kPayFailed, orderId);
     if (receipt->buyer != call.player.uid) return refusalOf("88160025", "orderId", orderId);
-    return redeem(call.player, *receipt, call.params.getString("toUID"));
+    Dictionary* result = redeem(call.player, *receipt, call.params.getString("toUID"));
+    return result ? result : refusalOf("payment_kept", "orderId", orderId);  // so its store keeps it, and it comes again
 }
 
 // Publishers and card sellers tell the server themselves. The answer is the status.
@@ -218,6 +222,7 @@ static std::optional<std::string> hearBilling(const PageQuery& query) {
     Player* buyer = receipt ? findLord(receipt->buyer) : nullptr;
     if (!buyer) return std::nullopt;
     Dictionary* result = redeem(*buyer, *receipt, "");
+    if (!result) return std::nullopt;
     pushCredit(*buyer, result);
     return result->getString("status");
 }

@@ -17,7 +17,7 @@ void addPackageRow(const PackageRow& row);  // where the feature adds its rules
 Dictionary* findPackage(Player& lord, const std::string& idOrProduct);         // also one that has ended; null: none
 const char* whyNotSold(Player& lord, const Dictionary* package);               // null: it may be ordered
 Id makeOrder(Player& lord, const Dictionary& package, const Id& unpaid = "");  // or renews one that is still `unpaid`
-Dictionary* packageOfOrder(Player& lord, const Id& order);                     // as it was promised; null: he has no such order
+Dictionary* packageOfOrder(Player& lord, const Id& order);                     // as it was promised, if that is known; null: none of his
 bool isOrderPaid(Player& lord, const Id& order);
 
 // Gives what the package holds, also when its offer has ended meanwhile, and answers the result that clients read. Each `orderId` counts

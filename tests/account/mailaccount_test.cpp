@@ -102,7 +102,8 @@ TEST_CASE("a new password shuts out every phone but the lord's own that asked fo
     game.as(me, "qj.account.bind", signInAs(me, "me@example.org", "rainy-days"));
     for (server::Player* asker : {&me, &anna}) {
         game.as(*asker, "qj.account.resetpassword", R"({"userName": "me@example.org"})");
-        game.play("server letter me@example.org sunny-days");
+        game.play("server letter me@example.org sunny-days");  // which proves the address, too
+        CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.org", "sunny-days")).has("gameUid"));
         CHECK(realm.findDevice(phone) == (asker == &me ? &me : nullptr));
     }
     const auto lettersToNext = [&] {

@@ -104,8 +104,7 @@ TEST_CASE("only a true receipt of one's own credits, and only what it was paid f
     const std::string order = game.as(anna, "pay.before.check", R"({"productId":"zuanshi_1"})").getString("selfOrderId");
     const TestReceipt own{anna.uid, "A", "zuanshi_1", order};
     CHECK(send({anna.uid, "A", "zuanshi_6", "9005"}, own.data()).getInt("status") == 1);
-    CHECK(send({anna.uid, "B", "zuanshi_1", "9005"}).getInt("status") == 1);
-    CHECK(send({anna.uid, "C", "zuanshi_1", "nothing"}).getInt("status") == 1);
+    for (const char* item : {"9005", "nothing"}) CHECK(send({anna.uid, "B", "zuanshi_1", item}).getString("errorCode") == "payment_kept");
     const Dictionary& foreign = send({game.player().uid, "D", "zuanshi_1", "9000"});
     CHECK(foreign.has("errorCode"));
     CHECK(foreign.getString("orderId") == "D");
@@ -118,9 +117,11 @@ TEST_CASE("only a true receipt of one's own credits, and only what it was paid f
 
     std::string latest;
     for (int i = 0; i < 120; ++i) latest = game.as(anna, "pay.before.check", R"({"productId":"zuanshi_1"})").getString("selfOrderId");
-    CHECK(latest == anna.uid + "-121");
+    CHECK(latest.starts_with(anna.uid + "-121-"));
     CHECK(anna.section("_orders").count() == 100);
-    CHECK(send({anna.uid, "F", "zuanshi_1", latest}).getInt("status") == 0);
+    const std::string first = replaceAll(latest, "-121-", "-2-");  // the money for an order whose promise is forgotten counts too
+    for (const std::string& each : {latest, first}) CHECK(send({anna.uid, "F" + each, "zuanshi_1", each}).getInt("status") == 0);
+    CHECK(server::goldOf(anna) == before + 3000);
 }
 
 TEST_CASE("a receipt that waits for another lord bothers nobody") {
