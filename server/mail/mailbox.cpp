@@ -2,6 +2,7 @@
 #include "engine/base/convert.h"
 #include "server/alliance/alliance.h"
 #include "server/stock.h"
+#include <ranges>
 
 namespace server::mailbox {
 
@@ -80,10 +81,10 @@ void markRead(const StoredMail& mail) {
     if (mail.status == 0) findMail(mail.owner, mail.uid)->status = 1;
 }
 
-// A full mailbox loses its oldest rows, a long conversation its oldest lines; never what has just come. Who has sent much drives out his
-// own. What is saved or holds a reward stays, and takes nobody's room.
+// A full mailbox loses its oldest rows, a long conversation its oldest lines; never what has just come. Rows of whoever has sent many go
+// first. What is saved or holds a reward stays, and takes nobody's room.
 static void makeRoom(const Player& owner, const StoredMail& fresh) {
-    const Entries entries = entriesOf(owner);
+    Entries entries = entriesOf(owner);
     const Entry& own = *std::ranges::find_if(entries, [&](const Entry& entry) { return entry.has(fresh.uid); });
     if (own.isSaved()) findMail(owner.uid, fresh.uid)->save = 1;
     if (own.mails.size() > (own.isConversation() ? kLinesKept : kReportsKept)) {
@@ -93,15 +94,21 @@ static void makeRoom(const Player& owner, const StoredMail& fresh) {
 
     const bool ofPlayers = own.folder == mailFolder::players;
     const auto sharesRoom = [&](const Entry& entry) { return !entry.isSpared() && (entry.folder == mailFolder::players) == ofPlayers; };
-    const auto isHis = [&](const Entry& entry) { return sharesRoom(entry) && entry.newest().fromUid == fresh.fromUid; };
     const int room = switchOf("mail", ofPlayers ? "k2" : "k1");
-    const bool hasSentMuch = !fresh.fromUid.empty() && std::ranges::count_if(entries, isHis) > room / 10;
     int surplus = int(std::ranges::count_if(entries, sharesRoom)) - room;
-    for (auto entry = entries.rbegin(); entry != entries.rend() && surplus > 0; ++entry) {
-        if (!(hasSentMuch ? isHis(*entry) : sharesRoom(*entry)) || &*entry == &own) continue;
-        for (const StoredMail* mail : entry->mails) remove(*mail);
-        --surplus;
-    }
+    if (surplus <= 0) return;
+    std::map<Id, int> sent;
+    for (const Entry& entry : entries)
+        if (const Id& sender = entry.newest().fromUid; !sender.empty()) sent[sender] += sharesRoom(entry);
+    for (const bool isOfMany : {true, false})
+        for (Entry& entry : entries | std::views::reverse) {
+            if (surplus == 0 || entry.mails.empty() || !sharesRoom(entry) || &entry == &own) continue;
+            int& his = sent[entry.newest().fromUid];
+            if (isOfMany && his <= room / 10) continue;
+            --his;
+            --surplus;
+            for (const StoredMail* mail : std::exchange(entry.mails, {})) remove(*mail);
+        }
 }
 
 const StoredMail& put(const Player& owner, const Mail& mail, double now, bool isRead) {

@@ -117,6 +117,12 @@ TEST_CASE("neither gifts nor many letters of one lord empty another's mailbox") 
     for (int i = 0; i < 60; ++i) post.send(post.anna, {.type = mailType::scouted, .fromUid = post.ben.uid});
     CHECK(left(mailType::system) == 180);
     CHECK(left(mailType::gift) == 60);
+
+    // Nor do they once they are taken out.
+    for (const StoredMail* mail : mailsOf(post.anna.uid))
+        if (mail->holdsReward()) post.ask(post.anna, "mail.reward", R"({"uid": "$"})", Id(mail->uid));
+    post.send(post.anna, {});
+    CHECK(left(mailType::system) == 180);
 }
 
 TEST_CASE("reports of a kind are one row, with their own pages, and keep the newest 100") {
