@@ -1,5 +1,6 @@
 #include "server/items/items.h"
 #include "server/payment/monthCards.h"
+#include "server/troops/units.h"
 #include "services.h"
 
 namespace server {
@@ -20,13 +21,24 @@ std::vector<const Player*> sampleMembers(const Alliance& alliance) {
     return found;
 }
 
-// A month card for another member.
-static const char* giveCard(ItemUse& use) {
+// For another member.
+template <const char* (*help)(ItemUse&, Player&)> static const char* useOnFellow(ItemUse& use) {
     const Id receiver = use.call.params.getString("prtUid");
     const Alliance* alliance = allianceOf(use.player);
     if (receiver == use.player.uid || !alliance || !alliance->member(receiver)) return "alliance_no_member";
-    Player& fellow = lord(receiver);
+    return help(use, lord(receiver));
+}
+
+static const char* giveCard(ItemUse& use, Player& fellow) {
     for (int month = 0; month < use.count; ++month) addCardMonth(fellow, kSupplyCard);
+    return nullptr;
+}
+
+static const char* tendWounded(ItemUse& use, Player& fellow) {
+    const Troops wounded = woundedOf(fellow);
+    if (!healAtOnce(fellow, use.amount())) return "alliance_no_wounded";
+    tellCounts(fellow, wounded);
+    tellWounded(fellow, wounded);
     return nullptr;
 }
 
@@ -119,7 +131,8 @@ void addAllianceServiceRules(Rules& rules) {
     addAllianceRow({.describe = describePoints});
     for (auto add : {addHelpRules, addScienceRules, addChestRules, addAllianceShopRules, addRankingRules, addDailyLife}) add(rules);
     addAllianceWords(words);
-    addItemKind({1, ItemKind::kAny, giveCard, itemIds::kPresentForAlly, itemIds::kPresentForAlly});
+    addItemKind({1, ItemKind::kAny, useOnFellow<giveCard>, itemIds::kPresentForAlly, itemIds::kPresentForAlly});
+    addItemKind({36, ItemKind::kAny, useOnFellow<tendWounded>});
 }
 
 }  // namespace server

@@ -142,12 +142,17 @@ void clearAway(const Site& fallen) {
     tellWarCountOf(key.alliance);
 }
 
+int plunderedStonesOf(const Player& lord) { return lord.section("_territory").getInt("plundered"); }
+void setPlunderedStones(Player& lord, int count) { lord.section("_territory").set("plundered", count); }
+
 static void plunderStock(const Site& site) {
     Territory& territory = edit(kTerritories, Key(site.subject).alliance);
     const int stones = int(territory.stones * kPlunderShare);
     if (stones <= 0) return;
     territory.stones -= stones;
-    giveAndTell(lord(holderOf(site)->owner), {Reward::item(itemIds::kBuildingStone, stones)});
+    Player& plunderer = lord(holderOf(site)->owner);
+    giveAndTell(plunderer, {Reward::item(itemIds::kBuildingStone, stones)});
+    setPlunderedStones(plunderer, plunderedStonesOf(plunderer) + stones);
 }
 
 static void stepBuilding(const Dictionary& args, double now) {

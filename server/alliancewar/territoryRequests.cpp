@@ -99,13 +99,17 @@ static Dictionary* giveToStock(Call& call) {
     if (!alliance) return refusal(kNoAlliance);
     if (call.params.getInt("itemId") != itemIds::kBuildingStone || count <= 0) return refusal(kOddRequest);
     if (count > kMostStones - territoryOf(alliance->uid).stones) return refusal("115450");
+    const int plundered = plunderedStonesOf(call.player);
+    const int earning = std::clamp(itemCount(call.player, itemIds::kBuildingStone) - plundered, 0, count);  // these go first
     if (const char* why = chargeItem(call.player, itemIds::kBuildingStone, count)) return refusal(why);
     edit(kTerritories, alliance->uid).stones += count;
-    addContribution(call.player, *alliance, count * stones.getInt("schedule"), count * stones.getInt("contribution"));
-    return merged(
-        answerGift(call.player, *alliance),
-        wireOf(
-            {{"accPoint", contributionOf(call.player)}, {"point", contributionOf(call.player)}, {"alliancepoint", pointsOf(*alliance)}}));
+    setPlunderedStones(call.player, plundered - (count - earning));
+    if (earning) addContribution(call.player, *alliance, earning * stones.getInt("schedule"), earning * stones.getInt("contribution"));
+    return merged(answerGift(call.player, *alliance),
+                  wireOf({{"earningCnt", earning},
+                          {"accPoint", contributionOf(call.player)},
+                          {"point", contributionOf(call.player)},
+                          {"alliancepoint", pointsOf(*alliance)}}));
 }
 
 static Dictionary* giveToBuilding(Call& call) {

@@ -84,16 +84,34 @@ TEST_CASE("trade: the member's card and his city's tile lead there, and nobody t
     CHECK((game.find(lang("115075")) && game.find("AllianceManagerFunView") && !game.find("AllianceResourceTradeView")));
 }
 
-TEST_CASE("store: a month card is for another member, and kept when he is none") {
+static std::string useOn(Game& game, int item, const server::Player& lord) {
+    const std::string uuid = server::addItem(game.player(), item, 0)->getString("uuid");
+    return errorOf(game, game.player(), "item.use", fmt::format(R"({{"uuid": "{}", "num": 1, "prtUid": "{}"}})", uuid, lord.uid));
+}
+
+TEST_CASE("store: a month card is for another member, kept when he is none, and dearer than the gold that it pays") {
     Game game(loneLeader());
     server::Player &ann = addFellow(game, "Ann"), &ben = game.addLord("Ben");
     setItems(game.player(), itemIds::kPresentForAlly, 2);
-    const auto useOn = [&](const server::Player& lord) {
-        const std::string uuid = server::addItem(game.player(), itemIds::kPresentForAlly, 0)->getString("uuid");
-        return errorOf(game, game.player(), "item.use", fmt::format(R"({{"uuid": "{}", "num": 1, "prtUid": "{}"}})", uuid, lord.uid));
-    };
-    for (const server::Player* lord : {&ben, static_cast<server::Player*>(&game.player())}) CHECK(useOn(*lord) == "alliance_no_member");
-    CHECK(useOn(ann).empty());
+    for (const server::Player* lord : {&ben, static_cast<server::Player*>(&game.player())})
+        CHECK(useOn(game, itemIds::kPresentForAlly, *lord) == "alliance_no_member");
+    CHECK(useOn(game, itemIds::kPresentForAlly, ann).empty());
     CHECK((server::itemCount(game.player(), itemIds::kPresentForAlly) == 1 &&
            server::cardEnd(ann, server::kSupplyCard) > game.now() + 29 * 86400));
+    const int before = server::goldOf(ann);
+    game.as(ann, "mCard.reward", R"({"itemId": "9006"})");
+    const int paidDaily = server::goldOf(ann) - before;
+    CHECK((paidDaily > 0 && server::configRecord(std::to_string(itemIds::kPresentForAlly))->getInt("price") > 30 * paidDaily));
+}
+
+TEST_CASE("store: bandages heal a member's wounded, and are kept when he has none") {
+    constexpr int kBandages = 200736;
+    Game game(loneLeader());
+    server::Player& ann = addFellow(game, "Ann");
+    setItems(game.player(), kBandages, 2);
+    CHECK(useOn(game, kBandages, ann) == "alliance_no_wounded");
+    ann.section("_wounded").set("107000", 600);
+    CHECK(useOn(game, kBandages, ann).empty());
+    CHECK((server::itemCount(game.player(), kBandages) == 1 && ann.section("_wounded").getInt("107000") == 100));
+    CHECK(!game.pushedTo(ann, "hospital.receive").empty());
 }

@@ -95,6 +95,17 @@ TEST_CASE("an enemy takes a building, plunders the stock, is driven out, or tear
     CHECK(server::itemCount(game.rex, itemIds::kBuildingStone) == 15);
     CHECK(game.stones(game.anna) == 285);
 
+    SUBCASE("given back, the stones earn nothing, and his own still do") {
+        server::addItem(game.rex, itemIds::kBuildingStone, 10);
+        server::joinAlliance(game.rex, game.alliance);
+        const int before = server::contributionOf(game.rex);
+        for (const int count : {4, 12, 9}) CHECK(game.give(game.rex, "al.item.donate", count) == "");
+        CHECK(game.stones(game.anna) == 310);
+        CHECK(server::contributionOf(game.rex) == before + 100);
+        server::addItem(game.rex, itemIds::kBuildingStone, 1);
+        CHECK(game.give(game.rex, "al.item.donate", 1) == "");
+        CHECK(server::contributionOf(game.rex) == before + 110);
+    }
     SUBCASE("driven out") {
         game.arrive(game.send(game.ben, x, y, 5000));
         CHECK(game.building(game.anna, "6001")->getInt("stat") == 5);

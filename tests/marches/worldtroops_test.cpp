@@ -227,7 +227,10 @@ TEST_CASE("a shielded city refuses; another is attacked and burns") {
 
 TEST_CASE("who sets up a march for what has gone meanwhile is told so, and nobody leaves") {
     constexpr const char *kCity = "server lord Bea 6; server place 303 300 Bea; server for Bea state 500004 0",
-                         *kMoves = "server place 400 400 Bea", *kVanishes = "server spawn nothing 1 303 300";
+                         *kMoves = "server place 400 400 Bea",
+                         *kMakesRoom =
+                             "server place 400 400 Bea; server lord Cid 6; server place 303 300 Cid; server for Cid state 500004 0",
+                         *kVanishes = "server spawn nothing 1 303 300";
     const struct {
         const char *what, *gone, *choose, *confirm;
     } cases[] = {
@@ -236,6 +239,7 @@ TEST_CASE("who sets up a march for what has gone meanwhile is told so, and nobod
         {"server spawn ruin 1 303 300", kVanishes, "explore", "m_button1"},
         {kCity, kMoves, "attack", nullptr},
         {kCity, kMoves, "rally", "m_btnConfirm"},
+        {kCity, kMakesRoom, "attack", nullptr},
     };
     for (auto& each : cases) {
         CAPTURE(each.what);

@@ -270,8 +270,13 @@ private:
 
     void checkTarget() {
         const WorldCityInfo* known = world().getWorldCityInfo(m_setUp.target);
-        // The map no longer shows what was chosen, or never did: the server knows whether it is there.
         const bool isAttack = isOneOf(m_setUp.method, {-1, int(kAttackMarch), int(kRallyMarch)});
+        const bool choseCity = m_tile.type == kCityTile && !m_tile.ownerName.empty();
+        if (isAttack && choseCity && known && known->type == kCityTile && known->ownerName != m_tile.ownerName) {  // it has moved away
+            toast("103730");
+            return closeAllWindows();
+        }
+        // The map no longer shows what was chosen, or never did: the server knows whether it is there.
         const bool mayBeGone = isAttack && (known ? known->type : kEmptyTile) != m_tile.type;
         const bool mayHaveChanged = known && isOneOf(m_tile.type, {kEmptyTile, kCampTile, kResourceTile});
         if ((!mayBeGone && !mayHaveChanged) || m_cityZone || marchTroops().chosenTotal() == 0) return march();
