@@ -156,9 +156,9 @@ struct StartRow {  // gives a new lord, a neighbour too, what everybody begins w
 struct InitRow {  // adds to the init data what isn't kept but worked out
     void (*fill)(Player& player, double now, Dictionary& init);
 };
-struct PresenceRow {  // visitors too. What is told at a login goes out behind the init data.
-    void (*loggedIn)(Player& player, double now);
-    void (*loggedOut)(Player& player, double now) = nullptr;
+struct PresenceRow {
+    void (*loggedIn)(Player& player, double now);             // no visitor. What is told here goes out behind the init data.
+    void (*loggedOut)(Player& player, double now) = nullptr;  // visitors too
 };
 struct CalendarRow {  // once for the whole server, at midnight UTC; weeks begin on Monday
     void (*newDay)(double now);

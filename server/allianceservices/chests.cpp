@@ -96,7 +96,7 @@ bool sign(Player& lord, const Alliance& alliance) {
 }
 
 static void arrive(Player& lord, double) {
-    const Alliance* alliance = lord.isVisitor ? nullptr : allianceOf(lord);
+    const Alliance* alliance = allianceOf(lord);
     if (alliance && sign(lord, *alliance)) eachOnline(*alliance, tellSigns);
 }
 

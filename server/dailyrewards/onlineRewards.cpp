@@ -19,7 +19,7 @@ static int onlineToday(Player& lord) {  // seconds
 }
 
 static void startCounting(Player& lord, double now) {
-    if (lord.isVisitor || lord.isNeighbour()) return;
+    if (lord.isNeighbour()) return;
     rewardsOfToday(lord);
     rewardsOfAllDays(lord).setObject(number(std::floor(now)), "onlineSince");
 }

@@ -10,7 +10,7 @@ constexpr const char* kScientist = "57025";
 static void visit(Player& lord) {
     const EventRun* run = runningEvent(kScientist);
     const bool hasBeen = run && lord.section("_scientist").getDouble("buffStartTime") >= run->start * 1000;
-    if (!run || hasBeen || lord.isNeighbour() || lord.isVisitor) return;
+    if (!run || hasBeen || lord.isNeighbour()) return;
     startScientistVisit(lord, run->end);
 }
 

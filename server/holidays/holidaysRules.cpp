@@ -7,7 +7,7 @@ namespace server {
 
 // Whoever looks in while it runs gets what it shows, once.
 static void treatFan(Player& lord, double now) {
-    const EventRun* run = lord.isVisitor ? nullptr : runningEvent(kFootball);
+    const EventRun* run = runningEvent(kFootball);
     if (!run || lord.state->getDouble("_football") == run->start) return;
     lord.state->setObject(number(run->start), "_football");
     const Dictionary& football = *configRecord(kFootball);

@@ -90,7 +90,8 @@ static Dictionary* readContents(Call& call) {
         contents->set("u", uid);
         result->addObject(contents);
     }
-    return resultOf(result);
+    // A client that still lists what is gone has counted it too.
+    return result->count() < asked.size() ? withCounts(call.player, resultOf(result)) : resultOf(result);
 }
 
 static std::pair<int, int> pageAsked(Call& call) {

@@ -156,7 +156,6 @@ void addMonthCardRules(Rules& rules) {
         init.setObject(Array::create({cardInfo(lord, kSupplyCard), cardInfo(lord, kBenefitCard)}), "monthLyCards");
     }});
     rules.add(PresenceRow{.loggedIn = [](Player& lord, double) {
-        if (lord.isVisitor) return;
         for (const char* card : {kSupplyCard, kBenefitCard}) mailWhatIsLeft(lord, card);
     }});
     addPackageRow({.refuse = refuseRunningCard, .credited = creditCard});

@@ -291,7 +291,7 @@ static void giveInvitees(Player& player, int level, double now) {
 static void noteDevice(Player& player, double) {
     constexpr size_t kMost = 8;
     const std::string device = player.state->getString("_device");
-    if (device.empty() || player.isVisitor) return;
+    if (device.empty()) return;
     Dictionary& devices = lord(player.uid).section("_devices");
     const std::string digest = sha256Of(device);
     if (!devices.has(digest) && devices.count() < kMost) devices.set(digest, 1);

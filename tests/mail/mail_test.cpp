@@ -75,6 +75,18 @@ TEST_CASE("after reading, swiping and deleting, the counters are those of a fres
     checkSameAfterLogin(game);
 }
 
+TEST_CASE("who opens a mail that has made room for newer ones reads that it is gone, and it leaves the list") {
+    Game game;
+    const std::string uid = receive(game, {.title = "2210022", .contents = "2210021"});
+    game.as(game.player(), "mail.delete", fmt::format(R"({{"uids": "{}"}})", uid));
+    openMail(game, uid);
+    CHECK(game.find(lang("2210001")));
+    CHECK_FALSE(mails().find(uid));
+    game.wait(1);
+    CHECK_FALSE(game.find("m_bodyText"));
+    checkSameAfterLogin(game);
+}
+
 TEST_CASE("deleting all spares what is saved or holds a reward") {
     Game game;
     game.play("server lord Anna; server write Anna one; server mail 2 3; server mail 15 2; wait 1");

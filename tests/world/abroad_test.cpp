@@ -2,6 +2,7 @@
 #include "Ext/utils/written.h"
 #include "controller/world/WorldMap.h"
 #include "desktop/server_hook.h"
+#include "records/lord/GeneralState.h"
 #include "records/quests/QuestInfo.h"
 #include "scene/world/MapGuide.h"
 #include "server/heroes/heroes.h"
@@ -87,6 +88,18 @@ TEST_CASE("whatever names a place without its State leads home, also while anoth
         CHECK(game.offers("occupy"));
         game.play("close; wait 1");
     }
+}
+
+TEST_CASE("a look at another State leaves the skills of the last line as they were learned") {
+    OnMap game({.level = 12}, "server learn 3000000 2; server points turret 5; server learn 3002200 2; login");
+    const auto learned = [] {
+        return fmt::format("{} {}",
+                           lordGeneral()->getSkill(abilityGroups::kHeroes, "3000000")->level,
+                           lordGeneral()->getSkill(abilityGroups::kTurrets, "3002200")->level);
+    };
+    REQUIRE(learned() == "2 2");
+    lookAbroad(game);
+    CHECK(learned() == "2 2");
 }
 
 TEST_CASE("who looks at another State goes on looking at it after a lost connection") {

@@ -35,6 +35,9 @@ void MailReadCommand::apply(const Dictionary& params) {
     eachDictionary(params.getArray("result"), [](Dictionary& contents) {
         if (MailInfo* mail = mails().find(contents.getString("u"))) mails().change(*mail, [&] { mailContents::fill(*mail, contents); });
     });
+    // Asked for alone, it is being opened. One that the server no longer has leaves the list.
+    const std::vector<std::string> asked = splitString(getData()->getString("uid"), "|");
+    if (const MailInfo* mail = asked.size() == 1 ? mails().find(asked[0]) : nullptr; mail && !mail->isReadContent) mails().drop(asked[0]);
     postNotification(notice::mailRead);
 }
 

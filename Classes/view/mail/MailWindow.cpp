@@ -37,7 +37,12 @@ bool MailWindow::loadFor(MailInfo& mail, const std::string& layout, std::initial
     m_info = &mail;
     m_column.make(columnArea());
     m_observers.on(notice::mailRead, [this] { refreshContent(); });
-    if (!mail.isReadContent) mails().readMailFromServer({&mail})->busy(columnArea());
+    if (!mail.isReadContent)
+        mails().readMailFromServer({&mail})->busy(columnArea())->then(this, [this] {
+            if (m_info->isReadContent) return;
+            toast("2210001");
+            closeSelf();
+        });
     return true;
 }
 
