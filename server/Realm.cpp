@@ -6,6 +6,7 @@
 #include "engine/host/files.h"
 #include "server/Records.h"
 #include "server/account/secrets.h"
+#include "server/nameKey.h"
 #include "server/neighbours.h"
 #include "server/wire.h"
 #include <cmath>
@@ -57,16 +58,9 @@ struct DamageNote {
 constexpr Kind<StoredEvent> kStoredEvents{"event"};
 constexpr Kind<std::vector<LeftWord>> kLeftWords{"leftWords"};  // by uid
 constexpr Kind<long long> kIdCounters{"counter"};               // by kind
-constexpr Kind<Id> kLordNames{"name"};                          // uids, by the name in small letters
+constexpr Kind<Id> kLordNames{"name"};                          // uids, by `nameKey`
 constexpr Kind<bool> kDoneOnce{"done"};
 constexpr Kind<DamageNote> kDamageNotes{"damage"};
-
-std::string nameKey(std::string_view name) {
-    std::string key(name);
-    for (char& letter : key)
-        if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
-    return key;
-}
 
 template <class Row> const Row* rowNamed(const std::vector<Row>& rows, std::string_view name, const char* Row::* member) {
     const auto row = std::ranges::lower_bound(rows, name, {}, [&](const Row& each) { return std::string_view(each.*member); });

@@ -16,6 +16,11 @@ Utf8Char decodeUtf8(std::string_view text, size_t at) {
     return {code, length};
 }
 
+bool isSilent(char32_t code) {
+    return code < 32 || (code >= 0x7F && code < 0xA0) || (code >= 0x200B && code <= 0x200F) || (code >= 0x2028 && code <= 0x202E) ||
+           (code >= 0x2060 && code <= 0x206F) || (code >= 0xFE00 && code <= 0xFE0F) || code == 0xFEFF || code >= 0xE0000;
+}
+
 bool isWholeUtf8(std::string_view text) {
     for (size_t at = 0; at < text.size();) {
         const Utf8Char next = decodeUtf8(text, at);

@@ -14,6 +14,7 @@ std::u32string toUtf32(std::string_view text);
 std::string toUtf8(std::u32string_view text);
 std::u16string toUtf16(std::string_view text);
 std::string toUtf8(std::u16string_view text);
+bool isSilent(char32_t code);                                     // joiners, marks of direction and variation, controls: they take no room
 bool isWholeUtf8(std::string_view text);                          // nothing in it is broken
 size_t countUtf8(std::string_view text);                          // characters
 std::string_view clampUtf8(std::string_view text, size_t bytes);  // at most so many bytes, no character cut

@@ -156,11 +156,6 @@ std::vector<uint8_t> widened(const FT_Bitmap& letter, float border, int room) {
     return shape;
 }
 
-// Joiners, marks of direction and variation, and control characters take no room.
-bool isSilent(char32_t code) {
-    return code < 32 || (code >= 0x7F && code < 0xA0) || (code >= 0x200B && code <= 0x200F) || (code >= 0x2028 && code <= 0x202E) ||
-           (code >= 0x2060 && code <= 0x206F) || (code >= 0xFE00 && code <= 0xFE0F) || code == 0xFEFF || code >= 0xE0000;
-}
 }
 
 void systemFont::preferChinese(bool on) { fonts().preferChinese = on; }

@@ -7,6 +7,7 @@
 #include "records/core/textLimits.h"
 #include "secrets.h"
 #include "server/lord/profiles.h"
+#include "server/marches/march.h"
 #include "server/stock.h"
 #include "server/store.h"
 #include "server/wire.h"
@@ -43,6 +44,7 @@ static Dictionary* setFlag(Call& call) {
                       codes = kCountryCodes + std::string(",") + configRecord("countryId")->getString("name");
     if (country.empty() || !std::ranges::count(splitText(codes, ","), std::string_view(country))) return refusal("flag_unknown");
     call.player.section("user").set("countryflag", country);
+    tellCityMarks(call.player);
     return Dictionary::create();
 }
 

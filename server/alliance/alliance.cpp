@@ -5,6 +5,7 @@
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/lord/commander.h"
+#include "server/lord/profiles.h"
 #include "server/stock.h"
 #include <cmath>
 
@@ -30,13 +31,6 @@ constexpr int kBasePlaces = 50;
 int placesOf(const Alliance& alliance) {
     const Player* leader = lookAt(alliance.leader());
     return kBasePlaces + (leader ? int(effect(*leader, effectIds::kAlliancePlaces)) : 0);
-}
-
-// Sample lords never log in, yet they are not to look like deserters after a week.
-double lastSeen(const Player& lord) {
-    if (isOnline(lord.uid)) return turnTime();
-    if (lord.isNeighbour() && !lord.state->has("_isAway")) return turnTime() - 300 - toInt(lord.uid) * 7919LL % 72000;
-    return lord.lastLogout() > 0 ? lord.lastLogout() : lord.section("user").getDouble("regTime") / 1000;
 }
 
 std::string languageCodeOf(const Player& lord) {

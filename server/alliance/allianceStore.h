@@ -56,7 +56,6 @@ std::string lowered(std::string text);
 const char* whyNoRight(Player& lord, RankType right);
 
 int placesOf(const Alliance& alliance);
-double lastSeen(const Player& lord);  // UTC seconds
 Dictionary* describeLord(const Player& lord);
 std::string languageCodeOf(const Player& lord);
 void addLogEntry(const Id& alliance, Log::Entry entry);

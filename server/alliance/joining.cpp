@@ -1,5 +1,6 @@
 // The ways in and out: applications, invitations, leaving, and invitations to move.
 #include "allianceStore.h"
+#include "server/chat/moderation.h"
 #include "server/city/city.h"
 #include "server/lord/commander.h"
 #include "server/mail/mail.h"
@@ -190,6 +191,7 @@ static Dictionary* invite(Call& call) {
     const Alliance& alliance = *allianceOf(call.player);
     const Player* other = lookAt(call.params.getString("playerId"));
     if (!other || homeKingdomOf(*other) != alliance.kingdom) return refusal(kNoSuchLord);
+    if (hasBlocked(*other, call.player.uid)) return refusal("friend_blocked");
     if (allianceOf(*other)) return refusal("alliance_lord_has_one");
     if (!hasRoom(alliance)) return refusal(kFull);
     if (std::ranges::count(mailsOf(other->uid), &alliance, invitingAlliance)) return refusal("alliance_invited_already");
@@ -223,6 +225,7 @@ static Dictionary* inviteToMove(Call& call) {
     const Id target = call.params.getString("targetUid");
     if (target == call.player.uid) return refusal("115294");
     if (!alliance->member(target)) return refusal(kNoSuchMember);
+    if (hasBlocked(*lookAt(target), call.player.uid)) return refusal("friend_blocked");
     if (lookAt(target)->kingdom() != call.player.kingdom()) return refusal("invite_move_abroad");
     const int point = call.params.getInt("targetPoint", nearestFree(cityOf(call.player), 2));
     if (!worldGrid::isIndex(point)) return refusal("170345");

@@ -1,5 +1,6 @@
 // What members do to each other: ranks, posts, expelling, and a new leader.
 #include "allianceStore.h"
+#include "server/lord/profiles.h"
 #include "server/mail/mail.h"
 #include "server/stock.h"
 

@@ -57,7 +57,7 @@ void comeBackInVain(March& march) {
 
 void beginExploring(March& march, Site* spot) {
     const March* holder = spot ? holderOf(*spot) : nullptr;
-    if (!spot || (holder && (!needsSoldiers(*spot) || areFriends(holder->owner, march.owner)))) return comeBackInVain(march);
+    if (!spot || (holder && (!needsSoldiers(*spot) || givesWay(march, *holder)))) return comeBackInVain(march);
     Dictionary* news = Dictionary::create();
     const Place place = spot->place;
     if (!takeSite(march, *spot, *news)) return;

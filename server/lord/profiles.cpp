@@ -14,6 +14,7 @@
 #include "server/heroes/heroes.h"
 #include "server/items/states.h"
 #include "server/marches/march.h"
+#include "server/nameKey.h"
 #include "server/quests/achievements.h"
 #include "server/stock.h"
 #include "server/wire.h"
@@ -63,6 +64,13 @@ Dictionary* deedRecord(const Player& lord) {
     return record;
 }
 
+// Sample lords never log in, yet they are not to look like deserters after a week.
+double lastSeen(const Player& lord) {
+    if (isOnline(lord.uid)) return turnTime();
+    if (lord.isNeighbour() && !lord.state->has("_isAway")) return turnTime() - 300 - toInt(lord.uid) * 7919LL % 72000;
+    return lord.lastLogout() > 0 ? lord.lastLogout() : lord.section("user").getDouble("regTime") / 1000;
+}
+
 static int daysAlive(const Player& lord) {
     const double since = lord.section("user").getDouble("regTime") / 1000;
     return since > 0 ? std::max(1, int((turnTime() - since) / 86400) + 1) : 1;
@@ -83,6 +91,7 @@ Dictionary* publicRecord(const Player& lord) {
     Dictionary* record = merged(wireOf({{"uid", lord.uid}, {"name", lord.name()}}), levelOf(lord));
     for (const char* key : {"pic", "picVer", "officer", "un_officer", "countryflag", "gmFlag", "lang"})
         if (Ref* value = user.objectForKey(key)) record->setObject(value, key);
+    if (isGuest(lord)) record->set("crossFightSrcServerId", homeKingdomOf(lord));
     const int kingdom = lord.kingdom();
     const Alliance* alliance = allianceOf(lord);
     setAll(*record,
@@ -204,10 +213,18 @@ static Dictionary* tellPowerInfo(Call& call) {
 
 // --- name and portrait
 
+// The names under which the game itself writes.
+static bool isOfTheGame(const std::string& key) {
+    constexpr std::string_view senders[] = {"system", "command staff", "field command", "系统", "指挥部", "前线指挥"};
+    return std::ranges::count(senders, key);
+}
+
 const char* whyNotName(const std::string& name, const Player& asker) {
+    const std::string seen = nameKey(name);
     const bool isOdd = name.empty() || name.front() == ' ' || name.back() == ' ' || name.front() == '(' ||
                        std::ranges::any_of(name, [](unsigned char letter) { return letter < 32 || letter == 127; }) || !isWholeUtf8(name);
-    if (name.size() < textLimits::kFewestNameBytes || Utf8Utils::strlen(name.c_str()) > textLimits::kName || isOdd) return "name_bad";
+    if (seen.size() < textLimits::kFewestNameBytes || Utf8Utils::strlen(name.c_str()) > textLimits::kName || isOdd) return "name_bad";
+    if (isOfTheGame(seen)) return "name_taken";
     const Id holder = uidOfName(name);
     return holder.empty() || holder == asker.uid ? nullptr : "name_taken";
 }

@@ -12,6 +12,7 @@ struct ProfileField {
     Ref* (*of)(const Player& lord);  // null: left out
 };
 void addProfileField(const ProfileField& field);
+double lastSeen(const Player& lord);   // UTC seconds
 std::string kingdomName(int kingdom);  // as players read it
 Dictionary* troubleOf(int state);      // {"buffID", "attr"}, as profiles and reports name what weighs on a lord; null: this doesn't
 const char* whyNotName(const std::string& name, const Player& asker);  // null: it is his to take

@@ -430,10 +430,13 @@ BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault) {
     return outcome;
 }
 
+// Setting out to fight ends a shield. Whoever has one was never asked whether he would fight, or has raised it since.
+bool givesWay(const March& march, const March& holder) { return areFriends(holder.owner, march.owner) || isShielded(lord(march.owner)); }
+
 bool takeSite(March& march, Site& site, Dictionary& news) {
     const March* holder = holderOf(site);
     if (!holder) return true;
-    if (areFriends(holder->owner, march.owner)) {
+    if (givesWay(march, *holder)) {
         turnRound(march);
         return false;
     }
@@ -441,7 +444,6 @@ bool takeSite(March& march, Site& site, Dictionary& news) {
     if (site.end > 0) site.end = std::max(site.end, turnTime() + 1);
     // A camp goes with its last troops.
     const Site before = site;
-    endShield(lord(march.owner));
     news.set("fight", 1);
     const BattleOutcome outcome = fightFor(march, site);
     reportBattle(outcome, {.place = before.place, .tile = before.type, .subject = before.subject});

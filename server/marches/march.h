@@ -179,7 +179,8 @@ struct Assault {
     bool isMerciful = false;  // see `Battle`
 };
 BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault = {});
-// Whoever holds it is fought. Answers whether the march has the site now; else it is on its way home.
+bool givesWay(const March& march, const March& holder);  // an ally, or one whom its lord's shield forbids to fight
+// Whoever holds it is fought, unless the march gives way. Answers whether the march has the site now; else it is on its way home.
 bool takeSite(March& march, Site& site, Dictionary& news);
 
 Dictionary* toWire(const March& march, const Id& address);  // as that lord may see it

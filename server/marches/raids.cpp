@@ -390,7 +390,11 @@ void clearCity(Player& lord) {
     forgetMarchesTo(place, lord);
 }
 
-void tellCityMarks(Player& lord) { tellTileChanged(cityOf(lord)); }
+void tellCityMarks(Player& lord) {
+    tellTileChanged(cityOf(lord));
+    for (const KingdomInfo& kingdom : kingdoms)  // a Capitol bears its Governor's name
+        if (kingOf(kingdom.id) == lord.uid) tellTileChanged({kingdom.id, worldGrid::kThroneIndex});
+}
 
 void addRaidRules(Rules& rules) {
     const auto showNewTag = [](Player& lord, const Alliance&) { tellCityMarks(lord); };
@@ -399,6 +403,9 @@ void addRaidRules(Rules& rules) {
     addTileKind({kVirtualPlayerTile, describeVirtualPlayer, checkRaid, raidVirtualPlayer, detailOfTarget});
     for (const MarchKind& kind : errands) addMarchKind(kind);
     rules.add(SettleRow{settleCity, nextCityChange});
+    rules.add(DeedRow{[](Player& lord, const Deed& deed) {
+        if (deed.kind == Deed::built && deed.id == kHeadquarters) tellCityMarks(lord);
+    }});
     rules.add(HandlerRow{"world.scout.detail", tellScoutPrice});
     rules.add(HandlerRow{"al.ref.cnt", tellRoomForAid});
     rules.add(HandlerRow{"al.ref.list", tellReinforcements});

@@ -60,7 +60,7 @@ static Dictionary* recordFor(Player& lord, const Player& other) {
                   wireOf({{"relation", int(contactOf(lord, other.uid))},
                           {"description", entry ? entry->getString("description") : ""},
                           {"online", int(isOnline(other.uid))},
-                          {"offLineTime", other.lastLogout() * 1000},
+                          {"offLineTime", inMilliseconds(lastSeen(other))},
                           {"allianceId", alliance ? alliance->uid : ""},
                           {"rank", allianceRankOf(other)}}));
 }
@@ -86,8 +86,7 @@ static Dictionary* tellApplications(Call& call) {
 }
 
 static Dictionary* entryForModule(Player&, const Player& other) {
-    return wireOf(
-        {{"uid", other.uid}, {"lastUpdateTime", std::to_string((long long)(isOnline(other.uid) ? turnTime() : other.lastLogout()))}});
+    return wireOf({{"uid", other.uid}, {"lastUpdateTime", std::to_string((long long)lastSeen(other))}});
 }
 
 static Dictionary* tellFriendsHere(Call& call) {

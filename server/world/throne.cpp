@@ -80,7 +80,7 @@ void takeHold(March& march, Site& site) {
     if (const March* holder = holderOf(site); holder && !areFriends(holder->owner, march.owner)) {
         const Id defender = holder->owner;
         const bool hasWon = takeSite(march, site, *news);
-        noteFight(site, march.owner, defender, hasWon);
+        if (news->has("fight")) noteFight(site, march.owner, defender, hasWon);
         if (!hasWon) return;
     }
     reportCamp(lord(march.owner), site, march.troops);

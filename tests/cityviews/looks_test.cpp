@@ -139,7 +139,7 @@ TEST_CASE("what is refused or lost buys nothing; a look that comes in a package 
     CHECK_FALSE(game.find("m_buyBtn"));
 }
 
-TEST_CASE("other lords see what the city wears, and that it was taken off") {
+TEST_CASE("other lords see what the city wears, and that it was taken off; its new flag and level too") {
     Game game({.level = 12});
     server::Player& anna = game.addLord("Anna", 12);
     const auto city = server::cityOf(game.player()).tile();
@@ -155,6 +155,12 @@ TEST_CASE("other lords see what the city wears, and that it was taken off") {
     before = news();
     CHECK_FALSE(game.as(game.player(), "status.remove", R"({"statusId": 510901})").has("errorCode"));
     CHECK((!isSeen() && news() > before));
+    for (auto [request, params] :
+         {std::pair{"set.countryflag", R"({"flag": "DE"})"}, {"build.upgrade", R"({"uuid": "building10", "gold": 1})"}}) {
+        before = news();
+        CHECK_FALSE(game.as(game.player(), request, params).has("errorCode"));
+        CHECK(news() > before);
+    }
 }
 
 TEST_CASE("a look whose pack has another checksum isn't shown") {

@@ -4,6 +4,7 @@
 #include "server/city/defence.h"
 #include "server/deeds.h"
 #include "server/events/calendar.h"
+#include "server/exploration/exploration.h"
 #include "server/items/items.h"
 #include "server/mail/mail.h"
 #include <random>
@@ -334,6 +335,37 @@ TEST_CASE("two race for a field: the first gathers, the second fights, and the b
     CHECK(Kingdom::allSoldiers(anna) == 200);
     CHECK(Kingdom::allSoldiers(ben) == 2000);
     CHECK(soldiersAway(anna).empty());
+}
+
+TEST_CASE("whose troops find an enemy where nobody was keeps his shield, and they come home unhurt") {
+    constexpr double kHours = 8 * 3600;
+    const struct {
+        const char *what, *order, *more;
+    } cases[] = {
+        {"a field", "spawn field 3 1103 600", ""},
+        {"free land", "spawn nothing 1 1103 600", ""},
+        {"a dangerous place", "spot 28 1103 600", R"("type": 12)"},
+    };
+    for (auto& each : cases)
+        for (const bool isRaisedOnTheWay : {false, true}) {
+            CAPTURE(each.what);
+            CAPTURE(isRaisedOnTheWay);
+            Kingdom kingdom;
+            Player &anna = kingdom.lord(1100, 600), &ben = kingdom.lord(1120, 600);
+            kingdom.order(anna, each.order);
+            if (!isRaisedOnTheWay) startState(ben, 500001, kHours);
+            const Id first = kingdom.send(anna, 1103, 600, 200, each.more), second = kingdom.send(ben, 1103, 600, 2000, each.more);
+            if (isRaisedOnTheWay) startState(ben, 500001, kHours);
+            kingdom.arrive(first);
+            kingdom.arrive(second);
+            CHECK(isShielded(ben));
+            CHECK(findMarch(second)->state == kMarchReturning);
+            CHECK(holderOf(*siteOn(1103, 600))->uuid == first);
+            kingdom.arrive(second);
+            CHECK(soldiersAtHome(ben)["107000"] == 2000);
+            CHECK(staminaOf(ben).points == kMostStamina);
+            CHECK(expeditionsLeft(ben) == 10);
+        }
 }
 
 TEST_CASE("gatherers who beat off an attack bring home what the survivors can carry") {

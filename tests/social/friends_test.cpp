@@ -86,14 +86,16 @@ TEST_CASE("groups fold and sort, and the next player sees none of it") {
     server::Player &anna = game.addLord("Anna", 1), &zoe = game.addLord("Zoe", 1);
     for (server::Player* lord : {&anna, &zoe}) server::befriend(game.player(), *lord);
     game.logInAgain();
+    CHECK_FALSE(game.as(anna, "user.modify.nickName", R"({"nickName": "Hannah"})").has("errorCode"));
     game.play(kOpenList);
+    CHECK(says(game, "Hannah#1"));
     FriendInfo& gone = *friends().find(anna.uid);
     gone.online = 0;
     gone.offLineTime = (game.now() - 90000) * 1000;
     postNotification(notice::friendsLoaded);
     game.wait(0.3);
     const std::string tree = game.play("tree");
-    CHECK(tree.find("Zoe#1") < tree.find("Anna#1"));
+    CHECK(tree.find("Zoe#1") < tree.find("Hannah#1"));
     CHECK(tree.find("1" + lang("105592") + " " + lang("105593")) != tree.npos);
     CHECK(says(game, "1/2"));
     game.play("tap m_groupLabel; wait .5");
@@ -138,6 +140,8 @@ TEST_CASE("what the server allows") {
     CHECK(!server::areFriends(zoe, anna.uid));
     game.as(zoe, "chat.lock", fmt::format(R"({{"uid": "{}"}})", anna.uid));
     CHECK(errorOf(game.as(anna, "contact.apply", to(zoe))) == "friend_blocked");
+    game.as(anna, "al.create", R"({"name": "Loud ones"})");
+    CHECK(errorOf(game.as(anna, "al.invite", fmt::format(R"({{"playerId": "{}"}})", zoe.uid))) == "friend_blocked");
 
     for (int i = 0; i < 100; ++i) server::befriend(zoe, server::lord(game.addLord(fmt::format("Extra{}", i)).uid));
     server::Player& late = game.addLord("Late");
@@ -149,7 +153,8 @@ TEST_CASE("requests that fail leave the list usable") {
     replayWithMishaps({.level = 12, .neighbours = true},
                       "tap 9990018; until FriendsView 3; wait 1; tap m_acceptBtn; wait .5; tap m_cancelBtn; wait .5",
                       [](Game& game, const Mishap& mishap) {
-                          if (!mishap.isLost && mishap.request.starts_with("contact.")) CHECK(mishap.wasTold);
+                          const bool isOrder = mishap.request.starts_with("contact.") && mishap.request != "contact.get";
+                          if (!mishap.isLost && isOrder) CHECK(mishap.wasTold);
                           CHECK(game.find("FriendsView"));
                       });
 }

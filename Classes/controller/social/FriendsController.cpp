@@ -50,6 +50,7 @@ void FriendsController::endGetFriendsData(const Dictionary& params) {
         FriendInfo* info = FriendInfo::create(entry);
         if (info->uid.empty()) return;
         (info->contact() == Contact::askedByMe ? m_myApplyDict : m_contactDict)[info->uid] = info;
+        if (info->contact() == Contact::asksMe && m_inFriendsView) addInfoToApplySeenLocal(info->uid);
         if (info->contact() == Contact::asksMe && !hasTold && !bHasInfoInApplySeenLocal(info->uid)) {
             hasTold = true;
             tellOf(notice::friendAppliesUnseen, info->uid);

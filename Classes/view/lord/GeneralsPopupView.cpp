@@ -407,6 +407,7 @@ private:
 static PlayerInfo* lordFrom(const Dictionary& reply) {
     auto* player = autoreleased(new PlayerInfo());
     player->updateInfo(reply);
+    if (reply.has("crossFightSrcServerId")) player->crossFightSrcServerId = reply.getInt("crossFightSrcServerId");
     player->vipEndTime = data().changeTime(reply.getDouble("vipEndTime") / 1000);
     if (const Dictionary* group = reply.getDictionary("alliance"))
         if (const Dictionary* alliance = group->getDictionary("alliance")) {

@@ -119,6 +119,7 @@ public:
         setTitleName(lang("132103"));
         friends().resetLocalSeenApply();
         refreshView();
+        friends().startGetFriendsData();  // nothing else tells who has come or gone
     }
 
 private:
