@@ -61,15 +61,17 @@ static const char* checkTroops(Departure& departure) {
     constexpr int kWidensByShare = 16, kWidensByCount = 23;  // types of items
     Player& lord = departure.lord;
     March& march = departure.march;
-    if (const int item = departure.params.getInt("itemId"); item && !departure.limit.item) {
-        if (!isOneOf(configRecord(std::to_string(item))->getInt("type"), {kWidensByShare, kWidensByCount})) return kOddRequest;
-        departure.price.items[departure.limit.item = item] = 1;
-    }
     if (const int id = departure.params.getInt("heroId"); id > 0) {
         march.hero = fightHeroOf(lord, id);
         departure.limit.hero = id;
         const auto isVehicle = [](auto& entry) { return configRecord(entry.first)->getInt("arm_1") == 2; };
         if (attacksCity(march) && hasHeroAttackSkill(lord, id) && !std::ranges::all_of(march.troops, isVehicle)) return kOddRequest;
+    }
+    // It comes with every march for which it was chosen, also with one that has room without it.
+    if (const int item = departure.params.getInt("itemId"); item && !departure.limit.item) {
+        if (!isOneOf(configRecord(std::to_string(item))->getInt("type"), {kWidensByShare, kWidensByCount})) return kOddRequest;
+        if (sizeOf(march.troops) > largestMarch(lord, march.troops, departure.limit))
+            departure.price.items[departure.limit.item = item] = 1;
     }
     return checkMarch(lord, march.troops, departure.limit);
 }

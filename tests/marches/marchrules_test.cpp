@@ -155,7 +155,9 @@ TEST_CASE("leaving: bad input is refused and changes nothing") {
         INFO(json);
         CHECK(kingdom.refusal(anna, "world.march", json) == error);
     }
-    const Id uuid = kingdom.send(anna, 1100, 605, 10);
+    addItem(anna, itemIds::kReserves2000, 1);
+    const Id uuid = kingdom.send(anna, 1100, 605, 10, R"("itemId": 200423)");
+    CHECK(itemCount(anna, itemIds::kReserves2000) == 1);  // there is room without it
     CHECK(kingdom.refusal(anna, "world.march", marchTo(1100, 605, 10)) == "101465");
     CHECK(kingdom.refusal(anna, "world.march", marchTo(1100, 605, 11)) == "108867");
     addItem(ally, itemIds::kRecallOrder, 1);

@@ -59,6 +59,9 @@ TEST_CASE("the bag leads to the gift writer, and an ally's items to the members"
         game.wait(0.4);
         CHECK(topWindow().ends_with(each.window));
     }
+    chooseOnly(game, itemIds::kAllianceRelocation);
+    game.play("tap m_useBtn; wait .4");
+    CHECK(says(game, lang("relocation_of_leader")));
 }
 
 TEST_CASE("each rule of the use button") {

@@ -60,8 +60,11 @@ WorldCityMoveCommand::WorldCityMoveCommand(int index, const std::string& itemUui
 void WorldCityMoveCommand::onReply(const Dictionary& params) {
     countUsedItem(params, getData()->getString("itemUUid"));
     if (const Dictionary* coolDown = params.getDictionary("coolDown")) tools().setCoolDown(*coolDown);
-    if (const std::string id = std::to_string(itemIds::kAllianceRelocation); getData()->has("toAllianceRound"))
+    const bool isAnywhere = getData()->getInt("point") == 0;
+    if (isAnywhere || getData()->has("toAllianceRound")) {
+        const std::string id = std::to_string(isAnywhere ? itemIds::kRandomRelocation : itemIds::kAllianceRelocation);
         CCCommonUtils::flyHintWithDefault(CCCommonUtils::getIcon(id), lang("104908"), lang("104909", CCCommonUtils::getNameById(id)));
+    }
     CityMoveCommand::onReply(params);
 }
 

@@ -7,5 +7,5 @@ constexpr char vipStoreChanged[] = "VIP_STORE_REFRSH";
 constexpr char vipStoreBought[] = "buy.confirm.ok";
 constexpr char hotGoodsCame[] = "msg.tool.hotget.return";
 constexpr char merchantLeft[] = "msg.tool.merchante.leave";
-constexpr char supplyChestsLeft[] = "port.store.end";
+constexpr char supplyChestsLeft[] = "port.store.end";  // Integer: the item to buy, if any
 }

@@ -25,8 +25,9 @@ private:
     }
     void onCreateClick() { CCCommonUtils::flyHint("", "", lang("170070", toolOf(m_chestId).getName()), 2); }
     void onMoreClick() {
+        const int key = m_keyId;
         closeSelf();
-        postNotification(notice::supplyChestsLeft);
+        postNotification(notice::supplyChestsLeft, Integer::create(key));
     }
 
     int m_keyId = 0, m_keysEach = 0;

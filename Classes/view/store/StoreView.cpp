@@ -57,14 +57,20 @@ public:
         fetch();
     }
 
+    void showCategoryOf(int item) {
+        for (size_t i = 0; i < std::size(kCategories); ++i)
+            if (std::ranges::count(tools().*kCategories[i], item)) return m_tabs.select(int(i));
+    }
+
 private:
+    using T = ToolController;
+    static constexpr T::Ids T::* kCategories[] = {
+        &T::mallHotList, &T::mallPage1List, &T::mallPage2List, &T::mallPage3List, &T::mallOtherList};
     BIND_ALL(m_infoList, m_hotBtn, m_warBtn, m_buffBtn, m_resBtn, m_othBtn);
     void fetch() { (new ToolHotGetCommand)->sendAndRelease(); }
     void refreshView(bool keepPlace) {
-        using T = ToolController;
-        constexpr T::Ids T::* categories[] = {&T::mallHotList, &T::mallPage1List, &T::mallPage2List, &T::mallPage3List, &T::mallOtherList};
         std::vector<int> ids;
-        std::ranges::copy_if(tools().*categories[m_tabs.selected()], std::back_inserter(ids), [](int id) {
+        std::ranges::copy_if(tools().*kCategories[m_tabs.selected()], std::back_inserter(ids), [](int id) {
             return toolOf(id).showInShop && toolOf(id).price > 0 && toolOf(id).lv <= buildings().getMainCityLv();
         });
         m_list.show(int(ids.size()), [this, ids](StoreMallCell* cell, int index) { cell->setData(ids[index], m_bagTab); }, keepPlace);
@@ -89,8 +95,10 @@ public:
         m_tabs.use({m_storeBtn, m_bagBtn}, [this](int chosen) { updateInfo(StoreTab(chosen)); });
         m_tabs.select(tab == StoreTab::byBag ? tools().getTotalCountInBag() > 0 : int(tab));
         Badge::on(m_bagBtn, [] { return int(tools().newGoodsList.size()); }, {notice::newTools});
-        m_observers.on(notice::supplyChestsLeft, [this] {
-            if (m_bag->getParent()) m_tabs.select(int(StoreTab::mall));
+        m_observers.on(notice::supplyChestsLeft, [this](Integer* item) {
+            if (!m_bag->getParent()) return;
+            if (item) m_mall->showCategoryOf(item->getValue());
+            m_tabs.select(int(StoreTab::mall));
         });
         return true;
     }

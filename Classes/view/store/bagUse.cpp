@@ -12,6 +12,7 @@
 #include "controller/core/SceneController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/find.h"
+#include "records/alliance/AllianceInfo.h"
 #include "records/city/notices.h"
 #include "records/data.h"
 #include "records/items/notices.h"
@@ -36,6 +37,7 @@ std::vector<ItemWay>& itemWays() {
 
 void hintOfBag(const std::string& text, int kind = 2) { CCCommonUtils::flyHint("", "", text, kind); }
 bool isAllied() { return player().isInAlliance(); }
+bool leadsAlliance() { return isAllied() && player().allianceInfo->leaderUid == player().uid; }
 
 const ItemWay* wayOf(const ToolInfo& item) {
     return firstWhere(itemWays(), [&](const ItemWay& row) { return ItemMatch{row.id, row.type, row.type2}.fits(item); });
@@ -159,6 +161,7 @@ constexpr BagRule bagRules[] = {
     {[](auto& item) { return item.useall == 1 && item.getCNT() > 0; }, useInQuantity},
     {isItem<itemIds::kWelcomeCrate>,                                  sureToUseTool},  // the tutorial's
     {[](auto& item) { return item.itemId == itemIds::kAllianceRelocation && !isAllied(); }, [](auto&) { hintOfBag(lang("170441"), 0); }},
+    {[](auto& item) { return item.itemId == itemIds::kAllianceRelocation && leadsAlliance(); }, [](auto&) { hintOfBag(lang("relocation_of_leader"), 0); }},
     {isItem<itemIds::kAllianceRelocation>,                            [](auto& use) { askToUse(use, "170338"); }},
     {isItem<itemIds::kPresentForAlly>,                                [](auto& use) { goByWayOfAllies(use, "79011086", 0); }},
     {[](auto& item) { return isShield(item) && holdsPrisoners(); },   [](auto& use) { askToUse(use, "78000190"); }},
