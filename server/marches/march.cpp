@@ -433,11 +433,16 @@ BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault) {
 // Setting out to fight ends a shield. Whoever has one was never asked whether he would fight, or has raised it since.
 bool givesWay(const March& march, const March& holder) { return areFriends(holder.owner, march.owner) || isShielded(lord(march.owner)); }
 
+static void returnEmptyHanded(March& march) {
+    if (march.targetType == kResourceTile) march.gathering = March::kFoundNothing;
+    turnRound(march);
+}
+
 bool takeSite(March& march, Site& site, Dictionary& news) {
     const March* holder = holderOf(site);
     if (!holder) return true;
     if (givesWay(march, *holder)) {
-        turnRound(march);
+        returnEmptyHanded(march);
         return false;
     }
     // One that only its holder has kept must last until it changes hands.
@@ -490,10 +495,9 @@ static void arriveAtTarget(March& march, Site* site) {
     if (!site && march.targetType == kCampTile && isFree(march.target, 1)) site = &putSite({march.target, kCampTile});
     if (site) tileKindOf(site->type)->arrive(march, *site);
     else {
-        if (march.targetType == kResourceTile) march.gathering = March::kFoundNothing;
         if (Player* hunter = march.method == kHuntMarch ? findLord(march.owner) : nullptr)
             reportMissed(*hunter, march.target, march.subject);
-        turnRound(march);
+        returnEmptyHanded(march);
     }
 }
 

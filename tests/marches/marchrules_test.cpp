@@ -341,10 +341,11 @@ TEST_CASE("whose troops find an enemy where nobody was keeps his shield, and the
     constexpr double kHours = 8 * 3600;
     const struct {
         const char *what, *order, *more;
+        int harvests;  // that are reported: an empty one
     } cases[] = {
-        {"a field", "spawn field 3 1103 600", ""},
-        {"free land", "spawn nothing 1 1103 600", ""},
-        {"a dangerous place", "spot 28 1103 600", R"("type": 12)"},
+        {"a field", "spawn field 3 1103 600", "", 1},
+        {"free land", "spawn nothing 1 1103 600", "", 0},
+        {"a dangerous place", "spot 28 1103 600", R"("type": 12)", 0},
     };
     for (auto& each : cases)
         for (const bool isRaisedOnTheWay : {false, true}) {
@@ -365,6 +366,7 @@ TEST_CASE("whose troops find an enemy where nobody was keeps his shield, and the
             CHECK(soldiersAtHome(ben)["107000"] == 2000);
             CHECK(staminaOf(ben).points == kMostStamina);
             CHECK(expeditionsLeft(ben) == 10);
+            CHECK(std::ranges::count(mailsOf(ben.uid), mailType::gathering, &StoredMail::type) == each.harvests);
         }
 }
 
