@@ -12,39 +12,42 @@
 #include "tests/test.h"
 #include "tests/windowPlay.h"
 #include <fmt/ranges.h>
-#include <random>
 #include <sys/time.h>
 
 namespace {
-const std::pair<const char*, Ref* (*)()> odds[] = {
-    {"nothing", [] { return static_cast<Ref*>(nullptr); }},
-    {"a word", [] { return static_cast<Ref*>(String::create("Tuesday")); }},
-    {"a huge number", [] { return static_cast<Ref*>(String::create("9223372036854775807")); }},
-    {"-1", [] { return static_cast<Ref*>(Integer::create(-1)); }},
-    {"a list of words", [] { return static_cast<Ref*>(Array::create({String::create("a"), String::create("b")})); }},
-    {"a list of empty rows", [] { return static_cast<Ref*>(Array::create({Dictionary::create(), Dictionary::create()})); }},
-    {"an empty dictionary", [] { return static_cast<Ref*>(Dictionary::create()); }},
+constexpr const char* kHuge = "9223372036854775807";
+
+struct Oddity {
+    const char* what;
+    const char* ahead = nullptr;   // of each list's rows
+    int missing = -1;              // every second value of a dictionary: 0 the first, third..., 1 the others
+    const char* number = nullptr;  // in place of each
+};
+constexpr Oddity oddities[] = {
+    {"lists that begin with a word", "Tuesday"},
+    {"without each second value", nullptr, 0},
+    {"without the others", nullptr, 1},
+    {"huge numbers", nullptr, -1, kHuge},
 };
 
-// A copy in which about every third value is odd, at any depth; `told` gets their places.
-Ref* spoilt(Ref* value, Ref* (*odd)(), std::mt19937& dice, std::string& told, const std::string& path = "") {
-    if (!path.empty() && dice() % 3 == 0) {
-        told += " " + path;
-        return odd();
-    }
+// A copy, odd at any depth.
+Ref* spoilt(Ref* value, const Oddity& odd) {
     if (auto* list = dynamic_cast<Array*>(value)) {
         Array* copy = Array::create();
-        for (size_t i = 0; i < list->count(); ++i)
-            if (Ref* entry = spoilt(list->objectAtIndex(i), odd, dice, told, fmt::format("{}/{}", path, i))) copy->addObject(entry);
+        if (odd.ahead) copy->addObject(String::create(odd.ahead));
+        for (auto& entry : *list) copy->addObject(spoilt(entry, odd));
         return copy;
     }
     if (auto* dictionary = dynamic_cast<Dictionary*>(value)) {
         Dictionary* copy = Dictionary::create();
+        int place = 0;
         for (auto& [key, entry] : *dictionary)
-            copy->setObject(spoilt(entry, odd, dice, told, fmt::format("{}/{}", path, key.view())), key.view());
+            if (place++ % 2 != odd.missing) copy->setObject(spoilt(entry, odd), key.view());
         return copy;
     }
-    return value;
+    const auto* plain = dynamic_cast<ValueObject*>(value);
+    const bool isNumber = plain && plain->getText().find_first_not_of("0123456789") == std::string::npos;
+    return odd.number && isNumber ? String::create(odd.number) : value;
 }
 
 // Ends a hang, in seconds of the processor: a busy machine makes no difference.
@@ -55,6 +58,15 @@ void limitTime(int seconds) {
 }
 
 TEST_CASE("whatever stands in place of a section, the game goes on") {
+    const std::pair<const char*, Ref* (*)()> odds[] = {
+        {"nothing", [] { return static_cast<Ref*>(nullptr); }},
+        {"a word", [] { return static_cast<Ref*>(String::create("Tuesday")); }},
+        {"-1", [] { return static_cast<Ref*>(Integer::create(-1)); }},
+        {"a huge number", [] { return static_cast<Ref*>(String::create("9223372036854775807")); }},
+        {"a list of words", [] { return static_cast<Ref*>(Array::create({String::create("a"), String::create("b")})); }},
+        {"a list of empty rows", [] { return static_cast<Ref*>(Array::create({Dictionary::create(), Dictionary::create()})); }},
+        {"an empty dictionary", [] { return static_cast<Ref*>(Dictionary::create()); }},
+    };
     constexpr size_t kTogether = 10;
     Game game({.level = 12});
     Logged log;  // each oddity may be told of
@@ -78,22 +90,20 @@ TEST_CASE("whatever stands in place of a section, the game goes on") {
     CHECK(sceneSwitch().currentSceneId == kCityScene);
 }
 
-// Replies and pushes, as windows open. The dice fall the same each time, so `./check init/odddata` plays it again; the log's last lines
-// tell which window it was, and what it was sent. Events are left out: each takes a login.
+// Replies and pushes, as windows open. The log's last lines tell what has ended it; WINDOW=Name plays those whose names begin so. Events
+// are left out: each takes a login.
 TEST_CASE("whatever a window is answered, the game goes on") {
     constexpr double frame = 0.1;
     constexpr int kMostSeconds = 10;
     registerFeatures();
     Game game({.level = 12, .neighbours = true});
     Logged log;
-    std::mt19937 dice;
-    Ref* (*odd)() = nullptr;
+    const Oddity* odd = nullptr;
     bool asked = false;
     const auto spoil = [&](const std::string& name, CCSafeObject<Dictionary>& params) {
         if (!params || !odd) return;
-        std::string places;
-        params = static_cast<Dictionary*>(spoilt(params, odd, dice, places));
-        fmt::print(stderr, "    {}:{}\n", name, places);
+        params = static_cast<Dictionary*>(spoilt(params, *odd));
+        fmt::print(stderr, "    {}\n", name);
         asked = true;
     };
     runningServer()->intercept = [&](const std::string& name, Dictionary& params) {
@@ -103,18 +113,20 @@ TEST_CASE("whatever a window is answered, the game goes on") {
         for (server::Message& push : answer.pushes) spoil(push.name, push.params);
         return answer;
     };
+    const char* beginning = std::getenv("WINDOW");
     std::string fixture;
     std::vector<const WindowRow*> rows = features::windows();
     std::ranges::stable_sort(rows, {}, [](const WindowRow* row) { return std::string_view(row->fixture); });
     for (const WindowRow* row : rows) {
+        if (!std::string_view(row->name).starts_with(beginning ? beginning : "")) continue;
         if (endsGame(*row) || std::string_view(row->fixture).find("event") != std::string_view::npos) continue;
         limitTime(kMostSeconds);
         if (*row->fixture && fixture != row->fixture) game.attempt(fixture = row->fixture);
         freezeCity();
-        for (auto& [what, make] : std::span(odds).first(3)) {
-            fmt::print(stderr, "{}, answered {}\n", row->name, what);  // the last one tells what has ended it
+        for (const Oddity& each : oddities) {
+            fmt::print(stderr, "{}, answered {}\n", row->name, each.what);  // the last one tells what has ended it
             limitTime(kMostSeconds);
-            odd = make;
+            odd = &each;
             asked = false;
             row->open();
             game.skip(0.2, frame);
