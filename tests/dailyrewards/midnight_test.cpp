@@ -7,10 +7,16 @@
 #include "controller/payment/MonthCardController.h"
 #include "controller/payment/PayController.h"
 #include "controller/quests/DailyActiveController.h"
+#include "desktop/screen_names.h"
+#include "engine/text/label.h"
 #include "records/items/SacrificeInfo.h"
 #include "records/payment/StoreState.h"
 #include "tests/cityPlay.h"
+#include "tests/logged.h"
+#include "tests/windowPlay.h"
 #include "view/store/store.h"
+#include <fmt/ranges.h>
+#include <set>
 
 namespace {
 constexpr const char* kMonthCard = "9007";
@@ -61,6 +67,21 @@ void checkAll(bool areThere) {
         INFO(std::string(daily.what));
         CHECK(daily.isThere() == areThere);
     }
+}
+
+// What stands on labels. Clocks run on.
+void addTexts(Node* node, std::multiset<std::string>& texts) {
+    if (!node->isVisible()) return;
+    if (std::string text = dynamic_cast<Label*>(node) && isOnScreen(node) ? textOf(node) : ""; !text.empty()) {
+        if (text.find(':') != text.npos) std::erase_if(text, [](unsigned char letter) { return std::isdigit(letter); });
+        texts.insert(text);
+    }
+    for (auto& child : node->getChildren()) addTexts(child, texts);
+}
+std::multiset<std::string> textsOf(Node* window) {
+    std::multiset<std::string> texts;
+    addTexts(window, texts);
+    return texts;
 }
 }
 
@@ -119,5 +140,72 @@ TEST_CASE("a window that another covers at midnight asks for the new day when it
         game.forgetSent();
         game.play("key back; wait 2");
         CHECK(game.sent(request).size() == 1);
+    }
+}
+
+// Of those that ask the server as they open: there the day's rows are. One midnight serves many.
+TEST_CASE("windows that others cover at midnight show, when they are back, what they show when opened anew") {
+    constexpr size_t kTogether = 10;
+    constexpr double frame = 0.1;
+    constexpr std::string_view others[] = {
+        "AllianceWarResultView",  // tells how long ago it was
+        "HireArmyView",           // a number that runs
+        "MinimapView",            // explains itself once
+        "RescuePopUpView",        // closes all
+    };
+    registerFeatures();
+    std::vector<const WindowRow*> rows = features::windows();
+    std::erase_if(rows, [&](const WindowRow* row) {
+        return *row->fixture || row->level != 12 || endsGame(*row) || std::ranges::count(others, row->name) > 0;
+    });
+    Game game({.level = 12, .neighbours = true});
+    const Logged expected;
+    bool asked = false;
+    game.onRequest = [&](const std::string& request) { asked = asked || request != "time.heartbeat.check"; };
+    struct Covered {
+        const WindowRow* row;
+        CCSafeObject<PopupBaseView> window;
+        std::multiset<std::string> texts;
+    };
+    for (auto next = rows.begin(); next != rows.end();) {
+        std::vector<Covered> all;
+        game.play("clock 23:59");
+        freezeCity();
+        for (; next != rows.end() && all.size() < kTogether; ++next) {
+            asked = false;
+            CCSafeObject<PopupBaseView> window = (*next)->open();
+            game.skip(0.6, frame);
+            if (!window || popups().getCurrentPopupView() != window) continue;
+            if (asked && window->getInFlag()) all.push_back({*next, window, {}});
+            else popups().goBackPopupView();
+        }
+        openResourceItems(Reward::kWood);
+        game.skip(70, 1);
+        for (size_t i = 0; i <= all.size(); ++i) {
+            for (Covered& each : all)
+                if (each.window == popups().getCurrentPopupView()) each.texts = textsOf(each.window);
+            popups().goBackPopupView();
+            game.skip(1, frame);
+        }
+        for (Covered& each : all) {
+            closeAllWindows();
+            game.skip(0.4, frame);
+            if (each.texts.empty()) continue;  // it doesn't wait below others
+            each.window = each.row->open();
+            game.skip(1, frame);
+            const std::multiset<std::string> anew = textsOf(each.window);
+            std::vector<std::string> was, is;
+            std::ranges::set_difference(each.texts, anew, std::back_inserter(was));
+            std::ranges::set_difference(anew, each.texts, std::back_inserter(is));
+            if (each.texts != anew)
+                FAIL_CHECK(
+                    fmt::format("{} shows \"{}\", and opened anew \"{}\". Again: clock 23:59; open {}; open KitSample; wait 70; key back",
+                                each.row->name,
+                                fmt::join(was, " | "),
+                                fmt::join(is, " | "),
+                                each.row->name));
+        }
+        closeAllWindows();
+        game.skip(0.5, frame);
     }
 }

@@ -17,6 +17,7 @@
 #include "tests/logged.h"
 #include "tests/mishaps.h"
 #include "tests/test.h"
+#include "tests/windowPlay.h"
 #include <random>
 #include <set>
 
@@ -147,13 +148,7 @@ private:
     void jump() {
         const auto& rows = features::windows();
         const WindowRow* row = rows[size_t(below(rows.size()))];
-        constexpr std::string_view ends[] = {"AnnouncementView",
-                                             "BanPlayerPopUpView",
-                                             "ChangeServeView",
-                                             "ChangeServeView.first",
-                                             "LoginServiceView",
-                                             "KoreaPermitPopUPView"};  // of the game, whatever is tapped; the last wants an agreement
-        if (std::ranges::count(ends, row->name) || *row->fixture || SceneController::getInstance()->currentSceneId != kCityScene ||
+        if (endsGame(*row) || *row->fixture || SceneController::getInstance()->currentSceneId != kCityScene ||
             !m_left.insert(row->name).second)
             return;
         play("close; wait 0.5");

@@ -9,12 +9,12 @@
 #include "controller/world/WorldMap.h"
 #include "desktop/label_faults.h"
 #include "desktop/screen_names.h"
-#include "engine/scene/action_manager.h"
 #include "engine/scene/director.h"
 #include "tests/game.h"
 #include "tests/logged.h"
 #include "tests/mishaps.h"
 #include "tests/test.h"
+#include "tests/windowPlay.h"
 #include <fmt/ranges.h>
 #include <set>
 
@@ -34,17 +34,10 @@ struct Traces {
     }
 };
 
-// The city's people, weather and bubbles come and go: they would hide what a window leaves, and take most of the time.
-void freeze(Node* node) {
-    Scheduler::getInstance().pauseTarget(node);
-    ActionManager::getInstance().pauseTarget(node);
-    for (auto& child : node->getChildren()) freeze(child);
-}
-
 // Opened with its sample data, a second on screen, closed.
 void visit(Game& game, const WindowRow& row, const std::function<void()>& look = [] {}) {
     constexpr double frame = 0.125;
-    freeze(SceneController::getInstance()->getSceneLayer());
+    freezeCity();
     CCSafeObject<PopupBaseView> window = row.open();
     if (!window) {
         FAIL_CHECK("it doesn't open");

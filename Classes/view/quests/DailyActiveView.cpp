@@ -192,9 +192,12 @@ public:
         m_observers.on(notice::dailyTasksCame, [this] { reloadData(); });
         onGameTick();
         m_tick.every(1, [this] { onGameTick(); });
-        if (dailyTasks().hasInit) reloadData();
-        else dailyTasks().getDataFormServer();
+        if (!dailyTasks().hasInit) dailyTasks().getDataFormServer();
         return true;
+    }
+    void onEnter() override {  // also when it was covered
+        Node::onEnter();
+        if (dailyTasks().hasInit) reloadData();
     }
 
 private:
