@@ -102,7 +102,7 @@ template <const char* request> Dictionary* rankAlliances(Call& call) {
     return reply;
 }
 
-// --- kingdoms. Wars and events between them add to their scores.
+// --- kingdoms. Each contest between them that is won adds to their scores.
 
 static long long scoreOf(int kingdom) {
     const Dictionary* score = read(kScores, std::to_string(kingdom));
@@ -162,8 +162,6 @@ static void prepareScores(const std::vector<Player*>& lords, double) {
         lords[i]->state->set("_birthplace", lords[i]->kingdom());
         lords[i]->section("_record").set("armyKill", int(level * level * (40 + i * 37 % 90)));
     }
-    edit(kScores, std::to_string(kFirstKingdom)).set("score", 1840);
-    edit(kScores, std::to_string(kSecondKingdom)).set("score", 2215);
 }
 
 static constexpr char kPower[] = "server.rank", kKills[] = "kill.rank", kBuildings[] = "building.rank", kLevel[] = "level.rank",

@@ -133,13 +133,6 @@ void welcomeHero(Player& lord, int id) {
     happened(lord, {Deed::recruitedHero, 1, id});
 }
 
-void giveHero(Player& lord, int id) {
-    const HeroConfig& config = configOfHero(id);
-    if (!config.exists()) return;
-    if (heroOf(lord, id)) return giveAndTell(lord, {Reward::item(config.shards.item, config.shards.count)});
-    welcomeHero(lord, id);
-}
-
 void removeHero(Player& lord, int id) {
     Dictionary* hero = heroOf(lord, id);
     if (!hero || id == kLordHero) return;

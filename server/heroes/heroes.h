@@ -19,7 +19,6 @@ const Dictionary& skillLevelOf(const Dictionary& hero, const std::string& skill)
 int heroPower(const Player& lord);
 bool hasLeader(Player& lord);  // is the hero in play available? Without him, training isn't cheaper
 
-void giveHero(Player& lord, int id);  // told as "push.new.hero"; one that he has becomes shards
 void removeHero(Player& lord, int id);
 void gainHeroExp(Player& lord, int id, long long exp);
 // `more`: the captor, the times of a prison and the like; they go with that state.

@@ -213,10 +213,18 @@ static double heroEffect(const Player& lord, int number, double) {
     return sum;
 }
 
+// One that he has comes as shards.
 static void giveAsReward(Player& lord, const Reward& reward, Array& told) {
-    if (!configOfHero(reward.id).exists()) return;
-    for (int i = 0; i < reward.count; ++i) giveHero(lord, reward.id);
-    told.addObject(rewardEntry(reward.type, wireOf({{"itemId", std::to_string(reward.id)}, {"count", 1}, {"rewardAdd", reward.count}})));
+    const HeroConfig& config = configOfHero(reward.id);
+    if (!config.exists()) return;
+    long long again = reward.count;
+    if (!heroOf(lord, reward.id)) {
+        welcomeHero(lord, reward.id);
+        told.addObject(rewardEntry(reward.type, wireOf({{"itemId", std::to_string(reward.id)}, {"count", 1}, {"rewardAdd", 1}})));
+        --again;
+    }
+    if (again > 0)
+        for (auto& entry : *give(lord, {Reward::item(config.shards.item, config.shards.count * again)})) told.addObject(entry.get());
 }
 
 // "random_hero" has the chance of each, in per cent.
@@ -229,7 +237,7 @@ static void giveRandomHero(Player& lord, const Dictionary& package, Dictionary& 
             drawn = hero;
             break;
         }
-    giveHero(lord, drawn);
+    giveAsReward(lord, {Reward::kGeneral, drawn, 1}, *result.getArray("reward"));
     result.set("random_hero", drawn);
 }
 
@@ -291,7 +299,8 @@ static const char* orderHero(Order& order) {
     const int id = order.number(0);
     if (!configOfHero(id).exists()) return "no such hero";
     if (order.words.size() < 2) {
-        giveHero(order.player, id);
+        if (heroOf(order.player, id)) giveAndTell(order.player, {{Reward::kGeneral, id, 1}});
+        else welcomeHero(order.player, id);
         return nullptr;
     }
     makeHero(order.player, id, order.number(1, 1), std::clamp(order.number(2), 0, kTopQuality), std::clamp(order.number(3), 0, kTopStar));

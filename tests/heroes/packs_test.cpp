@@ -41,6 +41,31 @@ TEST_CASE("a pack with a drawn hero shows him, and leads to the hall") {
     CHECK(!game.find("ShowHeroGiftDetailView"));
 }
 
+TEST_CASE("a pack names its heroes before it is bought, and brings shards of one who is there") {
+    Buyer game;
+    game.play("server hero 240039; server hero 240038; server hero 240034; server offer 9131 9000; wait .5; close; wait .5; close");
+    openPackageContents("9131");
+    game.play("wait .5");
+    CHECK(game.find(lang("100949", "50%", lang(heroConfig("240039").name))));
+    const auto shards = [](const char* hero) { return tools().getToolInfoById(heroConfig(hero).shards.item).getCNT(); };
+    game.play("tap m_costBtn; until ShowHeroGiftDetailView 3; wait .3");
+    int came = 0;
+    for (const char* hero : {"240039", "240038", "240034"}) came += shards(hero);
+    CHECK(came > 0);
+    CHECK(game.text("m_lblDes") == lang("hero_drawn_again", came));
+    CHECK(game.player().list("userHero").count() == 4);
+}
+
+TEST_CASE("the hero of the month card is sent for there, however many shards one has") {
+    Buyer game;
+    game.play("server item 210109 30; wait .3; open HeroAdvanceItemsAchieveView.store; wait .5");
+    CHECK(game.text("m_gotoNameLabel") == lang("hero_of_month_card"));
+    game.play("tap m_goToBtn; until MonthCardMainView 2; close; wait .5; open RecruitCommanderView; until RecruitCommanderView 2; wait .5");
+    for (int i = 0; i < 12 && shownHero(game) != "240037"; ++i) game.play("tap m_nextBtn; wait .5");
+    game.play("tap m_StoreBtn; until MonthCardMainView 2");
+    CHECK(game.find("MonthCardMainView"));
+}
+
 TEST_CASE("a pack's piece lies in the warehouse") {
     Buyer game;
     const auto pieces = [] { return QJEquipmentController::getInstance()->getAllBagEquipments().size(); };

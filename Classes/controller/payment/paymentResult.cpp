@@ -64,7 +64,7 @@ static void showRewards(const std::string& itemId, const Dictionary& result, con
     if (result.has("random_hero")) {
         int hero = result.getInt("random_hero");
         next.showsHero = true;
-        paymentHooks().openHeroGift(itemId, hero < 1 ? "" : std::to_string(hero));
+        paymentHooks().openHeroGift(itemId, hero < 1 ? "" : std::to_string(hero), rewardsOf(&rewards));
     } else if (!isRedPacketPaid() && (rewards.count() || !next.call)) {
         const GoldExchangeItem* bought = storeState().find(itemId);
         next.waitsForList = paymentHooks().openRewards(itemId, "", next.call, bought ? drawnFrom(bought->random_show, rewards) : "");

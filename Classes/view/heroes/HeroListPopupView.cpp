@@ -58,7 +58,7 @@ private:
         const int need = isGift ? 1 : byStars ? config.starsNeeded : config.shards.count;
         const int held = isGift ? 0 : byStars ? std::min(heroState().stars, need) : tools().getToolInfoById(config.shards.item).getCNT();
         m_progress->setScaleX(shareOf(held, need));
-        m_cardNumLabel->setString(isGift ? lang("190984") : fmt::format("{}/{}", held, need));
+        m_cardNumLabel->setString(isGift ? lang(giftOf(config)) : fmt::format("{}/{}", held, need));
         m_progresshighlight->setVisible(held >= need);
     }
 

@@ -44,9 +44,10 @@ private:
         showSkills(m_heroSkillNode, hero.skills, hero, kTopQuality, 0);
         icon(m_cardIcon, CCCommonUtils::getIcon(std::to_string(hero.shards.item)), 54);
         const int held = tools().getToolInfoById(hero.shards.item).getCNT();
-        m_progressBar->setScaleX(shareOf(held, hero.shards.count));
-        m_lable4->setString(held >= hero.shards.count ? lang("200537") : fmt::format("{}/{}", held, hero.shards.count));
-        m_StoreBtn->setEnabled(held < hero.shards.count);
+        const bool isGift = hero.way == HeroConfig::kByGift, isComplete = !isGift && held >= hero.shards.count;
+        m_progressBar->setScaleX(isGift ? 0 : shareOf(held, hero.shards.count));
+        m_lable4->setString(isGift ? lang(giftOf(hero)) : isComplete ? lang("200537") : fmt::format("{}/{}", held, hero.shards.count));
+        m_StoreBtn->setEnabled(!isComplete);
         showPack(id);
         showDots();
     }
@@ -78,8 +79,7 @@ private:
     }
 
     void onButtonStore() {
-        constexpr const char* kOfMonthCard = "240037";
-        if (m_carousel->heroId() == kOfMonthCard) openMonthCard() || openGoldStore();
+        if (comesWithMonthCard(heroConfig(m_carousel->heroId()))) openMonthCard() || openGoldStore();
         else openCards(m_carousel->heroId());
     }
 
@@ -97,11 +97,11 @@ PopupBaseView* openRecruitCommander() { return asPanel(RecruitCommanderView::cre
 
 class ShowHeroGiftDetailView : public PopupBaseView {
 public:
-    static ShowHeroGiftDetailView* create(const std::string& packageId, const std::string& heroId) {
-        return make<ShowHeroGiftDetailView>(packageId, heroId);
+    static ShowHeroGiftDetailView* create(const std::string& packageId, const std::string& heroId, const Rewards& came) {
+        return make<ShowHeroGiftDetailView>(packageId, heroId, came);
     }
     using PopupBaseView::init;
-    bool init(const std::string& packageId, const std::string& heroId) {
+    bool init(const std::string& packageId, const std::string& heroId, const Rewards& came) {
         const auto package = storeState().goldExchangeMap.find(packageId);
         const HeroConfig& hero = heroConfig(heroId);
         if (package == storeState().goldExchangeMap.end() || !hero.exists()) return false;
@@ -110,6 +110,8 @@ public:
         if (rewards.empty() || !load("GoldExchangeHeroView1", {general(100), itemIcons(), equipIcons()})) return false;
         icon(m_heroNode, CCCommonUtils::getHeroBustPicById(heroId), 280);
         m_nameLabel->setString(lang(hero.name));
+        if (const auto shards = std::ranges::find(came, hero.shards.item, &Reward::id); shards != came.end())
+            m_lblDes->setString(lang("hero_drawn_again", shards->count));
         showSkills(m_skillRow, {hero.skills.begin(), hero.skills.begin() + std::min<size_t>(2, hero.skills.size())}, hero, kTopQuality, 0);
         m_list.make(m_infoList, {m_infoList->getContentSize().width, 72}, nullptr, {.plate = m_plate});
         m_list.show(rewards);
@@ -117,18 +119,18 @@ public:
     }
 
 private:
-    BIND_ALL(m_plate, m_heroNode, m_nameLabel, m_skillRow, m_infoList, onClickViewBtn, onCloseBtnClick);
+    BIND_ALL(m_plate, m_heroNode, m_nameLabel, m_lblDes, m_skillRow, m_infoList, onClickViewBtn, onCloseBtnClick);
     void onCloseBtnClick() { closeSelf(); }
     void onClickViewBtn() {
         closeAllWindows();
         if (auto* city = DozizedoScene::shown()) city->onMoveToSpeBuildAndPlay(specialIds::kHeroHall, false);
     }
     CCSafeObject<Node> m_plate, m_heroNode, m_skillRow, m_infoList;
-    CCSafeObject<CCLabelVQ> m_nameLabel;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_lblDes;
     ListOf<RewardRow> m_list;
 };
 
-PopupBaseView* openHeroGift(const std::string& packageId, const std::string& heroId) {
-    PopupBaseView* view = asDialog(ShowHeroGiftDetailView::create(packageId, heroId));
+PopupBaseView* openHeroGift(const std::string& packageId, const std::string& heroId, const Rewards& came) {
+    PopupBaseView* view = asDialog(ShowHeroGiftDetailView::create(packageId, heroId, came));
     return view ? view : openPurchaseRewards(packageId);
 }

@@ -24,6 +24,10 @@ void showStars(Node* holder, int stars, float size) {
     }
 }
 
+bool comesWithMonthCard(const HeroConfig& hero) { return hero.id == "240037"; }
+
+const char* giftOf(const HeroConfig& hero) { return comesWithMonthCard(hero) ? "100900" : "190984"; }
+
 int jobOf(const HeroConfig& hero) { return toInt(CCCommonUtils::getPropById(hero.turret, "towerType")); }
 
 std::string jobPicture(const HeroConfig& hero) {

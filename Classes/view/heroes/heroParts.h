@@ -16,7 +16,9 @@ template <class F> void followItems(Observers& observers, F changed) {
 Color3B heroTierColor(int tier);
 void showStars(Node* holder, int stars, float size = 26);  // in a row, around the holder's middle
 std::string jobPicture(const HeroConfig& hero);
-int jobOf(const HeroConfig& hero);  // 1 attacker, 2 defender, 3 controller, 4 supporter; 0: none
+bool comesWithMonthCard(const HeroConfig& hero);
+const char* giftOf(const HeroConfig& hero);  // the text that names what he comes with
+int jobOf(const HeroConfig& hero);           // 1 attacker, 2 defender, 3 controller, 4 supporter; 0: none
 
 // The heroes that the player has, a page each. A swipe or an arrow turns to the next, and all windows that show one follow.
 class HeroCarousel : public Touchable<Node> {

@@ -14,7 +14,7 @@
 void registerHeroData();
 PopupBaseView* openInvestment(const Dictionary& state);
 PopupBaseView* openRecruitCommander();
-PopupBaseView* openHeroGift(const std::string& packageId, const std::string& heroId);
+PopupBaseView* openHeroGift(const std::string& packageId, const std::string& heroId, const Rewards& came);
 PopupBaseView* openHeroPopup();
 PopupBaseView* openUseExp(const std::string& heroId);
 
@@ -39,7 +39,8 @@ constexpr WindowRow heroWindows[] = {
     {"NewHeroPopupView.evolution", [] { return openHero("240040", HeroTab::evolution); }, kHeroes},
     {"NewHeroPopupView.property", [] { return openHero("240040", HeroTab::property); }, kHeroes},
     {"RecruitCommanderView", openRecruitCommander},
-    {"ShowHeroGiftDetailView", [] { return openHeroGift("9131", "240039"); }},
+    {"ShowHeroGiftDetailView", [] { return openHeroGift("9131", "240039", {}); }},
+    {"ShowHeroGiftDetailView.again", [] { return openHeroGift("9131", "240039", {Reward::item(heroConfig("240039").shards.item, 30)}); }},
     {"StationedView", [] { return openStationed(buildingIds::kWall); }},
     {"TDUnlockNewCardView", [] { return openNewHeroCard("240036"); }},
     {"UseExpView", [] { return openUseExp(kLordHero); }},
@@ -69,7 +70,9 @@ void registerHeroes() {
     registerHeroData();
     features::add(heroWindows);
     features::add(heroNews);
-    paymentHooks().openHeroGift = [](const std::string& package, const std::string& hero) { openHeroGift(package, hero); };
+    paymentHooks().openHeroGift = [](const std::string& package, const std::string& hero, const Rewards& came) {
+        openHeroGift(package, hero, came);
+    };
 
     constexpr int kExpItems = 14;
     addHudIcon(hudIconType::kHeroSale, {.make = makeSaleIcon, .tap = [] { openHeroList(); }});

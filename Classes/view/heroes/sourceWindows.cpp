@@ -95,7 +95,7 @@ public:
         if (mode != Sources::list) resizeOnPlate(m_plate, m_infoList, 104);  // one row
         m_gotoNode->setVisible(mode != Sources::list);
         m_goToBtn->setVisible(mode != Sources::list);
-        m_gotoNameLabel->setString(lang(mode == Sources::stars ? "190900" : "190985"));
+        m_gotoNameLabel->setString(lang(mode == Sources::stars ? "190900" : isOfMonthCard() ? "hero_of_month_card" : "190985"));
         if (mode == Sources::stars) {
             CCLoadSprite::setTexture(m_gotoSprite, "star.png");
             CCCommonUtils::setSpriteMaxSize(m_gotoSprite, 74, true);
@@ -117,7 +117,8 @@ private:
         m_nameLabel->setString(byStars ? "" : item.getName());
         m_desLabel->setString(lang(byStars ? "192085" : item.description));
         m_numLabel->setString(fmt::format("{}/{}", byStars ? heroState().stars : item.getCNT(), m_needed));
-        if (byStars)  // nothing above the line
+        m_numLabel->setVisible(m_mode != Sources::store);  // no number of shards recruits a hero who is a gift
+        if (byStars)                                       // nothing above the line
             for (Node* part : std::initializer_list<Node*>{m_desLabel, m_numLabel}) part->setPositionY(m_itemNode->getPositionY());
         m_dropLabel->setVisible(m_mode == Sources::list);
         const std::vector<Source> sources = sourcesOf(item);
@@ -125,6 +126,10 @@ private:
             m_list.show(int(sources.size()), [this, sources](HeroAdvanceItemsCell* cell, int i) {
                 cell->setData(sources[i], [this](const Source& source) { go(source); });
             });
+    }
+
+    bool isOfMonthCard() const {
+        return m_mode == Sources::store && comesWithMonthCard(heroConfig(CCCommonUtils::getPropById(std::to_string(m_itemId), "hero")));
     }
 
     void go(const Source& source) {
@@ -140,6 +145,7 @@ private:
     }
     void onGoToBtnClicked() {
         closeSelf();
+        if (isOfMonthCard() && openMonthCard()) return;
         if (m_mode != Sources::stars) return void(openGoldStore());
         const int chapter = stages().getLatestChapter(0);
         TDStageSelectScene::open(chapter * kStagesOfChapter + stages().stageToPlay(chapter));

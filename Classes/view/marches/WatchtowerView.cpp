@@ -5,6 +5,7 @@
 #include "marches.h"
 #include "records/marches/notices.h"
 #include "scene/world/mapKit.h"
+#include "view/reports/ReportView.h"
 
 namespace {
 const char* purposeOf(const EnemyInfo& enemy) {
@@ -117,8 +118,7 @@ public:
         const int level = toInt(CCCommonUtils::getPropById(monsterId, "level"));
         icon(m_picNode, CCCommonUtils::getPropById(monsterId, "icon_body") + ".png", 190);
         m_nameLabel->setString(written::level(level) + " " + CCCommonUtils::getNameById(monsterId));
-        const bool hasNext = toInt(CCCommonUtils::getPropById(std::to_string(toInt(monsterId) + 1), "level")) == level + 1;
-        m_nextLabel->setString(hasNext ? lang("first_kill_next", level + 1) : "");
+        m_nextLabel->setString(opensNextHorde(monsterId) ? lang("first_kill_next", level + 1) : "");
         RewardGrid::in(m_rewardNode, rewards, {.centred = true});
         return true;
     }

@@ -34,7 +34,8 @@ std::vector<PackLine> packLinesOf(const GoldExchangeItem& package) {
     std::vector<PackLine> lines;
     for (const Reward& reward : packageRewards(package.item, package.equipment))
         lines.push_back({reward.type == Reward::kEquip ? PackLine::kEquipment : PackLine::kItem, reward});
-    for (const std::string& entry : CCCommonUtils::splitString(package.random_show, "|")) {
+    const std::string heroes = package.source ? package.source->getString("random_hero") : "";
+    for (const std::string& entry : CCCommonUtils::splitString(package.random_show + "|" + replaceAll(heroes, ";", ","), "|")) {
         const auto parts = splitText(entry, ",");
         const std::string id(parts[0]), portrait = CCCommonUtils::getPropById(id, "pic");
         if (parts.size() < 2 || toInt(id) <= 0) continue;

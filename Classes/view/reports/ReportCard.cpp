@@ -188,7 +188,8 @@ ReportCardData cardOf(const MailMonsterInfo& hunt, MailGroupInfo&) {
     }
     if (hunt.resultKind == MailMonsterInfo::kFirstKill) {
         const std::string points = hunt.increaseSkillPoint > 0 ? "\n" + lang("192394", hunt.increaseSkillPoint) : "";
-        card.lines.push_back(textLine(lang("103759", level, level + 1) + points, 73, palette::amber));
+        const char* text = opensNextHorde(hunt.monsterId) ? "103759" : "first_kill_last";
+        card.lines.push_back(textLine(lang(text, level, level + 1) + points, 73, palette::amber));
     }
     card.lines.push_back(textLine(lang("114131"), 40, palette::dim));
     card.lines.push_back(gridLine(rewardsOf(hunt.rateReward)));

@@ -2,6 +2,7 @@
 #include "Ext/tell.h"
 #include "commands/chat/ChatCommands.h"
 #include "controller/world/WorldMap.h"
+#include "engine/base/convert.h"
 #include "records/alliance/AllianceRecords.h"
 #include "records/data.h"
 #include "records/mail/mailContents.h"
@@ -111,6 +112,11 @@ void placeLink(CCLabelVQ* label, const worldGrid::Place& place, const std::strin
 }
 
 void linkToCity(CCLabelVQ* label, const Dictionary& user) { placeLink(label, placeAt(user.getInt("pointId"), user.getInt("serverId"))); }
+
+bool opensNextHorde(const std::string& monsterId) {
+    const auto levelOf = [](int id) { return toInt(CCCommonUtils::getPropById(std::to_string(id), "level")); };
+    return levelOf(toInt(monsterId) + 1) == levelOf(toInt(monsterId)) + 1;
+}
 
 std::string hordePicture(const std::string& id) {
     const std::string own = CCCommonUtils::getPropById(id, "icon_body") + ".png";

@@ -40,9 +40,10 @@ void showEventPicture(Node* holder, const std::string& picture, float width);
 // Writes where something was, and in which State when that is another; a tap leaves all windows for that place on the map.
 void placeLink(CCLabelVQ* label, const worldGrid::Place& place, const std::string& before = "");
 void linkToCity(CCLabelVQ* label, const Dictionary& user);
-std::string hordePicture(const std::string& id);  // of a boss too
-LordFace faceOf(const Dictionary* user);          // as reports tell of lords
-void openLordOf(const Dictionary* user);          // his profile; of a horde nothing
+std::string hordePicture(const std::string& id);    // of a boss too
+bool opensNextHorde(const std::string& monsterId);  // is there one a level higher?
+LordFace faceOf(const Dictionary* user);            // as reports tell of lords
+void openLordOf(const Dictionary* user);            // his profile; of a horde nothing
 
 // One report to a channel of the chat. While the lock of ten minutes holds, the player is told how long.
 struct ReportShare {

@@ -69,7 +69,7 @@ def heroes(config):
         own, turret = skills_of(config, row, place)
         config.add('plant', id=PLANT + place, hero_id=ident, towerType=row['turret'])
         config.add('goods', id=shard, type=10, type2=0, color=3, lv=1, pages=4, use=0, icon=f'piece_{row["pic"]}', hero=ident,
-                   name=NAME + shard, description=ABOUT + FIRST_SHARD, order_num=9000 + place, store_order=9000 + place, useall=0,
+                   name=NAME + shard, description=ABOUT + FIRST_SHARD if row['way'] == '2' else 'shard_for_stars', order_num=9000 + place, store_order=9000 + place, useall=0,
                    showInShop=0, onsale=0, price=SHARD_PRICE, sales=f'1;{SHARD_PRICE}|10;{SHARD_PRICE * 9}')
         config.add(
             'hero', id=ident, pic=row['pic'], icon=row['pic'], name=NAME + ident, description=ABOUT + ident, sim_name=SHORT + ident, tag=TITLE + ident,
