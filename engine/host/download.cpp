@@ -49,10 +49,9 @@ static bool isWhole(const Download& job) {
     return !job.md5.empty() && md5OfFile(job.archive) == job.md5;
 }
 
-static void takeKept(const Download& job) {
+static bool takeKept(const Download& job) {
     std::error_code error;
-    if (const std::string kept = keptArchive(job); !kept.empty() && FileUtils::exists(kept))
-        std::filesystem::copy_file(kept, job.archive, std::filesystem::copy_options::overwrite_existing, error);
+    return std::filesystem::copy_file(keptArchive(job), job.archive, std::filesystem::copy_options::overwrite_existing, error);
 }
 
 static void keep(const Download& job) {
@@ -151,8 +150,8 @@ static void fetch(const Job& job, uint64_t room) {
 
 void download(Download wanted) {
     runOnWorker([job = std::make_shared<Download>(std::move(wanted))] {
-        const auto isThere = [&] { return (job->fetched || !job->unchecked) && isWhole(*job); };
-        if (isThere() || (takeKept(*job), isThere())) install(job);
+        const bool isThere = (job->fetched || !job->unchecked) && isWhole(*job);
+        if (isThere || (takeKept(*job) && isWhole(*job))) install(job);
         else runOnMainThread([job, room = roomIn(job->folder)] { fetch(job, room); });
     });
 }

@@ -71,8 +71,9 @@ uint64_t roomIn(const std::string& folder) {
     uint64_t used = 0;
     std::error_code error;
     for (std::filesystem::recursive_directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
-        std::error_code gone;
-        used += entry->is_regular_file(gone) ? std::min(kMost, spaceOf(entry->file_size(gone))) : kLeastSpace;
+        std::error_code unknown;  // of a folder, and of a file that has just been renamed or removed
+        const uint64_t size = entry->file_size(unknown);
+        used += unknown ? kLeastSpace : std::min(kMost, spaceOf(size));
     }
     const auto disk = std::filesystem::space(folder, error);
     return error ? 0 : std::min(kMost - std::min(kMost, used), uint64_t(disk.available) / 2);

@@ -18,6 +18,7 @@
 #include <filesystem>
 #include <random>
 #include <sys/resource.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -187,6 +188,20 @@ TEST_CASE("an archive whose entries would fill the disk, together or with what c
         CHECK_FALSE(unzip(folder / "a.zip", [&](const ZipEntry& entry) { return folder / "out/" + entry.name; }));
         CHECK_FALSE(FileUtils::exists(folder / "out"));
     }
+}
+
+TEST_CASE("files that come and go while the room is measured take none of it") {
+    Folder folder;
+    for (int i = 0; i < 200; ++i) FileUtils::write(folder / std::to_string(i), "");
+    std::atomic<bool> isOver{false};
+    std::thread writer([&] {
+        while (!isOver) FileUtils::write(folder / "settings", "x");
+    });
+    uint64_t least = UINT64_MAX;
+    for (int i = 0; i < 500; ++i) least = std::min(least, roomIn(folder.path));
+    isOver = true;
+    writer.join();
+    CHECK(least > 0);
 }
 
 TEST_CASE("compressed bytes: both kinds, cut off, and too many") {

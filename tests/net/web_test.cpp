@@ -109,6 +109,28 @@ TEST_CASE("what is no picture, or can't be stored, is answered with none") {
     }
 }
 
+TEST_CASE("web pictures are stored on a memory card, however much the player has there") {
+    Web web;
+    const std::string card = BUILD_DIR "/web-test-card/", url = web.server("/small");
+    const auto insert = [](const std::string& path) {
+        JavaBridge::getInstance().provide(java::services::kClass, "getSDcardPath", [path](auto&) -> JavaValue { return path; });
+        JavaBridge::getInstance().provide(
+            java::activity::kClass, "isExternalStoragePermissionAvailable", [path](auto&) -> JavaValue { return !path.empty(); });
+    };
+    web.files.makeFolder(card);
+    web.files.write(card + "film", "");
+    std::filesystem::resize_file(card + "film", 2ull << 30);
+    insert(card);
+    Asker asker;
+    asker.ask(url);
+    web.settle();
+    const std::string path = HFUrlImageCache::getCachePath(url);
+    CHECK(path.starts_with(card));
+    CHECK(asker.answers == std::vector{path});
+    insert("");
+    web.files.remove(card);
+}
+
 TEST_CASE("a head picture: the last one asked for, also from a damaged file") {
     Web web;
     CCSafeObject<HFHeadImgNode> head = HFHeadImgNode::create();

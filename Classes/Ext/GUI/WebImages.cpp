@@ -116,10 +116,13 @@ void HFUrlImageCache::store(HFUrlImage* image) {
     const std::string& url = image->getImageUrl();
     if (!image->getPixels()) return answer(url, "");
     CCThreadManager::getInstance()->runInNewThread(
-        [self = WeakObject<HFUrlImageCache>(this), url, path = getCachePath(url), pixels = image->getPixels()] {
+        [self = WeakObject<HFUrlImageCache>(this),
+         url,
+         path = getCachePath(url),
+         home = FileUtils::getInstance().getWritablePath(),  // on a memory card lie the player's own files
+         pixels = image->getPixels()] {
             Bytes png;
-            const bool stored = encodePng(*pixels, png) && png.size() < roomIn(path.substr(0, path.rfind('/'))) &&
-                                FileUtils::write(path, png.data(), png.size());
+            const bool stored = encodePng(*pixels, png) && png.size() < roomIn(home) && FileUtils::write(path, png.data(), png.size());
             if (!stored) logWarn("can't write {}", path);
             CCThreadManager::getInstance()->runInMainThread([=] {
                 if (self) self->answer(url, stored ? path : "");
