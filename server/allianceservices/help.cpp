@@ -128,8 +128,8 @@ static Dictionary* callHelp(Call& call) {
 
 // --- helping
 
-// Help with a job that was called off has been counted, and stands for his next help to the same lord.
-static bool hasCounted(Player& owner, const Id& helper) {
+// Help with a job that was called off has been counted, and stands for his next help to the same lord. False: there is none left.
+static bool takeVainHelp(Player& owner, const Id& helper) {
     Array& helpers = owner.list(kHelpersInVain);
     for (size_t i = 0; i < helpers.count(); ++i)
         if (helpers.getString(i) == helper) {
@@ -149,7 +149,7 @@ static void help(Player& helper, const Alliance& alliance, const Id& id) {
     Dictionary& job = *queue.getDictionary("job");
     if (!job.has("helpers")) job.setObject(Array::create(), "helpers");
     job.getArray("helpers")->addObject(String::create(helper.uid));
-    if (!hasCounted(owner, helper.uid)) happened(helper, {Deed::helped});
+    if (!takeVainHelp(owner, helper.uid)) happened(helper, {Deed::helped});
     hasten(owner, queue, help.seconds, turnTime());
     const Dictionary& user = helper.section("user");
     Dictionary* thanks = progressOf(id, help, help.helpers.size());

@@ -1,6 +1,7 @@
 // Mutes by moderators, everybody's own blocks, and complaints.
 #include "moderation.h"
 #include "channels.h"
+#include "engine/base/utf8.h"
 #include "server/alliance/alliance.h"
 #include "server/lord/commander.h"
 #include "server/mail/mailbox.h"
@@ -129,7 +130,7 @@ constexpr Kind<Complaint> kComplaints{"chat.complaint"};
 
 static Dictionary* keepComplaint(Call& call, const Id& about, const std::string& text) {
     constexpr size_t kLongestQuote = 2000;
-    const std::string quote = text.substr(0, kLongestQuote), mine = call.player.uid + "/" + about + "/";
+    const std::string quote(clampUtf8(text, kLongestQuote)), mine = call.player.uid + "/" + about + "/";
     const Player* lord = lookAt(about);
     if (!lord || lord->uid == call.player.uid) return refusal(kNobodyThere);
     for (const Id& id : idsOf(kComplaints, mine))

@@ -327,6 +327,12 @@ static const char* lastYear(Order& order) {
     return nullptr;
 }
 
+// Earlier versions knew names by all their letters, also those that aren't seen. Who isn't found by his name any more is entered anew.
+static void enterOldNames(double) {
+    for (const Player* each : lookAtAll())
+        if (!nameKey(each->name()).empty() && uidOfName(each->name()).empty()) rename(lord(each->uid), each->name());
+}
+
 void addProfileRules(Rules& rules) {
     static constexpr HandlerRow handlers[] = {
         {"get.power.info", tellPowerInfo},
@@ -345,6 +351,7 @@ void addProfileRules(Rules& rules) {
     rules.add(words);
     rules.add(DeedRow{countDeed});
     rules.add(InitRow{fillProfile});
+    rules.add(MendRow{"names", enterOldNames});
     addAllianceRow({.joined = noteAlliance});
 }
 

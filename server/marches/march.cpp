@@ -431,7 +431,7 @@ BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault) {
 }
 
 // Setting out to fight ends a shield. Whoever has one was never asked whether he would fight, or has raised it since.
-bool givesWay(const March& march, const March& holder) { return areFriends(holder.owner, march.owner) || isShielded(lord(march.owner)); }
+bool givesWay(const March& march, const March& holder) { return areFriends(holder.owner, march.owner) || isShielded(*lookAt(march.owner)); }
 
 static void returnEmptyHanded(March& march) {
     if (march.targetType == kResourceTile) march.gathering = March::kFoundNothing;

@@ -107,12 +107,13 @@ std::string GameServer::serverList(const WebRequest& request) {
     if (!request.query.contains("sig")) {
         std::vector<Value> servers;
         m_realm.turn(m_now, [&] {
+            const std::map<Id, int> players = playersOn(device);
             for (const KingdomInfo& kingdom : kingdoms) {
                 if (kingdom.id == kLaunchCentre) continue;
                 Value state = listEntry(kingdom);
                 state.set("name", configRecord(fmt::format("kingdom{}", kingdom.id))->getString("title"));
                 const size_t listed = servers.size();
-                for (auto& [uid, home] : playersOn(device)) {
+                for (auto& [uid, home] : players) {
                     const Player* player = home == kingdom.id ? lookAt(uid) : nullptr;
                     if (!player) continue;
                     Value& server = servers.emplace_back(state);

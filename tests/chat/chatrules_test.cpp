@@ -180,6 +180,7 @@ TEST_CASE("chat: the 51st block is refused, and a complaint is kept once, of eac
     };
     const std::string about = talk.anna.uid + " about " + talk.ben.uid + ": ", spam(2000, 'x');
     for (int i = 0; i < 2; ++i) CHECK(complain(spam + " and more") == about + spam + "\n");
+    CHECK(complain(std::string(1999, 'y') + "é").ends_with("y\n"));  // no letter is cut
     for (int i = 0; i < 20; ++i) complain(std::to_string(i));
     CHECK(splitText(complain("Last"), "\n").size() == 9);  // with the empty one at the end
 }

@@ -326,6 +326,22 @@ TEST_CASE("turns: a new home has its neighbours once, and names are unique over 
     CHECK(home.newLord().name() == "Commander1002-2");
 }
 
+TEST_CASE("turns: who took a name when letters that aren't seen still counted is found by it") {
+    const std::string name = "Anna ❤️";
+    Home home;
+    home.open();
+    home.newLord();
+    home.realm->turn(kStart, [&] {
+        REQUIRE(rename(lord("1001"), name));
+        eraseAll(Kind<Id>{"name"});
+        edit(Kind<Id>{"name"}, "anna ❤️") = "1001";
+        erase(Kind<bool>{"done"}, "mend.names");
+        return true;
+    });
+    home.open();
+    CHECK(uidOfName(name) == "1001");
+}
+
 TEST_CASE("turns: the tutorial leads new players if the server shall, but nobody with a grown city") {
     const PackagedData files;
     for (const bool leads : {false, true}) {
