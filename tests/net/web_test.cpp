@@ -14,6 +14,7 @@
 #include "tests/test.h"
 #include "tests/webServer.h"
 #include <filesystem>
+#include <fstream>
 
 namespace {
 std::string png(int width, int height) {
@@ -64,6 +65,8 @@ struct Asker : Ref {
 
 TEST_CASE("a web picture is fetched once for all who wait, and again after three days") {
     Web web;
+    std::ofstream(web.folder + "film");  // what else lies there takes no room from pictures
+    std::filesystem::resize_file(web.folder + "film", 2ull << 30);
     const std::string url = web.server("/wide"), path = HFUrlImageCache::getCachePath(url);
     Asker first, second;
     first.ask(url);

@@ -7,10 +7,11 @@
 #include "engine/base/weak.h"
 #include "engine/host/files.h"
 #include "engine/host/http.h"
-#include "engine/host/zip.h"
+#include <filesystem>
 #include <sys/stat.h>
 
 constexpr int kLongestSide = 2048;  // anybody's picture may come from there
+constexpr const char* kCachePrefix = "cache_";
 
 static void call(CallFunc* callback, Ref* object) {
     if (!callback) return;
@@ -67,7 +68,7 @@ void HFUrlImageCache::purge() {
 std::string HFUrlImageCache::getCachePath(const std::string& url) {
     std::string folder = CCDevice::isExternalStoragePermissionAvailable() ? CCDevice::getSDcardPath() : "";
     if (folder.empty()) folder = FileUtils::getInstance().getWritablePath();
-    return folder + (folder.ends_with('/') ? "" : "/") + "cache_" + md5Hex(url) + ".png";
+    return folder + (folder.ends_with('/') ? "" : "/") + kCachePrefix + md5Hex(url) + ".png";
 }
 
 bool HFUrlImageCache::isCacheExpired(const std::string& path) {
@@ -112,14 +113,28 @@ void HFUrlImageCache::cancelImageLoad(const std::string& url, const Ref* target)
     if (first != callbacks.end()) callbacks.erase(first);
 }
 
+// Only these pictures count: on a phone all that is its owner's lies in the same folder.
+static bool hasRoomFor(size_t size, const std::string& path) {
+    constexpr uintmax_t kMost = 1 << 30;
+    const std::filesystem::path folder = std::filesystem::path(path).parent_path();
+    uintmax_t used = size;
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        std::error_code gone;
+        if (!entry->path().filename().string().starts_with(kCachePrefix)) continue;
+        if (const uintmax_t each = entry->file_size(gone); !gone) used += each;
+    }
+    const auto disk = std::filesystem::space(folder, error);
+    return !error && used <= kMost && size < disk.available / 2;
+}
+
 void HFUrlImageCache::store(HFUrlImage* image) {
     const std::string& url = image->getImageUrl();
     if (!image->getPixels()) return answer(url, "");
     CCThreadManager::getInstance()->runInNewThread(
         [self = WeakObject<HFUrlImageCache>(this), url, path = getCachePath(url), pixels = image->getPixels()] {
             Bytes png;
-            const bool stored = encodePng(*pixels, png) && png.size() < roomIn(path.substr(0, path.rfind('/'))) &&
-                                FileUtils::write(path, png.data(), png.size());
+            const bool stored = encodePng(*pixels, png) && hasRoomFor(png.size(), path) && FileUtils::write(path, png.data(), png.size());
             if (!stored) logWarn("can't write {}", path);
             CCThreadManager::getInstance()->runInMainThread([=] {
                 if (self) self->answer(url, stored ? path : "");
