@@ -54,6 +54,17 @@ TEST_CASE("the envelope opens the module's list, which opens and deletes a mail"
     CHECK(server::mailsOf(game.player().uid).size() == 1);
 }
 
+TEST_CASE("a question that is asked again leaves the module's list too") {
+    Game game;
+    const server::Mail question{.type = mailType::application, .fromUid = "7", .contents = "2210032"};
+    const std::string first = receive(game, question);
+    ChatModule module({"deleteMail"});
+    const std::string second = receive(game, question);
+    CHECK(module.taken() ==
+          Texts{fmt::format("deleteMail({},{},{})", first, int(ChatServiceNative::kSystemMail), int(mailType::application))});
+    CHECK((!mails().find(first) && mails().find(second)));
+}
+
 TEST_CASE("batches are paid at their replies, each mail once, and only the flight waits") {
     Game game;
     const std::string first = receive(game, {.reward = "gold,0,10|goods,200202,1"}), second = receive(game, {.reward = "gold,0,200"});

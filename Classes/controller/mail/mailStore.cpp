@@ -228,7 +228,10 @@ static std::vector<std::string> replacedBy(const Dictionary& question) {
 void MailController::pushMail(Dictionary& push) {
     const int type = push.getInt("type");
     if (mailType::isQuestion(type))
-        for (const std::string& uid : replacedBy(push)) drop(uid);
+        for (const std::string& uid : replacedBy(push)) {
+            ChatServiceNative::deleteMail(uid, ChatServiceNative::kSystemMail, type);
+            drop(uid);
+        }
     if (const Dictionary* reward = push.getDictionary("reward")) gcmRewards().retReward(*reward, true);
     if (type == mailType::gathering) eachDictionary(push.getArray("collect"), takeFoundItems);
 

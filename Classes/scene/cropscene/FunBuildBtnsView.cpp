@@ -220,13 +220,7 @@ void FunBuildBtnsView::onShowInfo() {
     m_toolItemId = m_phase != Phase::idle ? itemIds::kSpeedUp5m : boost && boostLeft() == 0 ? boost->item : 0;
     m_buttons = wantedButtons();
     ShowBtnPos();
-    place();
-    schedule(
-        [this](float) {
-            place();
-            if (m_city->isCanMove()) unschedule("follow the map");
-        },
-        "follow the map");
+    followMap(*this, m_city, [this] { place(); });
     npc();
 
     const bool idle = m_phase == Phase::idle;

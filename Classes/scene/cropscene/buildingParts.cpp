@@ -1,4 +1,5 @@
 #include "buildingParts.h"
+#include "DozizedoBaseScene.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
@@ -54,6 +55,17 @@ Vec2 keepRingOnScreen(const Node& ring, Node& buttons, float usualHeight) {
     const Vec2 usual(0, usualHeight);
     buttons.setPosition({least > most ? (least + most) / 2 : std::clamp(0.f, least, most), std::max(usualHeight, low.y - bottom * scale)});
     return ring.convertToWorldSpace(buttons.getPosition()) - ring.convertToWorldSpace(usual);
+}
+
+void followMap(Node& ring, const DozizedoBaseScene* city, const std::function<void()>& place) {
+    constexpr const char* kTimer = "follow the map";
+    place();
+    ring.schedule(
+        [=, &ring](float) {
+            place();
+            if (!city || city->isCanMove()) ring.unschedule(kTimer);
+        },
+        kTimer);
 }
 
 void postGuideStep(const char* group, int number, const char* what) {

@@ -5,6 +5,7 @@
 #include "Ext/GUI/OnScreen.h"
 #include "buildingRows.h"
 
+class DozizedoBaseScene;
 class ParticleSystemQuad;
 
 // Effects on the map move with it. Null: there is no such effect.
@@ -18,6 +19,8 @@ void postGuideStep(const char* group, int number, const char* what = "");
 // sideways until they stand between the HUD's icons, and up from behind its quest, chat and main bar. Answers how far they are on the
 // screen from their place at the building: that room is missing there.
 Vec2 keepRingOnScreen(const Node& ring, Node& buttons, float usualHeight);
+// Places a ring now, and in each frame while the map still slides.
+void followMap(Node& ring, const DozizedoBaseScene* city, const std::function<void()>& place);
 
 // Scaffolding and dust. Its origin is the building's foot.
 class BuildCCB : public Node, public LayoutView {

@@ -193,8 +193,9 @@ int buildingAtWork() {
             if (queue.finishTime - now > QJCommonUtils::getBuildingFreeTime()) return toInt(queue.key);
             continue;
         }
-        const int type = queue.type == queueTypes::kMaterials ? buildingTypes::kArmory : queueTypes::of(queue.type).building;
-        if (type && type != buildingTypes::kRescueStation && runningJob(type) == qid) return buildings().getMaxLvBuildByType(type);
+        for (const QueueType& row : queueTypes::rows)
+            if (row.building && row.building != buildingTypes::kRescueStation && runningJob(row.building) == qid)
+                return buildings().getMaxLvBuildByType(row.building);
     }
     return 0;
 }

@@ -105,13 +105,7 @@ bool SpeBuildBtnsView::onShow(int itemId) {
     for (int button = 1; button <= 5; ++button) show(fmt::format("m_btn{}Node", button), false);
     const auto& places = (data().buildingButtonEnlarge ? enlargedPlaces : classicPlaces)[m_entries.size() - 1];
     for (size_t i = 0; i < m_entries.size(); ++i) showEntry(m_entries[i], places[i]);
-    place();
-    schedule(
-        [this](float) {
-            place();
-            if (const auto* city = DozizedoBaseScene::shown(); !city || city->isCanMove()) unschedule("follow the map");
-        },
-        "follow the map");
+    followMap(*this, DozizedoBaseScene::shown(), [this] { place(); });
     m_shown = true;
     setVisible(true);
     play("FadeIn");
