@@ -86,7 +86,7 @@ void settleMissions(Player& lord, double now, std::vector<Message>&) {
     for (Dictionary* person : rows(people))
         if (person->getDouble("finishTime") <= now) people.removeObject(person);
     const int day = dayOf(now);
-    if (all.getInt("day") == day || lord.isVisitor || lord.isNeighbour()) return;
+    if (all.getInt("day") == day || lord.isNeighbour()) return;
     setAll(all, {{"day", day}, {"flights", 0}, {"lists", 0}});
     fillList(lord);
 }

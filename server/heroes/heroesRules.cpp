@@ -202,7 +202,7 @@ static void fillHeroes(Player& lord, double, Dictionary& init) {
 
 // Also for cities that are older than their heroes.
 static void ensureLordHero(Player& lord, double, std::vector<Message>&) {
-    if (!lord.isVisitor && !heroOf(lord, kLordHero)) addHero(lord, kLordHero);
+    if (!heroOf(lord, kLordHero)) addHero(lord, kLordHero);
 }
 
 static double heroEffect(const Player& lord, int number, double) {
