@@ -36,13 +36,14 @@ std::string numericAddress(const std::string& server) {
 
 // The key that it proves to have; "": it proves none.
 static std::optional<std::string> keyOfServer(const std::string& address) {
-    constexpr int kPatience = 3;  // seconds
+    constexpr int kToConnect = 3, kToAnswer = 8;  // seconds
     const std::string question = randomSecret();
     std::optional<std::string> key;
     bool isOver = false;
     const auto request = CCSafeObject<HttpRequest>::adopt(new HttpRequest);
     request->setUrl(service::page("listHost", "webPort", server::kProofPage, {{"question", question}}));
-    request->setConnectTimeout(kPatience);
+    request->setConnectTimeout(kToConnect);
+    request->options.timeout = kToAnswer;
     request->setResponseCallback([&](HttpClient*, HttpResponse* response) {
         isOver = true;
         const bool isAnswer = response->isSucceed() || response->getResponseCode() >= 300;

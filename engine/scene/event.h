@@ -16,6 +16,7 @@ public:
     Vec2 getPreviousLocation() const { return m_previous; }
     Vec2 getStartLocation() const { return m_start; }
     Vec2 getDelta() const { return m_point - m_previous; }
+    bool isTap(float slack = 20) const { return m_point.distance(m_start) <= slack; }  // else the finger drags
 
     Touch(int id, Vec2 point) : m_id(id), m_start(point), m_previous(point), m_point(point) {}
     void moveTo(Vec2 point) {

@@ -10,7 +10,6 @@
 namespace {
 constexpr char32_t kWordJoiner = 0x2060;  // shows nothing
 constexpr float kFingerRoom = 8;          // a link may be missed by so much
-constexpr float kDrag = 20;               // a finger that moves further scrolls
 
 struct Tag {
     enum Kind { none, color, underline, link } kind = none;
@@ -152,7 +151,7 @@ void CCRichLabelTTF::setLinkTarget(int index, CallFunc* callback) {
             return true;
         };
         listener->onTouchMoved = [this](Touch* touch, Event*) {
-            if (touch->getLocation().distance(touch->getStartLocation()) > kDrag) m_pressed = -1;
+            if (!touch->isTap()) m_pressed = -1;
         };
         listener->onTouchCancelled = [this](Touch*, Event*) { m_pressed = -1; };
         listener->onTouchEnded = [this](Touch*, Event*) {

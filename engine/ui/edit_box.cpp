@@ -4,7 +4,7 @@
 #include "engine/scene/clip.h"
 #include "engine/text/label.h"
 
-static constexpr float kMargin = 8, kBoxTapSlack = 20;
+static constexpr float kMargin = 8;
 
 bool EditBox::init(Size size, Scale9Sprite* background) {
     if (!Control::init()) return false;
@@ -160,7 +160,7 @@ void EditBox::textInputLost() { closeKeyboard(); }
 bool EditBox::onTouchBegan(Touch* touch, Event*) { return canBeTouched(touch); }
 void EditBox::onTouchMoved(Touch* touch, Event*) { yieldToList(touch); }
 void EditBox::onTouchEnded(Touch* touch, Event*) {
-    if (canBeTouched(touch) && touch->getLocation().distance(touch->getStartLocation()) <= kBoxTapSlack) openKeyboard();
+    if (canBeTouched(touch) && touch->isTap()) openKeyboard();
 }
 
 void EditBox::onExit() {

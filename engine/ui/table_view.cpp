@@ -1,8 +1,6 @@
 #include "table_view.h"
 #include <algorithm>
 
-static constexpr float kRowTapSlack = 20;  // in any direction; along the list, a shorter way scrolls already
-
 TableView* TableView::create(TableViewDataSource* source, Size viewSize, Node* container) {
     auto* table = createNode<TableView>(viewSize, container);
     table->m_source = source;
@@ -161,8 +159,7 @@ TableViewCell* TableView::cellAtIndex(int index) const {
 }
 
 void TableView::onTouchEnded(Touch* touch, Event* event) {
-    const bool isNear = touch->getLocation().distance(touch->getStartLocation()) <= kRowTapSlack;
-    bool tap = isNear && m_touches.size() == 1 && m_touches[0] == touch && !m_touchMoved && !m_caught && holdsTouch(touch);
+    bool tap = touch->isTap() && m_touches.size() == 1 && m_touches[0] == touch && !m_touchMoved && !m_caught && holdsTouch(touch);
     CCSafeObject<TableViewCell> cell = tap ? cellAtIndex(indexAt(getContainer()->convertTouchToNodeSpace(touch))) : nullptr;
     ScrollView::onTouchEnded(touch, event);
     if (cell && m_delegate && sourceHas(cell->getIdx())) m_delegate->tableCellTouched(this, cell);

@@ -159,8 +159,7 @@ void PopupBaseView::removeModelLayer() {
 void PopupBaseView::closeOutside(Node* node, float slop) {
     setModelLayerTouchCallback([this, node = WeakObject<Node>(node), slop](Touch* touch) {
         CCSafeObject<Node> frame = node.get();
-        if (frame && !m_closing && touch->getLocation().distance(touch->getStartLocation()) <= slop && !isTouchInside(frame, touch))
-            closeSelf();
+        if (frame && !m_closing && touch->isTap(slop) && !isTouchInside(frame, touch)) closeSelf();
     });
 }
 

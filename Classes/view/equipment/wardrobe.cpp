@@ -74,8 +74,7 @@ class GoodsWindow : public PopupBaseView {
 public:
     bool onTouchBegan(Touch* touch, Event*) override { return !isTouchInside(list(), touch); }
     void onTouchEnded(Touch* touch, Event*) override {
-        constexpr float kTap = 10;
-        if (chosen().empty() || touch->getLocation().distance(touch->getStartLocation()) > kTap) return;
+        if (chosen().empty() || !touch->isTap(10)) return;
         chosen().clear();
         refresh();
     }

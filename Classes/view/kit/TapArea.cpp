@@ -24,8 +24,7 @@ bool TapArea::onTouchBegan(Touch* touch, Event*) {
 }
 
 void TapArea::onTouchMoved(Touch* touch, Event*) {
-    constexpr float kSlop = 15;
-    if (touch->getLocation().distance(touch->getStartLocation()) > kSlop) setDown(false);
+    if (!touch->isTap(15)) setDown(false);
 }
 
 void TapArea::onTouchEnded(Touch* touch, Event* event) {

@@ -29,8 +29,7 @@ public:
         return isNodeVisible(this) && isTouchInside(getParent(), touch) && !isTouchInside(m_plate, touch);
     }
     void onTouchEnded(Touch* touch, Event*) override {
-        constexpr float kSlop = 15;
-        if (touch->getLocation().distance(touch->getStartLocation()) <= kSlop && !isClosing(this)) closeTopWindow();
+        if (touch->isTap(15) && !isClosing(this)) closeTopWindow();
     }
 
 private:

@@ -147,7 +147,7 @@ void StoreBagView::onExit() {
 bool StoreBagView::onTouchBegan(Touch* touch, Event*) { return !isTouchInside(m_infoList, touch); }
 
 void StoreBagView::onTouchEnded(Touch* touch, Event*) {
-    if (tools().bagSelectedItemId == 0 || touch->getLocation().distance(touch->getStartLocation()) > 10) return;
+    if (tools().bagSelectedItemId == 0 || !touch->isTap(10)) return;
     tools().bagSelectedItemId = 0;
     refreshView();
 }

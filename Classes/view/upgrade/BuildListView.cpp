@@ -52,7 +52,7 @@ bool BuildListView::init(int pos) {
     m_pos = pos;
     hudRecord().resources = false;
     setModelLayerTouchCallback(live([this](Touch* touch) {
-        if (touch->getLocation().distance(touch->getStartLocation()) <= 20 && !isTouchInside(m_upNode, touch)) onCloseView();
+        if (touch->isTap() && !isTouchInside(m_upNode, touch)) onCloseView();
     }));
     popIn(m_btnNode1, 0);
     updateInfo();

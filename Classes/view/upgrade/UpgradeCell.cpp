@@ -398,7 +398,7 @@ bool RequirementRow::onTouchBegan(Touch* touch, Event*) {
 
 void RequirementRow::onTouchEnded(Touch* touch, Event*) {
     m_btn->setScale(1);
-    if (isClosing() || touch->getLocation().distance(touch->getStartLocation()) > 20) return;
+    if (isClosing() || !touch->isTap()) return;
     CCSafeObject<Node> kept = this;
     if (Way way = (this->*kind().way)()) way();
 }
