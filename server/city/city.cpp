@@ -171,17 +171,65 @@ static Dictionary* cityInfo(Call& call) {
 
 // --- output
 
-// A mine fills its own store from "refreshTime" on; a boost adds to it until "effectTime".
+static double outputFactor(const Player& player, const Producer& mine, double now) {
+    return mine.effect ? std::max(0., 1 + effect(player, mine.effect, now) / 100) : 1;
+}
+static double boostFactor() { return switchOf("building_base", "k7") / 100.; }
+
+// A mine fills its own store from "refreshTime" on; a boost adds to it until "effectTime". In seconds of its plain output.
+static double madeIn(const Dictionary& building, double factor, double now) {
+    const double since = building.getDouble("refreshTime") / 1000, boosted = building.getDouble("effectTime") / 1000;
+    if (since <= 0 || now <= since) return 0;
+    return (now - since) * factor + std::max(0., std::floor(std::min(now, boosted) - since)) * boostFactor();
+}
+
 static int storedIn(const Player& player, const Dictionary& building, double now) {
     const Producer* mine = producer(building.getInt("itemId"));
-    const double since = building.getDouble("refreshTime") / 1000, boosted = building.getDouble("effectTime") / 1000;
-    if (!mine || since <= 0 || now <= since) return 0;
+    if (!mine) return 0;
     const Dictionary& level = levelRecord(building);
-    const double hourly = level.getDouble("para1");
-    const double factor = mine->effect ? std::max(0., 1 + effect(player, mine->effect, now) / 100) : 1;
-    const double extra = std::max(0., std::floor(std::min(now, boosted) - since)) * switchOf("building_base", "k7") / 100;
+    const double made = level.getDouble("para1") / 3600 * madeIn(building, outputFactor(player, *mine, now), now);
     const double room = std::floor(level.getDouble("para2") * (1 + effect(player, effectIds::kStorage, now) / 100));
-    return int(std::clamp(std::floor(hourly / 3600 * ((now - since) * factor + extra)), 0., std::max(0., room)));
+    return int(std::clamp(std::floor(made), 0., std::max(0., room)));
+}
+
+// Clients and `storedIn` reckon the whole time since "refreshTime" by the bonus of the moment. So when it changes, that time moves to
+// where the new bonus has made as much as lies there. Never to the player's gain: some bonuses can be had and given up at will.
+static void keepMade(Dictionary& building, double before, double after, double now) {
+    const double made = madeIn(building, before, now), unboosted = std::max(0., now - building.getDouble("effectTime") / 1000);
+    if (made <= 0) return;
+    const double since = made <= unboosted * after ? now - made / after
+                                                   : now - unboosted - (made - unboosted * after) / (after + boostFactor());
+    building.setObject(number(std::ceil(since) * 1000), "refreshTime");
+}
+
+constexpr const char* kKnownFactors = "_outputFactors";  // by effect: those that the stores' times are meant for
+
+static void followOutput(Player& player, double now, std::vector<Message>& pushes) {
+    Array* moved = Array::create();
+    for (const Producer& mine : producers) {
+        const std::string key = std::to_string(mine.effect);
+        const double factor = outputFactor(player, mine, now);
+        const double known = std::as_const(player).section(kKnownFactors).getDouble(key);
+        if (factor == known || factor <= 0) continue;  // no time tells of a mine that stands still
+        player.section(kKnownFactors).set(key, factor);
+        for (Dictionary* building : rows(player.list("building"))) {
+            if (building->getInt("itemId") != mine.type || known <= 0) continue;
+            keepMade(*building, known, factor, now);
+            moved->addObject(wireOf({{"itemId", mine.type},
+                                     {"pos", building->getInt("pos")},
+                                     {"refreshTime", building->getDouble("refreshTime")}}));
+        }
+    }
+    if (moved->count()) pushes.push_back({"resource.time.refresh", wireOf("refreshBuildings", moved)});
+}
+
+// At once when a turn has changed it; else when a state ends.
+static double nextOutputChange(Player& player) {
+    const Dictionary& known = std::as_const(player).section(kKnownFactors);
+    for (const Producer& mine : producers)
+        if (const double factor = outputFactor(player, mine, turnTime()); factor > 0 && factor != known.getDouble(std::to_string(mine.effect)))
+            return turnTime() + 0.001;
+    return nextEffectEnd(player);
 }
 
 long long uncollected(const Player& player, int resource) {
@@ -519,6 +567,7 @@ static void startCity(Player& player, double now) {
 void addBuildingRules(Rules& rules) {
     rules.add(handlers);
     rules.add(StartRow{startCity});
+    rules.add(SettleRow{followOutput, nextOutputChange});
     rules.add(InitRow{[](Player& player, double, Dictionary& init) { init.setObject(allBuildings(player), "building"); }});
 }
 

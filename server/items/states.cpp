@@ -2,6 +2,7 @@
 #include "engine/base/convert.h"
 #include "server/deeds.h"
 #include "server/marches/march.h"
+#include "server/store/vip.h"
 #include "server/stock.h"
 
 namespace server {
@@ -27,6 +28,17 @@ int stateOfKind(const Player& lord, int kind, double now) {
     for (int state : runningStates(lord, now))
         if (stateRecord(state).getInt("type2") == kind) return state;
     return 0;
+}
+
+double nextEffectEnd(const Player& lord) {
+    double next = 0;
+    const auto take = [&](double end) {
+        if (end / 1000 > turnTime() && (next == 0 || end / 1000 < next)) next = end / 1000;
+    };
+    take(vipOf(lord).end);
+    const Dictionary& ends = lord.section("effectState");
+    for (const std::string& state : ends.allKeys()) take(ends.getDouble(state));
+    return next;
 }
 
 // {effect, value}; one value serves all of its effects.

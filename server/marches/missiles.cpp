@@ -55,7 +55,7 @@ const char* whyNoMissileAt(const Id& sender, const Site* city) {
     const Player& target = *lookAt(city->subject);
     if (areFriends(sender, target.uid)) return "march_target_friend";
     if (highestLevel(target, kHeadquarters) <= switchOf("antiMissileObj", "k1")) return "109510";
-    return isShielded(target) ? kShieldedCity : hasState(target, kAirDefenceState) ? kUnderDefence : nullptr;
+    return isShielded(target) ? kShieldedCity : hasState(target, stateIds::kAirDefence) ? kUnderDefence : nullptr;
 }
 
 // On the border between the two kingdoms' maps, in line with a city.
@@ -104,9 +104,9 @@ const char* checkMissile(Departure& departure) {
 
     addMissiles(lord, id, -1);
     tell(lord, "push.missile.count", wireOf({{"id", id}, {"count", missilesOf(lord, id)}}));
-    if (hasState(lord, kAirDefenceState)) {
-        endState(lord, kAirDefenceState);
-        tell(lord, "push.world.remove.status", wireOf({{"stateId", kAirDefenceState}, {"point", march.home.index}}));
+    if (hasState(lord, stateIds::kAirDefence)) {
+        endState(lord, stateIds::kAirDefence);
+        tell(lord, "push.world.remove.status", wireOf({{"stateId", stateIds::kAirDefence}, {"point", march.home.index}}));
         tellCityMarks(lord);
     }
     departure.endsShield = true;
@@ -136,7 +136,7 @@ void hit(March& march, Site* city) {
     Player& victim = lord(city->subject);
     const Dictionary& rule = missileRule(march.more->getString("missileId"));
     std::vector<std::pair<int, int>> states = pairs(rule.getString("states"));
-    if (const int defence = highestLevel(victim, kAirDefence)) states.emplace_back(kAirDefenceState, defence * 3600);
+    if (const int defence = highestLevel(victim, kAirDefence)) states.emplace_back(stateIds::kAirDefence, defence * 3600);
     Dictionary* ends = Dictionary::create();
     for (auto [state, seconds] : states) {
         tell(victim, "status.push", startState(victim, state, seconds));

@@ -47,7 +47,7 @@ void describeCity(const Site& city, Dictionary& tile) {
             {"pic", user.getString("pic")},
             {"officer", user.getString("officer")},
             {"un_officer", user.getString("un_officer")}});
-    for (const int state : {kAirDefenceState, 500901, 500902})
+    for (const int state : {stateIds::kAirDefence, 500901, 500902})
         if (hasState(*lord, state)) setAll(tile, std::to_string(state).c_str(), markEnd(*lord, state));
     if (const int skin = stateOfKind(*lord, kSkinKind))
         setAll(tile, {{"sid", skin}, {"set", stateEnd(*lord, skin) < 0 ? -1 : markEnd(*lord, skin)}});

@@ -142,14 +142,12 @@ void followGatheringSpeed(Player& lord, double, std::vector<Message>&) {
 
 // At once when a turn has changed it; else it may change when a state ends.
 double nextSpeedChange(Player& lord) {
-    double next = 0;
+    bool gathers = false, hasChanged = false;
     eachGathering(lord, [&](const March& march, double speed) {
-        if (march.stay.speed != speed) next = turnTime() + 0.001;
-        const Dictionary& ends = lord.section("effectState");
-        for (const std::string& state : ends.allKeys())
-            if (const double end = ends.getDouble(state) / 1000; end > turnTime() && (next == 0 || end < next)) next = end;
+        gathers = true;
+        hasChanged |= march.stay.speed != speed;
     });
-    return next;
+    return hasChanged ? turnTime() + 0.001 : gathers ? nextEffectEnd(lord) : 0;
 }
 
 // --- hordes

@@ -58,7 +58,7 @@ TEST_CASE("details add the bonuses to a building's figures") {
     CHECK(figures(buildingTypes::kDepot) == "2,000+1,150 3,000+1,650 ");  // steel and alloy aren't open yet
     CHECK(figures(buildingTypes::kHospital) == "500 1,000+320 ");
     building(kFarm).effectTime = data().getWorldTime() + 100;
-    CHECK(figures(buildingTypes::kFarm) == "2,000+500 8,000+800 ");
+    CHECK(figures(buildingTypes::kFarm) == "2,000+250 8,000+800 ");
 
     FunBuildInfo& barracks = *buildings().getBuildingInforByItemID(buildingTypes::kInfantryBarracks);
     barracks.openArms = "13;107003|7;107001|x|10;107002|31;107004";
@@ -165,12 +165,12 @@ TEST_CASE("production adds up, and leads to its buildings") {
     building(kFarm).effectTime = data().getWorldTime() + 100;
     openPanel(MainCityView::create(buildingIds::kHeadquarters));
     game.wait(0.5);
-    CHECK(game.find("11,250"));  // eight farms, one of them twice, and a quarter more
+    CHECK(game.find("11,000"));  // eight farms and a quarter more, and a boost
     CHECK(game.find(lang("102299", 8)));
     game.play("tap m_moreBtn; until MainCityMoreView");
-    CHECK(game.find("11,250/h"));
-    CHECK(game.text("m_msg2Label4") == "1,250/h");
-    CHECK(game.find("+500"));
+    CHECK(game.find("11,000/h"));
+    CHECK(game.text("m_msg2Label4") == "1,000/h");
+    CHECK(game.find("+250"));
     game.play("key back; until MainCityView; tap m_info1Label; until MainCityMoreView; tap m_bg; wait 1");
     CHECK(PopupViewController::getInstance()->getCurrViewCount() == 0);
 }

@@ -256,6 +256,22 @@ TEST_CASE("a mine fills its store and no more") {
     CHECK(city.refused("build.collect", {{"uuid", city.uuid(buildingTypes::kDepot)}}) != "");
 }
 
+TEST_CASE("a bonus that begins or ends changes nothing of what a mine has made") {
+    for (const auto& [isBoosted, made] : {std::pair(false, 1400 + 700 + 700), {true, 2800 + 2100 + 1400}}) {
+        CAPTURE(isBoosted);
+        City city;
+        const std::string mine = city.uuid(buildingTypes::kOilWell);
+        const int wood = city.ask("build.collect", {{"uuid", mine}})->getInt("wood");  // 700 an hour
+        if (isBoosted) city.ask("building.addOutPut", {{"uuid", mine}});
+        city.now += 7200;
+        REQUIRE(city.realm.order(city.player, {"state", "500901", "7200"}, city.now).isDone);  // a missile's stench: half
+        city.now += 3 * 3600;
+        const int gain = city.ask("build.collect", {{"uuid", mine}})->getInt("wood") - wood;
+        CHECK(gain <= made);
+        CHECK(gain >= made - 3);  // a second for each change
+    }
+}
+
 TEST_CASE("a second builder works while the rent lasts") {
     City city;
     city.makeRich();

@@ -199,11 +199,14 @@ TEST_CASE("a missile is made, collected and launched; the cloud shows, and air d
     CHECK(QJMissileController::getNum("53302") == held + 1);
     CHECK(!QJMissileController::working());
 
-    game.play("close; wait 0.5");
+    game.play("close; wait 0.5; server state 500900 3600; server state 500000 3600; wait 0.5");
     game.refresh();
     game.tap(303, 300);
     game.press("missile");
-    if (game.find("YesNoDialog")) game.press("m_btnOk");
+    for (const char* loss : {"109551", "101438"}) {
+        CHECK(game.reads(lang(loss)));
+        game.press("m_btnOk");
+    }
     game.play("until QJMissileAttackLayer 2; wait 0.5; tap m_actBtn#2; wait 1");
     CHECK(QJMissileController::getNum("53302") == held);
     CHECK(!game.find("m_cdBtn"));

@@ -23,10 +23,9 @@ template <class Map> static auto valueIn(const Map& map, const typename Map::key
 static float timedStates(int effect) {
     auto found = effectState().statusEffectMap.find(effect);
     if (found == effectState().statusEffectMap.end()) return 0;
-    int now = data().getWorldTime();
     float sum = 0;
     for (auto& state : found->second)
-        if (double end = valueIn(effectState().stateEndTimeMap, state.stateId); end == -1 || end > now) sum += state.effVal;
+        if (effectState().isRunning(state.stateId)) sum += state.effVal;
     return sum;
 }
 

@@ -14,6 +14,11 @@ struct EffectState {
     std::map<int, int> vipEffectMap;
     std::map<int, CCSafeObject<Dictionary>> vipConfigMap;
 
+    bool isRunning(int state) const {
+        const auto found = stateEndTimeMap.find(state);
+        return found != stateEndTimeMap.end() && (found->second < 0 || found->second > GlobalData::shared()->getWorldTime());
+    }
+
     // Mode 1 sets, 2 adds, 3 subtracts.
     void updateEffectValues(int mode, int number, float value) {
         float& effect = effectMap[number];

@@ -46,6 +46,7 @@ namespace stateIds {
 constexpr int kFirstShield = 500000;
 constexpr int kNewcomersShield = 500004;  // the last of the shields
 constexpr int kPlainCity = 500536;
+constexpr int kAirDefence = 500900;  // no missile hits
 constexpr int kNoPlunder = 501051;
 constexpr int kDoubleGold = 503219;
 }

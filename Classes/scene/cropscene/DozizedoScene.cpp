@@ -436,9 +436,7 @@ Node* DozizedoScene::getBuildById(int typeOrSite, bool lock) {
 void DozizedoScene::showPopView(const std::string& text) {
     const auto parts = CCCommonUtils::splitString(text, "_");
     if (parts.size() == 2 && parts[0] == "gift") openOffer(toInt(parts[1]));
-    if (text != "month") return;
-    const auto state = effectState().stateEndTimeMap.find(stateIds::kDoubleGold);
-    if (state != effectState().stateEndTimeMap.end() && data().changeTime(state->second) > data().getWorldTime()) return;
+    if (text != "month" || effectState().isRunning(stateIds::kDoubleGold)) return;
     openMonthCard();
     if (!CCCommonUtils::isBuyMonthCard("9007")) postNotification(notice::packagesChanged, Integer::create(2));
 }

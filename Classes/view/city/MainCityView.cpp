@@ -8,7 +8,6 @@
 #include "controller/lord/GeneralManager.h"
 #include "controller/troops/ArmyController.h"
 #include "engine/base/convert.h"
-#include "records/GlobalData.h"
 #include "records/city/CityState.h"
 #include "records/core/notices.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
@@ -30,7 +29,6 @@ static void goToBuilding(int id) {
 
 namespace {
 int hourlyOf(const FunBuildInfo& mine) { return mine.paraTexts.contains(1) ? toInt(mine.paraTexts.at(1)) : 0; }
-bool isBoosted(const FunBuildInfo& mine) { return mine.effectTime - GlobalData::shared()->getWorldTime() >= 1; }
 
 // Of one resource, by the hour.
 struct Production {
@@ -43,7 +41,7 @@ struct Production {
         for (auto& [id, record] : cityState().buildingMap) {
             if (record.type != producer.type) continue;
             mines.push_back(&record);
-            if (isBoosted(record)) boost += std::floor(hourlyOf(record) * (100 + percent) / 100);
+            boost += boostOf(record);
         }
         std::ranges::stable_sort(mines, std::greater(), &FunBuildInfo::level);
     }
@@ -162,14 +160,14 @@ private:
     }
 
     void showOutput(const FunBuildInfo& mine, double percent) {
-        const long long hourly = hourlyOf(mine) * (isBoosted(mine) ? 2LL : 1), bonus = saturated(hourly * percent / 100);
+        const int boost = boostOf(mine);
         m_lvLabel->setString(lang("102272", mine.level));
-        m_valueLabel->setString(written::count(hourly));
-        m_valueAddLabel->setString(written::change(bonus));
+        m_valueLabel->setString(written::count((long long)hourlyOf(mine) + boost));
+        m_valueAddLabel->setString(written::change(saturated(hourlyOf(mine) * percent / 100)));
         m_addHLabel->setString(written::perHourUnit());
         putBefore(m_valueAddLabel, m_addHLabel);
         putBefore(m_valueLabel, m_valueAddLabel);
-        if (!isBoosted(mine)) return;
+        if (boost == 0) return;
         m_valueLabel->setColor(m_lvLabel->getColor());
         Sprite* glow = CCLoadSprite::createSprite("Gain_1.png");
         makeEffectSpr(glow, "Gain_%d.png", 15, 0.1f);

@@ -63,15 +63,18 @@ static Facts tower(Building b) {
     return {{lang("102259"), value(1), "", nullptr, "attack_icon.png"}, {lang("102260"), value(2), "", nullptr, "attack_icon.png"}};
 }
 
+int boostOf(Building b) {
+    const bool isBoosted = b.effectTime > GlobalData::shared()->getWorldTime();
+    return isBoosted ? int(para(b, 1) * (long long)buildings().buildingBase[FunBuildController::kBoostPercent] / 100) : 0;
+}
+
 static Facts mine(Building b) {
     const auto* producer = buildingTypes::producer(b.type);
     const int resource = b.type == kSilverMine ? 4 : producer->resource < 0 ? 22 : producer->resource;
-    const long long times = b.effectTime > GlobalData::shared()->getWorldTime() ? 2 : 1;
-    const long long hourly = times * para(b, 1),
-                    more = producer && producer->effect ? saturated(hourly * double(effect(producer->effect)) / 100) : 0;
+    const double more = producer && producer->effect ? para(b, 1) * double(effect(producer->effect)) / 100 : 0;
     // A boost fills it sooner, but makes it no larger.
     const long long store = para(b, 2);
-    return {of(resource, figure("102122", hourly, plus(more))),
+    return {of(resource, figure("102122", (long long)para(b, 1) + boostOf(b), plus(more))),
             of(resource, figure("102123", store, plus(store * double(effect(effectIds::kStorage)) / 100), "102111"))};
 }
 

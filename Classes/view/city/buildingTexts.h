@@ -10,6 +10,9 @@ constexpr Color3B kGoodColor{0xa6, 0xdc, 0x5a}, kBadColor{0xff, 0x7a, 0x64};
 
 std::string levelText(const FunBuildInfo& building);  // "Lv. 30(MAX)"
 
+// What a mine makes more by the hour while its boost runs; bonuses don't count for it.
+int boostOf(const FunBuildInfo& mine);
+
 // A line of the details.
 struct BuildingFact {
     std::string name, value;

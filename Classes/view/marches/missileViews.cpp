@@ -6,6 +6,8 @@
 #include "controller/marches/QJMissileController.h"
 #include "controller/queue/QueueController.h"
 #include "marches.h"
+#include "records/core/EffectState.h"
+#include "records/core/effectIds.h"
 #include "records/marches/notices.h"
 #include "records/queue/QueueInfo.h"
 #include "records/queue/notices.h"
@@ -176,8 +178,8 @@ std::string whyNoMissile(int level, bool hasAirDefence) {
 }
 
 void aimMissileAt(int index, int serverId) {
-    constexpr int kAirDefenceKind = 90;
-    auto choose = [=] { openMissileAttack(index, serverId); };
-    if (tools().runningState(kAirDefenceKind)) confirm(lang("109551"), choose);
-    else askPastOwnShield(choose);
+    // It ends both the own defence and the own shield.
+    const auto aim = [=] { askPastOwnShield([=] { openMissileAttack(index, serverId); }); };
+    if (effectState().isRunning(stateIds::kAirDefence)) confirm(lang("109551"), aim);
+    else aim();
 }

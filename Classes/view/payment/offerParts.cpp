@@ -82,10 +82,9 @@ std::string descriptionOf(const GoldExchangeItem& package) {
 
 int goldFactor() {
     const EffectState& states = effectState();
-    if (!states.statusEffectMap.contains(effectIds::kGoldFactor) || !states.stateEndTimeMap.contains(stateIds::kDoubleGold)) return 1;
+    if (!states.statusEffectMap.contains(effectIds::kGoldFactor) || !states.isRunning(stateIds::kDoubleGold)) return 1;
     for (const stateEffect& effect : states.statusEffectMap.at(effectIds::kGoldFactor))
-        if (effect.stateId == stateIds::kDoubleGold && states.stateEndTimeMap.at(stateIds::kDoubleGold) > data().getWorldTime())
-            return std::max(1, effect.effVal / 100);
+        if (effect.stateId == stateIds::kDoubleGold) return std::max(1, effect.effVal / 100);
     return 1;
 }
 

@@ -52,11 +52,6 @@ std::string aboutStatus(int key, const char* attribute) {
     return state == tools().stateMap.end() ? "" : CCCommonUtils::getPropById(std::to_string(state->second.stateId), attribute);
 }
 
-bool stateRuns(int stateId) {
-    const auto end = effectState().stateEndTimeMap.find(stateId);
-    return end != effectState().stateEndTimeMap.end() && end->second > data().getWorldTime();
-}
-
 std::vector<int> goodsOfStatus(int key) {
     std::vector<int> ids;
     for (auto& [id, item] : tools().getTools()) {
@@ -73,7 +68,7 @@ std::vector<int> goodsOfStatus(int key) {
 std::vector<int> configuredStatuses() {
     std::vector<int> keys;
     for (auto& [key, state] : tools().stateMap)
-        if (key >= kFirstConfiguredStatus && state.stateId != stateIds::kDoubleGold && stateRuns(state.stateId)) keys.push_back(key);
+        if (key >= kFirstConfiguredStatus && state.stateId != stateIds::kDoubleGold && effectState().isRunning(state.stateId)) keys.push_back(key);
     std::ranges::stable_sort(keys, {}, [](int key) { return toInt(aboutStatus(key, "order")); });
     return keys;
 }
@@ -85,7 +80,7 @@ std::vector<int> listedStatuses() {
     for (int key : {1, 2, 3, 4, 6, 7, 8, kMarchSizeStatus, kResourceShieldStatus})
         if (!goodsOfStatus(key).empty()) keys.push_back(key);
     for (auto [state, key] : {std::pair(stateIds::kNoPlunder, 15), {501050, 16}})
-        if (stateRuns(state)) keys.push_back(key);
+        if (effectState().isRunning(state)) keys.push_back(key);
     if (tools().runningState(kPrankStatus)) keys.push_back(kPrankStatus);
     return keys;
 }
