@@ -197,8 +197,8 @@ static int storedIn(const Player& player, const Dictionary& building, double now
 static void keepMade(Dictionary& building, double before, double after, double now) {
     const double made = madeIn(building, before, now), unboosted = std::max(0., now - building.getDouble("effectTime") / 1000);
     if (made <= 0) return;
-    const double since = made <= unboosted * after ? now - made / after
-                                                   : now - unboosted - (made - unboosted * after) / (after + boostFactor());
+    const double since =
+        made <= unboosted * after ? now - made / after : now - unboosted - (made - unboosted * after) / (after + boostFactor());
     building.setObject(number(std::ceil(since) * 1000), "refreshTime");
 }
 
@@ -215,9 +215,8 @@ static void followOutput(Player& player, double now, std::vector<Message>& pushe
         for (Dictionary* building : rows(player.list("building"))) {
             if (building->getInt("itemId") != mine.type || known <= 0) continue;
             keepMade(*building, known, factor, now);
-            moved->addObject(wireOf({{"itemId", mine.type},
-                                     {"pos", building->getInt("pos")},
-                                     {"refreshTime", building->getDouble("refreshTime")}}));
+            moved->addObject(
+                wireOf({{"itemId", mine.type}, {"pos", building->getInt("pos")}, {"refreshTime", building->getDouble("refreshTime")}}));
         }
     }
     if (moved->count()) pushes.push_back({"resource.time.refresh", wireOf("refreshBuildings", moved)});
@@ -227,7 +226,8 @@ static void followOutput(Player& player, double now, std::vector<Message>& pushe
 static double nextOutputChange(Player& player) {
     const Dictionary& known = std::as_const(player).section(kKnownFactors);
     for (const Producer& mine : producers)
-        if (const double factor = outputFactor(player, mine, turnTime()); factor > 0 && factor != known.getDouble(std::to_string(mine.effect)))
+        if (const double factor = outputFactor(player, mine, turnTime());
+            factor > 0 && factor != known.getDouble(std::to_string(mine.effect)))
             return turnTime() + 0.001;
     return nextEffectEnd(player);
 }

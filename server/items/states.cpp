@@ -2,8 +2,8 @@
 #include "engine/base/convert.h"
 #include "server/deeds.h"
 #include "server/marches/march.h"
-#include "server/store/vip.h"
 #include "server/stock.h"
+#include "server/store/vip.h"
 
 namespace server {
 

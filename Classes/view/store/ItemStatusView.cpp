@@ -68,7 +68,8 @@ std::vector<int> goodsOfStatus(int key) {
 std::vector<int> configuredStatuses() {
     std::vector<int> keys;
     for (auto& [key, state] : tools().stateMap)
-        if (key >= kFirstConfiguredStatus && state.stateId != stateIds::kDoubleGold && effectState().isRunning(state.stateId)) keys.push_back(key);
+        if (key >= kFirstConfiguredStatus && state.stateId != stateIds::kDoubleGold && effectState().isRunning(state.stateId))
+            keys.push_back(key);
     std::ranges::stable_sort(keys, {}, [](int key) { return toInt(aboutStatus(key, "order")); });
     return keys;
 }
