@@ -60,7 +60,7 @@ struct HordeSiege {
         field("defenders", defenders);
     }
 };
-constexpr Kind<HordeSiege> kSieges{"siege"};  // by alliance; they go with the event
+constexpr Kind<HordeSiege> kSieges{"siege"};  // by alliance, also of those dissolved since; they go with the event
 
 struct PastSiege {
     double time = 0;
@@ -94,7 +94,8 @@ Ranking ranked(Ranking all) {
 }
 Ranking rankedAlliances() {
     Ranking all;
-    for (const Id& alliance : idsOf(kSieges)) all.emplace_back(alliance, read(kSieges, alliance)->all);
+    for (const Id& alliance : idsOf(kSieges))
+        if (findAlliance(alliance)) all.emplace_back(alliance, read(kSieges, alliance)->all);
     return ranked(all);
 }
 Ranking rankedDefenders() {
@@ -282,7 +283,8 @@ Dictionary* callSiege(Call& call) {
     if (!alliance) return refusal(kNoAlliance);
     if (allianceRankOf(call.player) < kLeastRank) return refusal("133031");
     if (!event || event->end - call.now < kNeedsLeft) return refusal("siege_too_late");
-    if (read(kSieges, alliance->uid)) return refusal("siege_once");
+    const auto hasHadHis = [alliance](const Id& uid) { return standsElsewhere(uid, alliance->uid); };
+    if (read(kSieges, alliance->uid) || std::ranges::all_of(alliance->uids(), hasHadHis)) return refusal("siege_once");
     // The hordes gather beside the leader, or else beside who calls them, and only where the alliance lives.
     const auto isThere = [alliance](const Player* lord) { return lord && cityOf(*lord).index && lord->kingdom() == alliance->kingdom; };
     const Player* leader = lookAt(alliance->leader());
@@ -408,10 +410,6 @@ constexpr EventRow siegeSteps[] = {
 void addSiegeRules(Rules& rules) {
     addMarchKind({kZombieMarch, true, true, [](Departure&) { return kOddRequest; }, assail});
     addTimedEvent({.id = kSiegeEvent, .close = endSieges});
-    addAllianceRow({.dissolved = [](const Alliance& alliance) {
-        cancel(siegeStep(alliance.uid));
-        erase(kSieges, alliance.uid);
-    }});
     rules.add(siegeRequests);
     rules.add(siegeSteps);
     rules.add(SampleRow{writePastSieges});

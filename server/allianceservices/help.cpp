@@ -149,7 +149,8 @@ static void help(Player& helper, const Alliance& alliance, const Id& id) {
     Dictionary& job = *queue.getDictionary("job");
     if (!job.has("helpers")) job.setObject(Array::create(), "helpers");
     job.getArray("helpers")->addObject(String::create(helper.uid));
-    if (!takeVainHelp(owner, helper.uid)) happened(helper, {Deed::helped});
+    const bool tearsDown = job.getInt("opType") == 2;  // what may have been built with help just now
+    if (!takeVainHelp(owner, helper.uid) && !tearsDown) happened(helper, {Deed::helped});
     hasten(owner, queue, help.seconds, turnTime());
     const Dictionary& user = helper.section("user");
     Dictionary* thanks = progressOf(id, help, help.helpers.size());

@@ -53,15 +53,17 @@ int phasesOf(const Contest& contest);
 
 struct LordScore {
     long long points = 0;
-    double since = 0;     // of equal scores the earlier one stands higher
-    int level = 0;        // of his headquarters when the stage began
-    int paid = 0;         // crates
-    long long given = 0;  // of the points: by his leader
+    double since = 0;  // of equal scores the earlier one stands higher
+    int level = 0;     // of his headquarters when the stage began
+    int paid = 0;      // crates
+    int paidOfAlliances = 0;
+    long long given = 0;  // of the points: by his leaders
     void fields(auto& field) {
         field("points", points);
         field("since", since);
         field("level", level);
         field("paid", paid);
+        field("paidOfAlliances", paidOfAlliances);
         field("given", given);
     }
 };
@@ -78,14 +80,12 @@ struct Gift {
 struct AllianceScore {
     std::map<Id, long long> members;  // also of those who have left it since
     double since = 0;
-    double expected = 0;       // of its members when the first of them scored
-    std::map<Id, int> crates;  // that a member has been paid
+    double expected = 0;  // of its members when the first of them scored
     std::vector<Gift> gifts;
     void fields(auto& field) {
         field("members", members);
         field("since", since);
         field("expected", expected);
-        field("crates", crates);
         field("gifts", gifts);
     }
 };

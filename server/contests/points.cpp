@@ -169,7 +169,7 @@ static void sendCrates(const Contest& contest, const std::map<Id, Won>& crates) 
 
 // --- points that are won
 
-static LordScore& changeScore(const Contest& contest, const Stage& stage, Player& lord) {
+static LordScore& changeScore(const Contest& contest, const Stage& stage, const Player& lord) {
     LordScore& score = edit(kLordScores, keyOf(contest, stage, lord.uid));
     if (score.level == 0) score.level = highestLevel(lord, kHeadquarters);
     return score;
@@ -195,16 +195,18 @@ static void addToLord(const Contest& contest, const Stage& stage, Player& lord, 
     else tell(lord, "push.score.update", wireOf("scoreAct", phaseWire(stage, false)));
 }
 
-// To each member who has reached the first target himself, also when he is later than the others.
+// To each member who has reached the first target himself, also when he is later than the others. None comes again with his next alliance.
 static void winAllianceCrates(const Contest& contest, const Stage& stage, const Alliance& alliance, std::map<Id, Won>& crates) {
-    AllianceScore& score = edit(kAllianceScores, keyOf(contest, stage, alliance.uid));
+    const AllianceScore& score = *read(kAllianceScores, keyOf(contest, stage, alliance.uid));
     const long long sum = sumOf(scoreOf(contest, stage, alliance));
     const auto targets = targetsOf(contest, stage, alliance);
     const int reached = int(std::ranges::count_if(targets, [&](long long target) { return sum >= target; }));
     for (auto& [uid, earned] : score.members) {
         const Player* member = lookAt(uid);
         if (!member || earned < targetsOf(contest, stage.phase, highestLevel(*member, kHeadquarters))[0]) continue;
-        for (int& paid = score.crates[uid]; paid < reached; ++paid) {
+        const LordScore* own = read(kLordScores, keyOf(contest, stage, uid));
+        if (own && own->paidOfAlliances >= reached) continue;
+        for (int& paid = changeScore(contest, stage, *member).paidOfAlliances; paid < reached; ++paid) {
             addCrate(crates[uid], contest.allianceCrates, paid);
             crates[uid].ofAlliance = targets[paid];
         }

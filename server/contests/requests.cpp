@@ -245,14 +245,13 @@ static Sharing sharingOf(Call& call) {
     else sharing.score = scoreOf(*contest, *runningStage(*contest), *sharing.alliance);
     return sharing;
 }
-static int givenTo(const Sharing& sharing, const Id& member) {
-    int given = 0;
-    for (const Gift& gift : sharing.score.gifts)
-        if (gift.lord == member) given += gift.points;
-    return given;
+// By all leaders: who changes his alliance gets no more.
+static long long givenTo(const Id& member) {
+    const Contest& contest = *contestOf(kStatesContest);
+    return scoreOf(contest, *runningStage(contest), *lookAt(member)).given;
 }
 static long long roomOf(const Sharing& sharing, const Id& member) {
-    return std::min<long long>(poolOf(sharing.score), kScoreGiftLimit - givenTo(sharing, member));
+    return std::min<long long>(poolOf(sharing.score), kScoreGiftLimit - givenTo(member));
 }
 
 static Dictionary* tellShare(Call& call) {
@@ -260,10 +259,8 @@ static Dictionary* tellShare(Call& call) {
     const Id uid = call.params.getString("uid");
     if (sharing.refused) return refusal(sharing.refused);
     if (!sharing.alliance->member(uid)) return refusal("contest_no_member");
-    return wireOf({{"tRemain", poolOf(sharing.score)},
-                   {"pAlready", givenTo(sharing, uid)},
-                   {"pLimit", kScoreGiftLimit},
-                   {"pAssign", roomOf(sharing, uid)}});
+    return wireOf(
+        {{"tRemain", poolOf(sharing.score)}, {"pAlready", givenTo(uid)}, {"pLimit", kScoreGiftLimit}, {"pAssign", roomOf(sharing, uid)}});
 }
 
 static Dictionary* share(Call& call) {

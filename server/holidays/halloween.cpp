@@ -6,6 +6,7 @@
 #include "server/events/calendar.h"
 #include "server/marches/marchStore.h"
 #include "server/rewards.h"
+#include "server/stock.h"
 #include <cmath>
 
 namespace server {
@@ -31,6 +32,10 @@ struct MaskMarch {
     }
 };
 constexpr Kind<MaskMarch> kMaskMarches{"maskMarch"};  // by alliance: the latest
+
+// Who has given sweets and got his bag sees no more masks that day, whatever alliance sends them.
+constexpr const char *kMasksSeen = "_masks", *kGaveSweets = "gaveSweets";
+bool gaveSweets(const Player& lord) { return todays(lord, kMasksSeen).getBool(kGaveSweets); }
 
 std::string stepOfMasks(const Id& alliance) { return "halloween." + alliance; }
 void planStep(const Id& alliance, double time) { at(time, kMaskStep, wireOf("alliance", alliance), stepOfMasks(alliance)); }
@@ -70,7 +75,8 @@ void goToNextGate(const Id& alliance) {
     while (!masks.gates.empty() && !host) {
         host = lookAt(masks.gates.front());
         masks.gates.erase(masks.gates.begin());
-        if (host && (allianceIdOf(*host) != alliance || !cityOf(*host).index || cityOf(*host).kingdom != masks.from.kingdom))
+        if (host &&
+            (allianceIdOf(*host) != alliance || !cityOf(*host).index || cityOf(*host).kingdom != masks.from.kingdom || gaveSweets(*host)))
             host = nullptr;
     }
     if (!host) return endMasks(alliance);
@@ -108,13 +114,15 @@ void leaveGate(const Dictionary& args, double) {
 Dictionary* answerMasks(Call& call) {
     enum { kSweets, kNothing };
     const Id alliance = allianceIdOf(call.player);
-    if (alliance.empty() || !read(kMaskMarches, alliance) || read(kMaskMarches, alliance)->host != call.player.uid)
+    if (alliance.empty() || !read(kMaskMarches, alliance) || read(kMaskMarches, alliance)->host != call.player.uid ||
+        gaveSweets(call.player))
         return refusal("halloween_gone");
     edit(kMaskMarches, alliance).host = "";
     if (call.params.getInt("method") != kSweets) {
         markHouse(call.player.uid);
         return Dictionary::create();
     }
+    todays(call.player, kMasksSeen).set(kGaveSweets, true);
     giveAndTell(call.player, {Reward::item(itemIds::kBagOfSweets)});
     call.push("push.alliance.member.reward", wireOf({{"reward", std::to_string(itemIds::kBagOfSweets)}, {"num", "1"}}));
     return Dictionary::create();
@@ -128,7 +136,7 @@ Dictionary* sendMasks(Call& call) {
     if (const MaskMarch* masks = read(kMaskMarches, alliance->uid); masks && dayOf(masks->start) == dayOf(call.now))
         return refusal("halloween_once");
     std::vector<Id> gates = alliance->uids();
-    std::erase_if(gates, [&](const Id& uid) { return uid == call.player.uid || !cityOf(*lookAt(uid)).index; });
+    std::erase_if(gates, [&](const Id& uid) { return uid == call.player.uid || !cityOf(*lookAt(uid)).index || gaveSweets(*lookAt(uid)); });
     if (gates.empty() || !cityOf(call.player).index) return refusal("halloween_nobody");
     std::ranges::stable_partition(gates, isOnline);
     gates.resize(std::min<size_t>(gates.size(), kMostGates));
@@ -142,6 +150,7 @@ const char* sendMasksToPlayer(Order& order) {
     const Id alliance = allianceIdOf(order.player);
     if (alliance.empty()) return "he is in no alliance";
     cancel(stepOfMasks(alliance));
+    todays(order.player, kMasksSeen).removeObjectForKey(kGaveSweets);
     edit(kMaskMarches, alliance) = {std::floor(order.now), 0, {order.player.uid}, "", 0, cityOf(order.player)};
     goToNextGate(alliance);
     return nullptr;

@@ -8,6 +8,7 @@
 #include "server/items/states.h"
 #include "server/reports/reports.h"
 #include "server/rewards.h"
+#include "server/stock.h"
 #include <cmath>
 #include <numeric>
 
@@ -299,6 +300,20 @@ static void reportSearch(Player& lord, const March& march) {
     reportExpedition(lord, {march.target, int((march.start - march.stay.since) / 1000), parseRewards(march.findings), lost});
 }
 
+// What of a plunder counts as a deed. Goods that the victim had taken from the same lord that day are only taken back.
+static long long newlyPlundered(const March& march, Player& lord, int resource, long long amount) {
+    const Player* victim = march.targetType == kCityTile ? lookAt(march.subject) : nullptr;
+    if (!victim) return amount;
+    const auto takenFrom = [resource](const Player& robbed) { return fmt::format("{}.{}", robbed.uid, resource); };
+    const std::string key = takenFrom(*victim), keyOfBack = "back." + key;
+    Dictionary& own = todays(lord, "_plunder");
+    const long long lost = todays(*victim, "_plunder").getLong(takenFrom(lord));
+    const long long back = std::min(amount, lost - own.getLong(keyOfBack));
+    own.setObject(number(own.getLong(key) + amount), key);
+    own.setObject(number(own.getLong(keyOfBack) + back), keyOfBack);
+    return amount - back;
+}
+
 static void unload(March& march, Player& lord) {
     Rewards booty = parseRewards(march.findings);
     Dictionary* totals = Dictionary::create();
@@ -309,7 +324,10 @@ static void unload(March& march, Player& lord) {
             give(lord, {{resource, 0, amount}});
             setAll(*totals, resourceNames[resource], amountOf(lord, resource));
         }
-        if (march.method != kTradeMarch) happened(lord, {march.stay.load > 0 ? Deed::gathered : Deed::plundered, amount, resource});
+        if (march.method == kTradeMarch) continue;
+        if (march.stay.load > 0) happened(lord, {Deed::gathered, amount, resource});
+        else if (const long long counted = newlyPlundered(march, lord, resource, amount))
+            happened(lord, {Deed::plundered, counted, resource});
     }
     if (totals->count()) tell(lord, "push.city.refresh", totals);
     if (!booty.empty()) giveAndTell(lord, booty);

@@ -144,12 +144,15 @@ Dictionary* credit(Player& buyer, const Dictionary& package, const std::string& 
         return payResult(kPayKnown, orderId);
     }
     const std::string id = package.getString("id");
-    const int baseGold = package.getInt("gold_doller"), today = dayOf(turnTime());
+    const bool isEarned = package.getInt("amount") > 0;  // by inviting friends: it counts nowhere as bought
+    const int baseGold = isEarned ? 0 : package.getInt("gold_doller"), today = dayOf(turnTime());
     Dictionary &user = buyer.section("user"), *result = payResult(kPayDone, orderId);
-    if (buyer.section("_paid").count() == 0) result->set("first_pay", 1);
-    if (buyer.state->getInt("_lastPayDay") != today) result->set("first_pay_today", 1);
+    if (!isEarned) {
+        if (!buyer.state->has("_lastPayDay")) result->set("first_pay", 1);
+        if (buyer.state->getInt("_lastPayDay") != today) result->set("first_pay_today", 1);
+        buyer.state->set("_lastPayDay", today);
+    }
     buyer.section("_paid").set(orderId, id);
-    buyer.state->set("_lastPayDay", today);
     user.set("payTotal", int(std::min<long long>(user.getLong("payTotal") + baseGold, INT_MAX)));
     result->set("itemId", id);
     result->set("cost", package.getString("dollar"));
@@ -169,8 +172,10 @@ Dictionary* credit(Player& buyer, const Dictionary& package, const std::string& 
         if (package.getString("runs") != "random" && findPackage(buyer, id)) result->setObject(findPackage(buyer, id), "exchange");
     }
     treatAlliance(buyer, package);
-    happened(buyer, {Deed::paid, baseGold, toInt(id)});
-    countSpending(buyer, baseGold, package.getDouble("orderedAt"));
+    if (!isEarned) {
+        happened(buyer, {Deed::paid, baseGold, toInt(id)});
+        countSpending(buyer, baseGold, package.getDouble("orderedAt"));
+    }
     if (const int points = spendPointsOf(buyer)) result->set("repay_add", points);
     return result;
 }

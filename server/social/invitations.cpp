@@ -163,8 +163,7 @@ constexpr int kDirect = 10, kIndirect = 5, kDirectPerDollar = 2, kIndirectPerDol
 static void noteDollars(Player& player, const Deed& deed) {
     if (deed.kind != Deed::paid) return;
     const Dictionary* package = findPackage(player, std::to_string(deed.id));
-    const bool isEarned = package && package->getInt("amount") > 0;  // by inviting friends
-    if (package && !isEarned) player.state->set("_dollars", player.state->getInt("_dollars") + toInt(package->getString("dollar")));
+    if (package) player.state->set("_dollars", player.state->getInt("_dollars") + toInt(package->getString("dollar")));
 }
 
 // Of what an invitee's own invitees bring, the entry stands under his name.

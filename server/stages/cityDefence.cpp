@@ -75,6 +75,12 @@ static Dictionary* beginNext(Call& call) {
 
 // --- a zombie falls or arrives
 
+// The tutorial may begin the first battle anew. Its zombies pay once.
+constexpr const char* kFoughtFirst = "hasFoughtFirst";
+static bool isFoughtAgain(Player& lord) {
+    return stateOf(lord).getInt("plantZombiesId") == kFirstDefence && lord.section("_defence").getBool(kFoughtFirst);
+}
+
 // Its kind; 0: there is none such, or it has been told before. The last one ends the battle.
 static int takeZombie(Call& call) {
     Dictionary& state = stateOf(call.player);
@@ -85,6 +91,7 @@ static int takeZombie(Call& call) {
     state.set("gone", gone.empty() ? number : gone + ";" + number);
     if (1 + std::ranges::count(state.getString("gone"), ';') < battle.zombies()) return kind;
     call.player.section("_defence").set("prize", state.getString("plantZombiesId"));
+    if (state.getInt("plantZombiesId") == kFirstDefence) call.player.section("_defence").set(kFoughtFirst, true);
     setAll(state, {{"plantZombiesId", 0}, {"gone", ""}});
     return kind;
 }
@@ -105,10 +112,12 @@ static bool mayHaveCome(Call& call) {
 
 static Dictionary* killZombie(Call& call) {
     if (!mayHaveCome(call)) return refusal(kWrong);
+    const bool pays = !isFoughtAgain(call.player);
     const int kind = takeZombie(call), hero = call.params.getInt("heroId");
     if (kind == 0) return refusal(kWrong);
     constexpr int kFood = 3, kFuel = 0, kExpOfHero = 101;
     const int loot = 100 * damageOf(kind), exp = 10 * damageOf(kind);
+    if (!pays) return healthNews(call.player, call.now);
     Array* shown = Array::create();
     for (int type : {kFood, kFuel}) shown->addObject(wireOf({{"type", type}, {"value", loot}}));
     if (isPosted(call.player, hero)) {

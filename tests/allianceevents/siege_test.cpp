@@ -115,3 +115,18 @@ TEST_CASE("who changes his alliance isn't besieged, ranked or paid a second time
     CHECK(std::ranges::count_if(server::rows(*ranks), [&](const Dictionary* row) { return row->getString("name") == game.ben.name(); }) ==
           1);
 }
+
+TEST_CASE("whoever was besieged alone and founds the next alliance is paid for his siege, and has no other") {
+    Besieged game;
+    Kingdom::Player& eve = game.lord(330, 300, 15);
+    server::addUnits(eve, "107005", 20000);
+    for (const char* answer : {"", "siege_once"}) {
+        server::foundAlliance(eve, "Night Owls", "OWL");
+        CHECK(game.start(eve) == answer);
+        game.pass(500);
+        REQUIRE(game.refusal(eve, "al.dismiss", "{}") == "");
+    }
+    game.pass(20 * 240 + 600);
+    CHECK(Besieged::mailsTo(eve, "siege_lord_paid") == 1);
+    CHECK(Besieged::mailsTo(eve, "siege_alliance_paid") == 0);  // it is no more
+}

@@ -111,9 +111,12 @@ TEST_CASE("an alliance's score is its members' sum, and stays when one leaves") 
     CHECK(scoreIn(stageOf(game.player())) == 3 * half);
     CHECK(game.as(anna, "hero.event.info.get", wireOfContest("57013")).getArray("eventList")->count() == 0);
 
-    // What she earns for another doesn't take the better place from her.
+    // What she earns for another brings no crate anew, and doesn't take the better place from her.
     server::foundAlliance(anna, "Night Owls", "OWL");
-    game.play("server score 57013 10 Anna; server event 57013 end");
+    game.play(fmt::format("server score 57013 {} Anna", half));
+    CHECK(scoreIn(stageOf(anna)) >= targetsIn(stageOf(anna))[0]);
+    CHECK(crates(anna) == 1);
+    game.play("server event 57013 end");
     CHECK(mailsOf(anna, "contest_alliance_mail|1") == 1);
 }
 
@@ -139,6 +142,13 @@ TEST_CASE("the leader gives from the alliance's pool, within its limits") {
     const Dictionary& share =
         game.as(game.player(), "hero.event.sbfok.personal.score", fmt::format(R"({{"activityId": "57014", "uid": "{}"}})", anna.uid));
     CHECK((share.getInt("tRemain") == 1500 && share.getInt("pAlready") == 500 && share.getInt("pAssign") == 1500));
+
+    // Another leader can't give her the whole limit once more.
+    server::leaveAlliance(anna);
+    server::joinAlliance(anna, server::foundAlliance(stranger, "Night Owls", "OWL"));
+    game.play("server score 57014 200000 Stranger");
+    CHECK(give(stranger, anna, 9501) == "contest_too_much");
+    CHECK(give(stranger, anna, 9500) == "");
     game.play("server event 57014 end");
     CHECK(give(game.player(), anna, 100) == "105801");
 }

@@ -144,6 +144,12 @@ TEST_CASE("masks go from gate to gate: sweets bring one gift, a silent house is 
     game.pass(61);
     CHECK(game.heard(game.anna, "push.world.get.halloween").size() == 1);
     CHECK(game.heard(game.anna, "push.march.activity.end").size() == 1);
+    // Another alliance's masks bring no second bag that day.
+    server::leaveAlliance(first);
+    server::joinAlliance(first, server::foundAlliance(game.lord(312, 300), "Night Owls", "OWL"), 4);
+    Kingdom::Player& owl = *server::findLord(server::allianceOf(first)->leader());
+    CHECK(game.refusal(owl, "al.march.start", "{}") == "halloween_nobody");
     game.pass(86400);
+    CHECK(game.refusal(owl, "al.march.start", "{}") == "");
     CHECK(game.refusal(game.anna, "al.march.start", "{}") == "");
 }

@@ -229,7 +229,7 @@ TEST_CASE("hordes: stamina, wounds that last, the first kill, and a horde that i
         CHECK(std::ranges::all_of(drawContents(*configRecord("drops9429"), 1), [](const Reward& reward) { return reward.count > 0; }));
 }
 
-TEST_CASE("who was away is told of the worst attack on his city, once") {
+TEST_CASE("who was away is told of the worst attack on his city, once, and of one a day") {
     Kingdom kingdom;
     Player &anna = kingdom.lord(1100, 600), &away = *kingdom.realm->create("", kingdom.now);
     growBuildings(away, 10, kingdom.now);
@@ -247,6 +247,15 @@ TEST_CASE("who was away is told of the worst attack on his city, once") {
     CHECK(attack(900) == "8761038");
     addUnits(away, "107000", 5000);
     CHECK(attack(10) == "8761038");
+    for (size_t waiting : {1, 2}) {  // he has been back twice, the second time on the next day
+        kingdom.realm->turn(kingdom.now, [&] {
+            away.state->set("_logout", kingdom.now);
+            return true;
+        });
+        kingdom.arrive(kingdom.send(anna, 1110, 600, 10));
+        CHECK(away.list("_pushRewards").count() == waiting);
+        kingdom.pass(86400);
+    }
 }
 
 TEST_CASE("a neighbour scouts a grown city and attacks it hours later, but no newcomer's") {
@@ -316,6 +325,28 @@ TEST_CASE("a city is scouted, warned, plundered and set on fire; a shield in tim
     CHECK(kingdom.heard(watcher, "push.world.get").back()->getInt("i") == tileAt(1110, 600));
     CHECK(findMarch(uuid)->state == kMarchReturning);
     CHECK(amountOf(ben, kFuel) == 26000);
+}
+
+TEST_CASE("goods that two lords take from each other in turns count once in a contest") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(1100, 600, 5), &ben = kingdom.lord(1110, 600, 5);
+    kingdom.order(anna, "event 57000 start 600000");
+    const auto points = [&](Player& lord) { return kingdom.ask(lord, "score.info")->getInt("score"); };
+    const auto plunder = [&](Player& robber, Player& victim, int x) {
+        const int before = points(robber);
+        addAmount(victim, kFuel, 30000 - double(amountOf(victim, kFuel)));
+        const Id uuid = kingdom.send(robber, x, 600, 500);
+        kingdom.arrive(uuid);
+        kingdom.arrive(uuid);
+        addUnits(robber, "107000", -500);
+        return points(robber) - before;
+    };
+    for (Player* lord : {&anna, &ben})
+        for (int pos : {2, 3}) placeBuilding(*lord, buildingTypes::kWatchtower, pos, 0, kingdom.now);
+    CHECK(plunder(anna, ben, 1110) == 20);
+    CHECK(plunder(ben, anna, 1100) == 0);
+    CHECK(plunder(anna, ben, 1110) == 0);
+    CHECK(plunder(anna, ben, 1110) == 20);  // what Ben had never taken
 }
 
 TEST_CASE("two race for a field: the first gathers, the second fights, and the beaten keeps nothing") {

@@ -204,7 +204,10 @@ TEST_CASE("a package that three friends earn") {
     game.play("tap m_rewardBtn; wait 3");
     CHECK(server::goldOf(game.player()) == gold + 1000);
     CHECK(game.sent("pay.before.check").empty());
-    CHECK(game.player().state->getInt("_dollars") == 0);  // nothing that his inviter has points for
+    // It counts neither as bought nor for his inviter's points.
+    CHECK(game.player().state->getInt("_dollars") == 0);
+    CHECK(game.player().section("user").getInt("payTotal") == 0);
+    CHECK(errorOf(game.as(game.player(), "fresh.recharge.reward", R"({"id": "9160401"})")) == "88160027");
     Dictionary& again = game.as(game.player(), "invite.exchange.reward", R"({"itemId": "9140", "orderId": "5"})");
     CHECK(errorOf(again) == "88160022");
     CHECK(again.getString("orderId") == "5");

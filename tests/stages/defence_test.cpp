@@ -12,6 +12,7 @@
 #include "scene/cropscene/FunBuildBtnsView.h"
 #include "scene/stages/CityDefence.h"
 #include "server/heroes/heroes.h"
+#include "server/stock.h"
 #include "tests/game.h"
 #include "tests/mishaps.h"
 #include "tests/test.h"
@@ -46,6 +47,20 @@ TEST_CASE("a new player's first defence has its tip, costs nothing and pays once
     CHECK(!records().plantZombiesId);
     begin(game);  // the tutorial calls for another soon
     CHECK(streets().isRunning());
+}
+
+TEST_CASE("the first night's zombies pay once, however often the tutorial begins it anew") {
+    Game game;
+    game.play("server guide on");
+    for (bool pays : {true, false}) {
+        const long long food = server::amountOf(game.player(), Reward::kFood);
+        game.as(game.player(), "towerdefense.request.refreshMonster", fmt::format(R"({{"plantZombiesId": {}}})", kFirstDefence));
+        REQUIRE(game.player().section("towerdefense").getInt("plantZombiesId") == kFirstDefence);
+        for (int zombie = 0; zombie < 120; ++zombie)
+            game.as(game.player(), "towerdefense.kill", fmt::format(R"({{"zombie": {}, "heroId": 0}})", zombie));
+        REQUIRE(game.player().section("towerdefense").getInt("plantZombiesId") == 0);
+        CHECK((server::amountOf(game.player(), Reward::kFood) > food) == pays);
+    }
 }
 
 TEST_CASE("the alarm's tip says more at the first touch, and ends at the second") {
