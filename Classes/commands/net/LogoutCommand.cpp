@@ -19,6 +19,7 @@
 #include "records/GlobalData.h"
 #include "records/account/AccountStore.h"
 #include "records/account/notices.h"
+#include "records/core/Drafts.h"
 #include "records/core/notices.h"
 
 static bool isLoading() { return sceneSwitch().currentSceneId == kLoadingScene; }
@@ -71,7 +72,9 @@ void LogoutCommand::doReload(float) {
         LocalTextController::shared()->initConstantINIInfo();
     }
     sceneSwitch().removeGUI();
+    const Drafts drafts = GlobalData::state<Drafts>();  // the same player may be back
     features::purgeForLogout();
+    GlobalData::state<Drafts>() = drafts;
     // The loading scene has set these already, in the state that went.
     GlobalData& fresh = *GlobalData::shared();
     fresh.newAccountCache = old->newAccountCache;
