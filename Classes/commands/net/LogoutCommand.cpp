@@ -72,7 +72,8 @@ void LogoutCommand::doReload(float) {
         LocalTextController::shared()->initConstantINIInfo();
     }
     sceneSwitch().removeGUI();
-    const Drafts drafts = GlobalData::state<Drafts>();  // the same player may be back
+    // He has only been away.
+    const Drafts drafts = m_params->has("isReLogin") ? GlobalData::state<Drafts>() : Drafts();
     features::purgeForLogout();
     GlobalData::state<Drafts>() = drafts;
     // The loading scene has set these already, in the state that went.
