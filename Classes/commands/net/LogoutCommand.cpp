@@ -19,6 +19,7 @@
 #include "records/GlobalData.h"
 #include "records/account/AccountStore.h"
 #include "records/account/notices.h"
+#include "records/core/Drafts.h"
 #include "records/core/notices.h"
 
 static bool isLoading() { return sceneSwitch().currentSceneId == kLoadingScene; }
@@ -71,7 +72,10 @@ void LogoutCommand::doReload(float) {
         LocalTextController::shared()->initConstantINIInfo();
     }
     sceneSwitch().removeGUI();
+    // He has only been away.
+    const Drafts drafts = m_params->has("isReLogin") ? GlobalData::state<Drafts>() : Drafts();
     features::purgeForLogout();
+    GlobalData::state<Drafts>() = drafts;
     // The loading scene has set these already, in the state that went.
     GlobalData& fresh = *GlobalData::shared();
     fresh.newAccountCache = old->newAccountCache;

@@ -32,7 +32,6 @@ public:
 
     ChatLines country{chatChannel::country}, alliance{chatChannel::alliance};
     ChatLines& channel(int type) { return type == chatChannel::country ? country : alliance; }
-    std::string unsentText;  // one draft for all channels
 
     // --- as the login says
     void readSwitches(const Dictionary& dataConfig);

@@ -99,7 +99,6 @@ struct AllianceState {
     std::map<int, AllianceScienceInfo> sciences;  // all that the configuration has
     std::map<int, float> scienceEffects;          // their sums
     std::string checkedAllianceId;                // of the lord that "al.check" asked about last
-    std::string unsentPost;                       // for a message board
 
     AllianceState();
     void updateSciences(const Array* list);  // "allianceScience"; null: nothing

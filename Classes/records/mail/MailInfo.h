@@ -89,7 +89,6 @@ public:
     std::vector<CCSafeObject<MailDialogInfo>> dialogs;  // oldest first
     int totalNum = 0, unread = 0;
     int heardSeqId = 0;  // of a room: the newest line that came, also of somebody who is blocked
-    std::string draftText;
 
     // applications and invitations
     std::string applicantName, applicantPic;

@@ -7,6 +7,7 @@
 #include "records/account/languages.h"
 #include "records/chat/ChatInfo.h"
 #include "records/chat/notices.h"
+#include "records/core/Drafts.h"
 #include "view/chat/chat.h"
 #include "view/lord/lord.h"
 
@@ -71,7 +72,7 @@ public:
                     {.lengthOf = [this](int row) { return m_heights[row]; }, .empty = "alliance_no_posts"});
         m_observers.on(notice::chatChanged, [this] { refresh(); });
         m_listener.listen(m_editBox, kLongestPost, [this] { onTyped(); });
-        m_editBox->setText(allianceState().unsentPost);
+        m_editBox->setText(draftOf("board"));
         onTyped();
         return true;
     }
@@ -113,7 +114,7 @@ private:
     static std::string language() { return LocalTextController::shared()->getLanguageFileName(); }
 
     void onTyped() {
-        const std::string& text = allianceState().unsentPost = m_editBox->getText();
+        const std::string& text = draftOf("board") = m_editBox->getText();
         m_inputNum->setString(fmt::format("{}/{}", countUtf8(text), kLongestPost));
         m_sendBtn->setEnabled(!text.empty());
     }
@@ -136,7 +137,7 @@ private:
         m_lastPost = data().getTimeStamp();
         (new AllianceSendCommentCommand(m_allianceId, m_editBox->getText(), language()))
             ->busy(m_sendBtn)
-            ->then([](const Dictionary&) { allianceState().unsentPost.clear(); })
+            ->then([](const Dictionary&) { draftOf("board").clear(); })
             ->then(this,
                    [this](const Dictionary& post) {
                        m_editBox->setText("");

@@ -12,6 +12,7 @@
 #include "engine/base/utf8.h"
 #include "records/account/languages.h"
 #include "records/chat/notices.h"
+#include "records/core/Drafts.h"
 #include "records/core/textLimits.h"
 #include "records/data.h"
 #include "view/alliance/alliance.h"
@@ -220,7 +221,7 @@ public:
         m_input->setLineNumber(2);
         m_input->setReturnAction([this] { onPostBtnClick(); });
         m_editNode->addChild(m_input);
-        m_input->setText(chats().unsentText);
+        m_input->setText(draftOf("chat"));
         const Size strip = m_noticeTxtNode->getContentSize();
         auto* hint = FlyRollingText::create(lang("105332", hornName()), strip.width, 20, {255, 198, 0}, 60, 0);
         hint->setPosition(Vec2(strip) / 2);
@@ -245,7 +246,7 @@ public:
     }
 
     void onExit() override {
-        chats().unsentText = m_input->getText();
+        draftOf("chat") = m_input->getText();
         if (auto* hud = UIComponent::getInstance(); hud && player().isInAlliance()) hud->changeChatChannel(m_channel);
         PopupBaseView::onExit();
     }
@@ -356,7 +357,7 @@ private:
         m_lastSent = data().getTimeStamp();
         m_input->setText("");
         countLetters();
-        request->orElse([text] { chats().unsentText = text; });
+        request->orElse([text] { draftOf("chat") = text; });
         request->orElse(this, [this, text] {
             m_input->setText(text + m_input->getText());
             countLetters();

@@ -7,6 +7,7 @@
 #include "engine/base/convert.h"
 #include "mailWindows.h"
 #include "records/account/languages.h"
+#include "records/core/Drafts.h"
 #include "records/data.h"
 #include "records/mail/notices.h"
 #include "view/kit/kit.h"
@@ -134,7 +135,7 @@ public:
         m_input->setName("m_input");
         m_input->setLineNumber(2);
         m_input->setMaxChars(kLongestMail);
-        m_input->setText(mail.draftText);
+        m_input->setText(draftOf(mail.uid));
         m_editNode->addChild(m_input);
         m_list.make(m_infoList,
                     {640, 130},
@@ -152,7 +153,7 @@ public:
 
     void onShown() override { refresh(Place::atEnd); }
     void onExit() override {
-        m_info->draftText = m_input->getText();
+        draftOf(m_info->uid) = m_input->getText();
         if (mails().find(m_info->uid) == m_info.get()) mails().exitMailDialog(*m_info);  // not after a logout
         PopupBaseView::onExit();
     }
@@ -236,7 +237,7 @@ private:
         if (!request) return;
         m_input->setText("");
         request->then(this, [this] { refresh(Place::atEnd); });
-        request->orElse([mail = m_info, text] { mail->draftText = text; });
+        request->orElse([place = m_info->uid, text] { draftOf(place) = text; });
         request->orElse(this, [this, text] { m_input->setText(text + m_input->getText()); });
     }
 
