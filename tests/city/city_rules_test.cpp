@@ -45,7 +45,7 @@ struct City {
         server::Answer answer = server::handle(player, name, *params, now);
         REQUIRE(answer.reply);
         if (answer.reply->has("errorCode")) {
-            INFO(std::string(name), " ", answer.reply->getString("errorCode"));
+            INFO(name, " ", answer.reply->getString("errorCode"));
             CHECK(server::writeState(*player.state) == before);
             CHECK(answer.pushes.empty());
         }

@@ -107,12 +107,12 @@ TEST_CASE("the ring of a building at the screen's edge is seen whole, and the HU
         city.onShowBuildBtnsView(kFarm);
         game.wait(0.5);
         for (const char* name : {"m_btn1", "m_btn2", "m_btn3"}) {
-            INFO(place.x, " ", std::string(name));
+            INFO(place.x, " ", name);
             REQUIRE(game.find(name));
             const Rect box = rectangleOf(game.find(name));
             CHECK((box.origin.x >= 0 && box.origin.x + box.size.width <= 560));  // there the events begin
             for (const char* part : {"m_buildNode", "m_questBG", "m_chatBG"}) {
-                INFO(std::string(part));
+                INFO(part);
                 REQUIRE(game.find(part));
                 CHECK_FALSE(box.intersectsRect(rectangleOf(game.find(part))));
             }

@@ -250,7 +250,7 @@ TEST_CASE("refused or lost, every request leaves usable windows and loses nothin
                                 player.section("_defenderPoints").set("more", 20);
                             }};
     for (auto& story : stories) {
-        INFO(std::string(story.taps));
+        INFO(story.taps);
         const auto play = [&](Game& game) {
             story.open();
             game.play(story.taps);

@@ -473,7 +473,7 @@ TEST_CASE("a speed-up or a cancel whose answer is lost is found out") {
         {"queue.cancel", R"({"uuid": "queue6-1"})", [](int qid) { queues().startCancelQueue(qid); }, 8, false},
     };
     for (const Case& lost : cases) {
-        INFO(std::string(lost.params));
+        INFO(lost.params);
         Game game(withLevels({{kCrops, 8}}));
         openPopup(game, kCrops);
         game.play("server item 200200 2; tap m_upBtn; wait 1");

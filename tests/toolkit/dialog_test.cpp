@@ -188,7 +188,7 @@ TEST_CASE("the back key answers no where there is a no") {
         {"it is to stay", false, [](auto* box) { box->setshouldSave(true); }, "closed ", true},
     };
     for (const Row& row : rows) {
-        INFO(std::string(row.what));
+        INFO(row.what);
         log.clear();
         YesNoDialog* box = YesNoDialog::open(
             {.text = "?", .yes = note(log, "yes"), .no = row.hasNo ? note(log, "no") : nullptr, .closed = note(log, "closed")});
