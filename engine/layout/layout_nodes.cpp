@@ -51,8 +51,6 @@ Scale9Sprite* nineSlice(const LayoutItem& item, const std::string& frame, Size s
     if (frame.empty()) return Scale9Sprite::create();
     auto* sprite = Scale9Sprite::createWithSpriteFrame(layoutSettings().findFrame(frame));
     if (item.slice) sprite->setInsets((*item.slice)[0], (*item.slice)[1], (*item.slice)[2], (*item.slice)[3]);
-    else if (item.kind == "button" && size.width == size.height && size.width < sprite->getContentSize().height)
-        sprite->setInsets(1, 1, 1, 1);  // a round one shrinks as a whole, with its sign
     if (size.width > 0 && size.height > 0) sprite->setPreferredSize(size);
     return sprite;
 }
@@ -82,13 +80,13 @@ Node* makeLabel(const LayoutItem& item, Size size) {
 Size roomForWords(Size size) { return {size.width - std::min(size.width * 0.14f, 24.f), size.height * 0.8f}; }
 
 Node* makeButton(const LayoutItem& item, Size size) {
-    auto* button = ControlButton::create(nineSlice(item, item.frame, size));
+    auto* button = ControlButton::create(nineSlice(item, item.frame, {}));
     struct Look {
         const std::string& frame;
         ControlState state;
     };
     for (const Look& look : {Look{item.down, ControlState::highlighted}, Look{item.disabled, ControlState::disabled}})
-        if (!look.frame.empty()) button->setBackgroundSpriteForState(nineSlice(item, look.frame, size), look.state);
+        if (!look.frame.empty()) button->setBackgroundSpriteForState(nineSlice(item, look.frame, {}), look.state);
     button->setPreferredSize(size);
     float fontSize = item.font > 0 ? item.font : 26;
     Label* title = Label::create();

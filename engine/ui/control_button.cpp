@@ -120,6 +120,8 @@ void ControlButton::needsLayout() {
     show(m_background, source.background, -1);
     show(m_title, label, 1);
     if (source.background) {
+        // A round one shrinks as a whole, with its sign.
+        if (size.width == size.height && size.width < source.backgroundSize.height) source.background->setInsets(1, 1, 1, 1);
         source.background->setPreferredSize(size);
         source.background->setPosition(size.width / 2, size.height / 2);
     }

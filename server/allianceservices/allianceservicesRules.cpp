@@ -1,4 +1,5 @@
 #include "server/items/items.h"
+#include "server/mail/mail.h"
 #include "server/payment/monthCards.h"
 #include "server/troops/units.h"
 #include "services.h"
@@ -29,16 +30,23 @@ template <const char* (*help)(ItemUse&, Player&)> static const char* useOnFellow
     return help(use, lord(receiver));
 }
 
+static void tellFellow(const ItemUse& use, const Player& fellow, const std::string& text) {
+    sendMail(fellow.uid, {.title = use.item.getString("name"), .contents = text}, turnTime());
+}
+
 static const char* giveCard(ItemUse& use, Player& fellow) {
     for (int month = 0; month < use.count; ++month) addCardMonth(fellow, kSupplyCard);
+    tellFellow(use, fellow, mailText("ally_gave_card", {use.player.name()}));
     return nullptr;
 }
 
 static const char* tendWounded(ItemUse& use, Player& fellow) {
     const Troops wounded = woundedOf(fellow);
-    if (!healAtOnce(fellow, use.amount())) return "alliance_no_wounded";
+    const Dictionary* healed = healAtOnce(fellow, use.amount());
+    if (!healed) return "alliance_no_wounded";
     tellCounts(fellow, wounded);
     tellWounded(fellow, wounded);
+    tellFellow(use, fellow, mailText("ally_sent_bandages", {use.player.name(), healed->getString("cure")}));
     return nullptr;
 }
 

@@ -74,11 +74,12 @@ static int waitingBoxes(const Player& lord) {
 void checkDailyTasks(Player& lord, const Deed& deed) {
     if (lord.isNeighbour()) return;
     Array* changed = Array::create();
+    const bool mayOpen = deed.kind == Deed::built && deed.id == kHeadquarters;  // what counted all along
     // Also what was last told, as "id.told".
     Dictionary& told = startValues(lord);
     for (auto& [id, record] : *configGroup("daily_quest")) {
         const auto& task = *static_cast<Dictionary*>(record);
-        if (!mayMove(task, deed) || !isOpen(lord, task)) continue;
+        if ((!mayOpen && !mayMove(task, deed)) || !isOpen(lord, task)) continue;
         const Standing now = standingOf(lord, task);
         const std::string key = std::string(id.view()) + ".told";
         const int mark = now.times * 1000003 + now.num;

@@ -1,6 +1,7 @@
 // The alliance's store, and goods for allies.
 #include "Ext/shorthands.h"
 #include "controller/world/WorldMap.h"
+#include "server/mail/mail.h"
 #include "server/payment/monthCards.h"
 #include "server/world/land.h"
 #include "servicesgame.h"
@@ -114,4 +115,5 @@ TEST_CASE("store: bandages heal a member's wounded, and are kept when he has non
     CHECK(useOn(game, kBandages, ann).empty());
     CHECK((server::itemCount(game.player(), kBandages) == 1 && ann.section("_wounded").getInt("107000") == 100));
     CHECK(!game.pushedTo(ann, "hospital.receive").empty());
+    CHECK(server::mailsOf(ann.uid).back()->contents == fmt::format("ally_sent_bandages|{}|500", game.player().name()));
 }

@@ -1,5 +1,6 @@
 // City, HUD and windows together, by a player's taps.
 #include "tests/cityPlay.h"
+#include "Ext/shorthands.h"
 #include "controller/core/SceneController.h"
 #include "desktop/screen_names.h"
 #include "scene/cropscene/DozizedoScene.h"
@@ -99,22 +100,23 @@ TEST_CASE("the back key closes a ring first, and leads from the island to the ci
 }
 
 TEST_CASE("the ring of a building at the screen's edge is seen whole, and the HUD covers none of it") {
-    Game game({.level = 12});
+    constexpr int kBarracks = 423000010;
+    Game game({.level = 12, .screen = "640x852"});
     DozizedoBaseScene& city = *DozizedoBaseScene::shown();
-    const Vec2 foot = city.getFunBuildByBuild(kFarm)->foot();
-    for (const Vec2 place : {Vec2(40, 600), Vec2(600, 600), Vec2(320, 140)}) {
-        city.onMoveToPosDir(foot.x, foot.y, place.x, place.y, 0, false);
-        city.onShowBuildBtnsView(kFarm);
-        game.wait(0.5);
-        for (const char* name : {"m_btn1", "m_btn2", "m_btn3"}) {
-            INFO(place.x, " ", name);
-            REQUIRE(game.find(name));
-            const Rect box = rectangleOf(game.find(name));
-            CHECK((box.origin.x >= 0 && box.origin.x + box.size.width <= 560));  // there the events begin
-            for (const char* part : {"m_buildNode", "m_questBG", "m_chatBG"}) {
-                INFO(part);
-                REQUIRE(game.find(part));
-                CHECK_FALSE(box.intersectsRect(rectangleOf(game.find(part))));
+    const std::vector<Rect> taken = UIComponent::getInstance()->coveredPlaces();
+    for (const auto& [building, buttons] : {std::pair(kFarm, 3), {kBarracks, 4}}) {
+        const Vec2 foot = city.getFunBuildByBuild(building)->foot();
+        for (const Vec2 place : {Vec2(40, 500), Vec2(600, 500), Vec2(400, 560), Vec2(320, 140)}) {
+            city.onMoveToPosDir(foot.x, foot.y, place.x, place.y, 0, false);
+            city.onShowBuildBtnsView(building);
+            game.wait(0.5);
+            for (int button = 1; button <= buttons; ++button) {
+                INFO(building, " at ", place.x, ",", place.y, ", button ", button);
+                const Node* node = game.find(fmt::format("m_btn{}", button));
+                REQUIRE(node);
+                const Rect box = boxInWindow(*node);
+                CHECK(box.intersection({{}, window()}) == box);
+                for (const Rect& each : taken) CHECK_FALSE(box.intersectsRect(each));
             }
         }
     }

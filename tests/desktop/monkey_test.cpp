@@ -165,7 +165,10 @@ private:
                 const std::string where = window() ? classOf(window()) : "no window";
                 FAIL("the back key doesn't lead home from scene ", SceneController::getInstance()->currentSceneId, ", ", where);
             }
-            play(m_game.find("m_returnMapBtn") ? "tap m_returnMapBtn; wait 0.7" : "key back; wait 0.7");  // a battle is left by its pause
+            // A battle is left by its pause, and a fallen city by its button.
+            play(m_game.find("m_returnMapBtn") ? "tap m_returnMapBtn; wait 0.7"
+                 : m_game.find("cityCrash")    ? "tap m_buttonRebuild; wait 6"
+                                               : "key back; wait 0.7");
         }
         CHECK(SceneController::getInstance()->currentSceneId == kCityScene);
         for (int keys = 0; keys < 3 && isAskedToQuit(); ++keys) play("key back; wait 0.7");  // while it slides in, the key does nothing

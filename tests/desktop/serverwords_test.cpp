@@ -3,6 +3,7 @@
 #include "desktop/server_words.h"
 #include "desktop/window_faults.h"
 #include "engine/base/result.h"
+#include "engine/ui/control_button.h"
 #include "engine/ui/scroll_view.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"

@@ -113,7 +113,7 @@ TEST_CASE("the last chapter begins with the next level, and the telephone ends i
         game.play("tap m_btnOK; wait .3");
         CHECK(game.text("m_labDes") == lang(line));
     }
-    game.play("tap m_btnOK; wait 4");
+    game.play("key back; wait 4");  // goes on as the button does
     CHECK(!game.find("TaskAnimation"));
     CHECK(!quests().inChapter);
     REQUIRE(quests().recommended());
@@ -241,9 +241,21 @@ TEST_CASE("a quest for a building that finds no free site asks, and leads to the
     quest->go = 403000006;  // the Institute stands there
     CHECK(!goToQuestTarget(quest));
     game.play("until YesNoDialog 2; wait .5");
-    CHECK(says(game, lang("3040003")));
+    CHECK(says(game, lang("3040003", lang("room_by_land"))));
     game.play("tap m_btnOk; wait 2");
     CHECK(isPointing());
+}
+
+TEST_CASE("who finds no free plot is told what helps") {
+    Game game({.level = 12});
+    const int all = FunBuildController::kAllZonesDone;
+    for (auto [building, next, way] : {std::tuple(buildingTypes::kFarm, 10003, "room_by_either"),
+                                       {buildingTypes::kFarm, all, "room_by_demolition"},
+                                       {buildingTypes::kEmbassy, 10003, "room_by_land"}}) {
+        INFO(building, " ", next);
+        buildings().currentZoneOrder = next;
+        CHECK(wayToRoom(building) == lang(way));
+    }
 }
 
 TEST_CASE("a quest for a building of the island leads to its place there") {

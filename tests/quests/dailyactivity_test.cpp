@@ -6,6 +6,7 @@
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/special/CitySpecials.h"
 #include "scene/cropscene/special/SpeBuild.h"
+#include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/net/GameServer.h"
 #include "tests/cityPlay.h"
@@ -49,6 +50,19 @@ TEST_CASE("a locked task names its level, or isn't open yet; the others lead to 
     game.play(
         "tap m_btnOk; wait .5; drag 320,500 320,100 .3; wait 1; tap task:2700008; until DailyActiveItemInfoView 1; wait .5; tap m_goBtn; wait 2");
     CHECK_FALSE(game.find("AllianceSignView"));
+}
+
+TEST_CASE("what counted before its task opened is told as that opens") {
+    Game game({.level = 5});
+    runningServer()->realm().turn(game.now(), [&] {
+        server::Player& lord = server::lord(game.player().uid);
+        server::happened(lord, {server::Deed::bought});
+        server::placeBuilding(lord, server::kHeadquarters, 0, 6, game.now());
+        server::happened(lord, {server::Deed::built, 1, server::kHeadquarters, 6});
+        return true;
+    });
+    game.wait(1);
+    CHECK(dailyTasks().items.at("2700010").times == 1);
 }
 
 static const Game::Start kMember{.level = 12, .prepare = foundWolves};

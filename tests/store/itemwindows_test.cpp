@@ -175,7 +175,7 @@ TEST_CASE("chests take their keys: too few lead to the mall, and a chest of chan
     game.play("tap m_greyBtn; wait .3");
     CHECK(game.sent("item.use").empty());
     game.play("tap m_needBtn; wait .4");
-    CHECK(game.find("StoreMallView"));
+    CHECK(game.find("item200742"));  // the key, however far down its list
 
     game.play("tap m_bagBtn; wait .3; tap m_useBtn; wait .4; tap m_addBtn");
     tapIn(game, "PropNewUseChestsView", "m_useBtn");

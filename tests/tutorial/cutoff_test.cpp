@@ -67,6 +67,20 @@ TEST_CASE("a question that comes over a step's target is answered first") {
     CHECK(step() == "71000010");
 }
 
+TEST_CASE("a fallen city stands before any lesson, and the back key leaves it alone") {
+    Game game({.level = 10});
+    for (const char* lesson : {"71000010", "71000000"}) {  // one points, one speaks
+        CAPTURE(std::string(lesson));
+        game.play(std::string("close; wait .5; guide ") + lesson + "; wait 2; server destroy; until cityCrash 3; wait 1; key back; wait 1");
+        CHECK(!topWindow());
+        CHECK(step() == lesson);
+        game.play("tap m_buttonRebuild; wait 6");
+        CHECK(!game.find("cityCrash"));
+        CHECK(step().empty());
+        game.play("tap m_homeBG; until DozizedoScene 12; wait 2");
+    }
+}
+
 TEST_CASE("soldiers whose training was never answered are asked for again, or no more when the player has left") {
     constexpr double kPatience = 32;  // seconds: until the game offers to log in anew
     for (const bool leaves : {false, true}) {

@@ -5,6 +5,7 @@
 #include "controller/research/ScienceController.h"
 #include "newcomer.h"
 #include "scene/cropscene/CityGuide.h"
+#include "scene/cropscene/special/CityLand.h"
 #include "server/city/city.h"
 #include "server/marches/march.h"
 #include "server/queue/queues.h"
@@ -120,15 +121,34 @@ TEST_CASE("killed in any lesson, the player finds a free city") {
     }
 }
 
-TEST_CASE("the second day's helicopter lands, and is shown") {
-    Game game({.level = 6});
-    game.play("server secondday 1");
+TEST_CASE("the second day's helicopter lands, and is shown, also to who has left before") {
+    for (const char* then : {"wait 5", "login; close; wait 1; close; wait 1"}) {
+        CAPTURE(std::string(then));
+        Game game({.level = 6});
+        game.play("server secondday 1");
+        leadOn(game);
+        game.play(std::string("open TheSecondDayRewardView; wait 1; tap m_btnGet; wait 3; ") + then);
+        CHECK(step() == "71001200");
+        follow(game);
+        CHECK(step() == "");
+        CHECK(game.find(kMissions));
+    }
+}
+
+TEST_CASE("the first free district brings the lesson of the Last line, once") {
+    Game game({.prepare = [](Player& lord) { setLevel(lord, 5); }});
+    game.play("server zone 10002; server stages 101 2");
     leadOn(game);
-    game.play("open TheSecondDayRewardView; wait 1; tap m_btnGet; wait 8");
-    CHECK(step() == "71001200");
-    follow(game);
-    CHECK(step() == "");
-    CHECK(game.find(kMissions));
+    const auto closeAll = [&] {
+        for (int windows = 0; windows < 6 && topWindow(); ++windows) game.play("close; wait 1.5");
+    };
+    closeAll();
+    DozizedoScene::shown()->part<CityLand>().searchCurrent();
+    game.play("wait 1; tap m_rewardNode; wait 3");
+    closeAll();
+    CHECK(step() == "71000750");
+    game.play("login; close; wait 2");
+    CHECK(step().empty());
 }
 
 TEST_CASE("the first trap works begin their lesson, later ones don't") {
@@ -253,6 +273,21 @@ TEST_CASE("a lesson waits until it can be done, and makes way for those that can
         guide().setGuide("");
     }
     CHECK(came.contains("4081600"));
+}
+
+TEST_CASE("the Embassy's lesson waits for a large plot") {
+    Game game({.level = 5, .prepare = [](Player& lord) {
+                   setLevel(lord, 5);
+                   for (int plot : {12, 14, 15, 16}) placeBuilding(lord, buildingTypes::kMarket, plot, 1, 0);
+               }});
+    leadOn(game);
+    for (auto [district, expected] : {std::pair(10003, ""), {10006, "71000600"}}) {
+        game.play(fmt::format("server zone {}; login; close; wait 1; close; wait 1", district));
+        guide().setGuide("");
+        startGuide("71000600");
+        game.wait(2);
+        CHECK(step() == expected);
+    }
 }
 
 TEST_CASE("the lesson on research waits for the Institute, which ends a moment after its quest") {

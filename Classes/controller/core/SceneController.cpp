@@ -2,6 +2,7 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/ScreenCover.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/GUI/uiHooks.h"
@@ -175,7 +176,9 @@ void SceneContainer::keyBackClicked() {
     int scene = sceneSwitch().currentSceneId;
     if (scene == kLoadingScene) return;
     if (popups().isAnimating()) return;
-    if (PopupBaseView* top = popups().getCurrentPopupView()) {
+    PopupBaseView* top = popups().getCurrentPopupView();
+    if (const ScreenCover* cover = ScreenCover::shown(); cover && !cover->isUnder(top)) return cover->onBackKey();
+    if (top) {
         // A question answers "cancel", a field lowers its keyboard.
         if (top->onBackKey()) return;
         if (popups().getCurrViewCount() > 1) popups().removePopupView(top, true, false);

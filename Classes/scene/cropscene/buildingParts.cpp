@@ -5,12 +5,13 @@
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
+#include "Ext/shorthands.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/platform/SoundController.h"
 #include "controller/research/ScienceController.h"
 #include "engine/scene/actions.h"
-#include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "view/hud/UIComponent.h"
 #include "view/research/research.h"
 
 ParticleSystemQuad* addEffect(Node* parent, const std::string& name, Vec2 place) {
@@ -29,32 +30,54 @@ std::vector<ParticleSystemQuad*> addEffects(Node* parent, const std::string& pre
     return added;
 }
 
+static float zoomOf(const Node& ring) { return ring.convertToWorldSpace({1, 0}).x - ring.convertToWorldSpace({}).x; }
+
 // Buttons and name keep their size on the screen while the map is zoomed.
 static void sizeForThumb(const Node& ring, Node& buttons) {
     constexpr float kThumbZoom = 0.62f, kLeastScale = 0.7f;  // at that zoom a button measures 80 points
     if (!buttons.getParent()) return;
-    const float zoom = ring.convertToWorldSpace({1, 0}).x - ring.convertToWorldSpace({}).x;
-    for (auto& part : buttons.getParent()->getChildren()) part->setScale(std::max(kThumbZoom / zoom, kLeastScale));
+    for (auto& part : buttons.getParent()->getChildren()) part->setScale(std::max(kThumbZoom / zoomOf(ring), kLeastScale));
 }
 
 Vec2 keepRingOnScreen(const Node& ring, Node& buttons, float usualHeight) {
-    constexpr float kHalfButton = 58, kBelowButton = 58, kHudIcons = 88, kHudHeight = 232;
+    constexpr float kHalfButton = 58, kHudIcons = 88, kHudHeight = 232, kStep = 8;
     sizeForThumb(ring, buttons);
     buttons.schedule([&](float) { sizeForThumb(ring, buttons); }, "size for a thumb");
-    const float scale = buttons.getScale();
-    float left = 0, right = 0, bottom = 0;
+    const float scale = buttons.getScale() * zoomOf(ring);
+    std::vector<Rect> boxes;  // on the screen, around the ring's middle
+    float bottom = 0;
     for (auto& holder : buttons.getChildren()) {
         if (!holder->isVisible() || !holder->getChildrenCount()) continue;
-        left = std::min(left, holder->getPositionX() - kHalfButton * holder->getScale());
-        right = std::max(right, holder->getPositionX() + kHalfButton * holder->getScale());
-        bottom = std::min(bottom, holder->getPositionY() - kBelowButton * holder->getScale());
+        const float half = kHalfButton * holder->getScale();
+        boxes.push_back(Rect((holder->getPosition() - Vec2(half, half)) * scale, Size(2 * half, 2 * half) * scale));
+        bottom = std::min(bottom, boxes.back().getMinY());
     }
-    const Vec2 low = ring.convertToNodeSpace({kHudIcons, kHudHeight}),
-               high = ring.convertToNodeSpace({Director::getInstance()->getWinSize().width - kHudIcons, 0});
-    const float least = low.x - left * scale, most = high.x - right * scale;
-    const Vec2 usual(0, usualHeight);
-    buttons.setPosition({least > most ? (least + most) / 2 : std::clamp(0.f, least, most), std::max(usualHeight, low.y - bottom * scale)});
-    return ring.convertToWorldSpace(buttons.getPosition()) - ring.convertToWorldSpace(usual);
+
+    const std::vector<Rect> icons = UIComponent::getInstance() ? UIComponent::getInstance()->coveredPlaces() : std::vector<Rect>();
+    float least = 0, most = 0;  // where the ring's middle may stand
+    const auto hasRoomAt = [&](float height) {
+        least = 0;
+        most = window().width;
+        for (const Rect& box : boxes) {
+            // The HUD's outer columns come back after a lesson, so they always stay free.
+            least = std::max(least, kHudIcons - box.getMinX());
+            most = std::min(most, window().width - kHudIcons - box.getMaxX());
+            for (const Rect& icon : icons) {
+                if (icon.getMaxY() <= height + box.getMinY() || icon.getMinY() >= height + box.getMaxY()) continue;
+                if (icon.getMidX() < window().width / 2) least = std::max(least, icon.getMaxX() - box.getMinX());
+                else most = std::min(most, icon.getMinX() - box.getMaxX());
+            }
+        }
+        return least <= most;
+    };
+    const Vec2 usual = ring.convertToWorldSpace({0, usualHeight});
+    const float lowest = kHudHeight - bottom, wanted = std::max(usual.y, lowest);
+    float height = wanted;
+    while (!hasRoomAt(height) && height - kStep >= lowest) height -= kStep;
+    if (least > most) hasRoomAt(height = wanted);
+    const Vec2 place(least > most ? (least + most) / 2 : std::clamp(usual.x, least, most), height);
+    buttons.setPosition(ring.convertToNodeSpace(place));
+    return place - usual;
 }
 
 void followMap(Node& ring, const DozizedoBaseScene* city, const std::function<void()>& place) {

@@ -16,8 +16,8 @@ std::vector<ParticleSystemQuad*> addEffects(Node* parent, const std::string& pre
 void postGuideStep(const char* group, int number, const char* what = "");
 
 // Sizes the buttons of a ring (its layout's "m_toolNode") and its name for a thumb, whatever the map's zoom. Then moves the buttons
-// sideways until they stand between the HUD's icons, and up from behind its quest, chat and main bar. Answers how far they are on the
-// screen from their place at the building: that room is missing there.
+// up from behind the HUD's quest, chat and main bar, and sideways until they stand between its icons; where these leave too little
+// room, down. Answers how far they are on the screen from their place at the building: that room is missing there.
 Vec2 keepRingOnScreen(const Node& ring, Node& buttons, float usualHeight);
 // Places a ring now, and in each frame while the map still slides.
 void followMap(Node& ring, const DozizedoBaseScene* city, const std::function<void()>& place);

@@ -151,12 +151,13 @@ void TDDozizedoScene::choose(int place) {
     if (m_hud->armedSkill() >= 0) return;  // the tap aims it
     if (playsItself || m_isWaiting || battle().isOver()) place = -1;
     m_chosen = place;
-    const bool hasTurret = place >= 0 && battle().turrets()[place].level > 0;
-    m_range->setVisible(hasTurret);
-    if (hasTurret) {
+    m_range->setVisible(place >= 0);
+    if (place >= 0) {
+        constexpr float kEmptyPlace = 70;
+        const TowerBattle::Turret& turret = battle().turrets()[place];
         m_range->setPosition(battle().map().places[place]);
-        m_range->setScale(float(battle().turrets()[place].card.range) * 2 / m_range->getContentSize().width);
-        if (battle().turrets()[place].card.kind == kGuardPost) m_hud->showHintNode(lang("stage_move_post"));
+        m_range->setScale((turret.level > 0 ? float(turret.card.range) : kEmptyPlace) * 2 / m_range->getContentSize().width);
+        if (turret.level > 0 && turret.card.kind == kGuardPost) m_hud->showHintNode(lang("stage_move_post"));
     }
     m_hud->showMenu();
 }

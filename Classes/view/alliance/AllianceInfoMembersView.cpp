@@ -8,6 +8,7 @@
 #include "records/alliance/notices.h"
 #include "records/alliance/tradeRules.h"
 #include "records/data.h"
+#include "records/items/notices.h"
 
 namespace {
 
@@ -82,6 +83,9 @@ public:
         });
         m_observers.on(notice::inviteToMoveSent, [this] {
             if (m_use.invitesToMove) popups().goBackPopupView();
+        });
+        m_observers.on(notice::toolAmountsChanged, [this] {
+            if (m_use.itemId > 0 && !tools().isHaveToolByID(m_use.itemId)) closeSelf();
         });
         return true;
     }

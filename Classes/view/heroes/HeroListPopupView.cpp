@@ -120,12 +120,17 @@ public:
         return false;
     }
     Node* getGuideNode(const std::string& heroId) override {
-        const auto [owned, others] = heroes().getRecruitAndNotRecruitIdList();
-        return m_infoList->findByName("hero" + (heroId == "first" && !owned.empty() ? owned[0] : heroId));
+        return m_infoList->findByName("hero" + (heroId == "first" ? firstHero() : heroId));
     }
 
 private:
     BIND_ALL(m_infoList, m_rechargeBtn, m_saleBtn, onRechargeClicked, onSaleClicked);
+
+    static std::string firstHero() {  // for the tutorial
+        if (const std::string ready = heroToPromote(); !ready.empty()) return ready;
+        const std::vector<std::string> owned = heroes().getHeroIdList(false);
+        return owned.empty() ? "" : owned[0];
+    }
 
     void refresh() {
         const auto [owned, others] = heroes().getRecruitAndNotRecruitIdList();
@@ -158,7 +163,7 @@ private:
                 ->sendAndRelease();
         }
         tellGuide("TDJ_" + id + "_cell");
-        if (const auto [owned, others] = heroes().getRecruitAndNotRecruitIdList(); !owned.empty() && owned[0] == id) tellGuide("TDJ_first");
+        if (id == firstHero()) tellGuide("TDJ_first");
     }
     void onSaleClicked() { openRecruitCommander(); }
     void onRechargeClicked() {
@@ -174,5 +179,13 @@ private:
     bool m_isAsking = false;
     Observers m_observers{this};
 };
+
+std::string heroToPromote() {
+    constexpr size_t kInSight = 2 * HeroCardRow::kCards;
+    std::vector<std::string> owned = heroes().getHeroIdList(false);
+    owned.resize(std::min(owned.size(), kInSight));
+    const auto ready = std::ranges::find_if(owned, [](const std::string& id) { return heroes().checkCanAdvance(id); });
+    return ready == owned.end() ? "" : *ready;
+}
 
 PopupBaseView* openHeroList() { return asPanel(HeroListPopupView::create()); }

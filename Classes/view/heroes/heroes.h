@@ -7,6 +7,7 @@ class CommandBase;
 class PopupBaseView;
 
 PopupBaseView* openHeroList();
+std::string heroToPromote();  // the first in its upper rows who can be; "": nobody
 
 enum class HeroTab { property, level, advance, evolution };
 PopupBaseView* openHero(const std::string& heroId, HeroTab tab = HeroTab::level);  // one of the player's own

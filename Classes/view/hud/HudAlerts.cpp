@@ -145,9 +145,9 @@ void HudAlerts::onShowFrameEff() {
     Node* frame = CCLoadSprite::createScale9Sprite("Spine/Single/red_frame_test.png");
     frame->setName("redFrame");
     frame->setAnchorPoint(kAnchorMiddle);
-    constexpr float kBlur = 7, kMargin = 4;  // a small picture, enlarged until it is soft; its clear margin lies off the screen
-    frame->setScale(kBlur);
-    frame->setContentSize({m_node->getContentSize().width / kBlur + kMargin, m_node->getContentSize().height / kBlur + kMargin});
+    constexpr float kScale = 5;
+    frame->setScale(kScale);
+    frame->setContentSize(m_node->getContentSize() * (1 / kScale));
     frame->setOpacity(0);
     frame->runAction(RepeatForever::create(Sequence::create(FadeTo::create(1, 200), FadeTo::create(1, 0))));
     m_frameEffNode->addChild(frame);

@@ -1,5 +1,6 @@
 // From one chapter to the next: the rewards under fireworks, the picture with its story, and the phone call after the last one.
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/ScreenCover.h"
 #include "controller/core/SceneController.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/director.h"
@@ -236,6 +237,7 @@ private:
     CCSafeObject<CCLabelVQ> m_labDes, m_labOK;
     CCSafeObject<ControlButton> m_btnOK;
     Timer m_ringing{this};
+    ScreenCover m_cover{this, [this] { onBtnOKClicked(); }};
 };
 
 void playPhoneCall(std::function<void()> then) {

@@ -17,6 +17,7 @@
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "quests.h"
+#include "records/city/CityState.h"
 #include "records/data.h"
 #include "records/quests/DailyActiveInfo.h"
 #include "records/queue/QueueState.h"
@@ -74,11 +75,26 @@ bool goToDistrict(const QuestInfo& quest) {
     return true;
 }
 
-void offerDistrict() {
+bool hasLandToWin() {
+    if (buildings().blockingTileSwitch) return buildings().currentZoneOrder != FunBuildController::kAllZonesDone;
+    return std::ranges::any_of(buildings().bigTiles, [](auto& entry) { return entry.second.state == 1; });
+}
+
+// Does anything that can be demolished stand where such a building may? Type 0: any building.
+bool canMakeRoom(int type) {
+    return std::ranges::any_of(cityState().buildingMap, [type](auto& entry) {
+        const auto allowed = CCCommonUtils::splitString(buildings().getBuildByPos(entry.second.pos), ";");
+        return entry.second.num > 1 && (!type || std::ranges::count(allowed, std::to_string(type)));
+    });
+}
+
+void offerDistrict(int type) {
+    const std::string text = lang("3040003", wayToRoom(type));
+    if (!hasLandToWin()) return tellText(text);
     auto clear = [] {
         if (DozizedoScene* city = DozizedoScene::shown()) showLand(*city);
     };
-    YesNoDialog::open({.text = lang("3040003"), .ok = lang("108531"), .cancel = lang("108532"), .hasCancel = true, .onOk = clear});
+    YesNoDialog::open({.text = text, .ok = lang("108531"), .cancel = lang("108532"), .hasCancel = true, .onOk = clear});
 }
 
 // The site itself when it is free, else any on which such a building may stand; type 0: any building.
@@ -86,7 +102,7 @@ bool goToFreeSite(DozizedoScene& city, int type, int wanted = 0) {
     const bool isKept = type == buildingTypes::kVehicleFactory && city.getCheBuildTileId() >= 0;
     const int site = isKept ? city.getCheBuildTileId() : city.findCanBuildTile(wanted, type ? std::to_string(type) : "");
     if (site < 0) {
-        offerDistrict();
+        offerDistrict(type);
         return false;
     }
     quests().buildingToChoose = type;
@@ -299,6 +315,11 @@ void goToBuildingOf(int type) {
 bool goToNextBuilding() {
     const QuestInfo* quest = quests().getRecommendQuest(false, true, false, true);
     return quest && goToQuestTarget(quest);
+}
+
+std::string wayToRoom(int type) {
+    if (!canMakeRoom(type)) return lang("room_by_land");
+    return lang(hasLandToWin() ? "room_by_either" : "room_by_demolition");
 }
 
 void goToFreeSite(int type) {

@@ -24,4 +24,5 @@ void goToDailyTask(const DailyActiveItemInfo& task);
 void goToAwaitedTarget();  // the city stands: one that was asked for on the map goes on
 bool goToNextBuilding();   // for an idle builder; false: no quest wants a building
 void goToFreeSite(int buildingType);
-void goToBuildingOf(int type);  // the highest one, or ground where it could stand
+std::string wayToRoom(int buildingType);  // what helps who finds no free site for one
+void goToBuildingOf(int type);            // the highest one, or ground where it could stand

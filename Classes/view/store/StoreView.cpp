@@ -57,9 +57,14 @@ public:
         fetch();
     }
 
-    void showCategoryOf(int item) {
-        for (size_t i = 0; i < std::size(kCategories); ++i)
-            if (std::ranges::count(tools().*kCategories[i], item)) return m_tabs.select(int(i));
+    void showItem(int item) {
+        for (int category = 0; category < int(std::size(kCategories)); ++category) {
+            const std::vector<int> ids = goodsOf(category);
+            const auto place = std::ranges::find(ids, item);
+            if (place == ids.end()) continue;
+            m_tabs.select(category);
+            return m_list.scrollTo(int(place - ids.begin()), false);
+        }
     }
 
 private:
@@ -68,11 +73,15 @@ private:
         &T::mallHotList, &T::mallPage1List, &T::mallPage2List, &T::mallPage3List, &T::mallOtherList};
     BIND_ALL(m_infoList, m_hotBtn, m_warBtn, m_buffBtn, m_resBtn, m_othBtn);
     void fetch() { (new ToolHotGetCommand)->sendAndRelease(); }
-    void refreshView(bool keepPlace) {
+    static std::vector<int> goodsOf(int category) {
         std::vector<int> ids;
-        std::ranges::copy_if(tools().*kCategories[m_tabs.selected()], std::back_inserter(ids), [](int id) {
+        std::ranges::copy_if(tools().*kCategories[category], std::back_inserter(ids), [](int id) {
             return toolOf(id).showInShop && toolOf(id).price > 0 && toolOf(id).lv <= buildings().getMainCityLv();
         });
+        return ids;
+    }
+    void refreshView(bool keepPlace) {
+        const std::vector<int> ids = goodsOf(m_tabs.selected());
         m_list.show(int(ids.size()), [this, ids](StoreMallCell* cell, int index) { cell->setData(ids[index], m_bagTab); }, keepPlace);
     }
     Node* m_bagTab = nullptr;
@@ -97,7 +106,7 @@ public:
         Badge::on(m_bagBtn, [] { return int(tools().newGoodsList.size()); }, {notice::newTools});
         m_observers.on(notice::supplyChestsLeft, [this](Integer* item) {
             if (!m_bag->getParent()) return;
-            if (item) m_mall->showCategoryOf(item->getValue());
+            if (item) m_mall->showItem(item->getValue());
             m_tabs.select(int(StoreTab::mall));
         });
         return true;

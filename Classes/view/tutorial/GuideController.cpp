@@ -1,6 +1,7 @@
 #include "GuideController.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/ScreenCover.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/game/ConfirmDialogView.h"
 #include "Ext/notices.h"
@@ -132,12 +133,12 @@ bool GuideController::start() {
         // The server may not have heard that the opening is over: the first chapter waits for that.
         if (settings().getBoolForKey(ownKey("finishedGuide")) && stageState().towerDefenseInfo.isNewState) endOpening();
         save("");
-        orderMissedLessons();
+        orderNewLessons();
         const bool isBehindLesson = std::ranges::count(m_lessons.waiting, "4073300");
         if (isTruckDue() && !isBehindLesson) willGuide(kTruck);
         return false;
     }
-    orderMissedLessons();
+    orderNewLessons();
     constexpr const char* kChapterPicture = "600000000";
     const std::string step = resumeStep();
     if (step == kChapterPicture && (quests().chapterId.empty() || quests().chapterId == "1")) {
@@ -295,7 +296,7 @@ static void markLesson(const std::string& lesson) {
         settings().setStringForKey(ownKey(kHadLessons), had + lesson + ";");
 }
 
-void GuideController::orderMissedLessons() {
+void GuideController::orderNewLessons() {
     constexpr const char* kNone = "none";
     if (!mayGuide()) return;
     const std::string had = settings().getStringForKey(ownKey(kHadLessons), kNone);
@@ -309,11 +310,11 @@ void GuideController::orderMissedLessons() {
 
 void GuideController::beginWaitingLesson() {
     const bool isInGame = net().isConnected() && data().loggedIn;
-    if (isInGame && !m_lessons.isInGame && m_opening.isReady) orderMissedLessons();
+    if (isInGame && !m_lessons.isInGame && m_opening.isReady) orderNewLessons();
     m_lessons.isInGame = isInGame;
 
     constexpr int kBetweenWindows = 5;  // one may lead to the next
-    m_lessons.clearTicks = popups().getCurrentPopupView() ? 0 : m_lessons.clearTicks + 1;
+    m_lessons.clearTicks = popups().getCurrentPopupView() || ScreenCover::shown() ? 0 : m_lessons.clearTicks + 1;
     if (m_lessons.waiting.empty() || m_lessons.clearTicks < kBetweenWindows) return;
     if (!m_step.empty() || !DozizedoScene::shown() || needGuide()) return;
     const auto ready = std::ranges::find_if(m_lessons.waiting, hasWhatItAwaits);
@@ -367,14 +368,14 @@ void GuideController::standBack() {
     const bool isUnderWindow = top && m_target && isPartOf(m_target, sceneSwitch().getCurrentLayerByLevel(0));
     const bool isCovered = m_view->hole().size.width > 0 && (hasNewWindow() || isUnderWindow);
     const bool isAsked = (dynamic_cast<YesNoDialog*>(top) || dynamic_cast<ConfirmDialogView*>(top)) && !isPartOf(m_target, top);
-    m_view->setVisible(!isCovered && !isAsked && (!isCutOff || !netHooks().isAsking()));
+    m_view->setVisible(!isCovered && !isAsked && !ScreenCover::shown() && (!isCutOff || !netHooks().isAsking()));
 }
 
-bool GuideController::hasNewWindow() const { return popups().getCurrentViewId() > m_windowBefore; }
+bool GuideController::hasNewWindow() const { return popups().getCurrentViewId() > m_windowBefore || ScreenCover::shown(); }
 
 bool GuideController::isSilent() const {
     const DozizedoScene* city = DozizedoScene::shown();
-    if (!city || !m_step.empty() || popups().getCurrentPopupView()) return false;
+    if (!city || !m_step.empty() || popups().getCurrentPopupView() || ScreenCover::shown()) return false;
     const CityGuide& events = city->part<CityGuide>();
     return !events.isInStartFight && !events.isInCargoBattle;
 }

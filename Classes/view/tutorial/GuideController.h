@@ -23,6 +23,7 @@ public:
     void endOpening();                        // for good
     void willGuide(const std::string& step);  // once no step runs, and no window is open or about to
     void wantGuide(const std::string& step);  // at once, or as soon as the running lesson is over
+    void orderNewLessons();                   // that what he has by now brings, and that he hasn't had
     void holdLevelUp(PopupBaseView* window);  // until the chain is over
     bool isInTutorial() const { return !m_step.empty(); }
     const std::string& step() const { return m_step; }
@@ -62,7 +63,6 @@ private:
 
     // each tenth of a second
     void everyTenth();
-    void orderMissedLessons();
     void beginWaitingLesson();
     void leaveLostTarget();
     void watchLimit();

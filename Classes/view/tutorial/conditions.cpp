@@ -24,8 +24,11 @@
 #include "records/items/itemIds.h"
 #include "records/lord/GeneralState.h"
 #include "records/queue/queueTypes.h"
+#include "records/stages/StageState.h"
 #include "scene/cropscene/DozizedoScene.h"
+#include "scene/cropscene/special/RescueHelicopter.h"
 #include "tutorialParts.h"
+#include "view/heroes/heroes.h"
 #include "view/kit/kit.h"
 #include "view/queue/AcceleratePropsView.h"
 
@@ -47,6 +50,12 @@ static std::string choiceOf(const std::string& step) {
     return key.starts_with("LI_") && toInt(key.substr(3)) ? key.substr(3) : "";
 }
 
+static int siteFor(const std::string& type) {  // below 0: none is free
+    constexpr int kUsual = 16;
+    const DozizedoScene* city = DozizedoScene::shown();
+    return city ? city->findCanBuildTile(kUsual, type) : kUsual;
+}
+
 // --- what a lesson's first step says of it: it waits for all that it "awaits", and without what is "only" for, it is dropped
 
 namespace {
@@ -60,8 +69,11 @@ constexpr Wish wishes[] = {
     {"crate", [] { return tools().isHaveToolByID(itemIds::kWelcomeCrate); }},
     {"firstchapter", [] { return quests().chapterId == "1"; }},
     {"firstlevel", [] { return buildings().getMainCityLv() == 1; }},
+    {"largeplot", [] { return siteFor(std::to_string(buildingTypes::kEmbassy)) >= 0; }},
     {"march", hasMarchLeft},
     {"nameless", [] { return player().chNameCount == 0; }},
+    {"nostage", [] { return !stageState().stageSelectMap.contains(1); }},
+    {"promotion", [] { return !heroToPromote().empty(); }},
     {"soldiers", [] { return armies().getTotalFree() > 0; }},
     {"speedups", [] { return tools().getSPDItem(AcceleratePropsView::kBuilding) > 0; }},
     {"turretpoints", [] { return lordGeneral() && generals().canLearnNewItem(*lordGeneral(), abilityGroups::kTurrets); }},
@@ -101,11 +113,8 @@ bool isPointless(const std::string& lesson) {
 }
 
 std::string GuideController::area() const {
-    constexpr int kUsual = 16;
     const std::string key = of("area");
-    if (key != "MC_XXX") return key;
-    const DozizedoScene* city = DozizedoScene::shown();
-    return "MC_" + std::to_string(city ? city->findCanBuildTile(kUsual, choiceOf(of("next"))) : kUsual);
+    return key == "MC_XXX" ? "MC_" + std::to_string(siteFor(choiceOf(of("next")))) : key;
 }
 
 // Whoever was cut off after he had built goes on behind that.
@@ -174,6 +183,13 @@ void GuideController::buildingUpdate(int id) {
     if (mayCome(type)) willGuide(valueIn(lessonsOfBuildings(), type + level));
 }
 
+// The first district's freedom brings it.
+static bool hasWayToLastLine() {
+    return std::ranges::any_of(buildings().zoneExternals, [](auto& entry) {
+        return entry.second.build == "m_VAZNode" && entry.second.zone < buildings().currentZoneOrder;
+    });
+}
+
 std::vector<std::string> lessonsSoFar() {
     std::vector<std::string> lessons;
     for (auto& [building, lesson] : lessonsOfBuildings()) {
@@ -184,6 +200,8 @@ std::vector<std::string> lessonsSoFar() {
         lessons.push_back(chapter->getString("guide"));
     for (auto& task : quests().chapterTasks)
         if (task->state != QuestInfo::kOpen) lessons.push_back(task->guide);
+    if (hasWayToLastLine()) lessons.push_back("71000750");
+    if (RescueHelicopter::isInService()) lessons.push_back("71001200");
     std::erase(lessons, "");
     return lessons;
 }

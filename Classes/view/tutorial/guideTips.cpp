@@ -17,6 +17,7 @@
 #include "tutorialParts.h"
 #include "view/hud/hudIcons.h"
 #include "view/kit/kit.h"
+#include "view/quests/quests.h"
 #include "view/research/research.h"
 
 static Dictionary* stageRecord(int stage) {
@@ -116,7 +117,7 @@ private:
             closeAllWindows();
             const int site = city->findCanBuildTile(0, wanted);
             if (city->part<CitySpecials>().find(toInt(wanted))) city->part<CitySpecials>().onMoveToSpeBuildAndPlay(toInt(wanted), false);
-            else if (site < 0) toast("77775135");
+            else if (site < 0) toast("77775135", wayToRoom(toInt(wanted)));
             else {
                 guide().setWillBuildItemId(toInt(wanted));
                 city->onMoveToBuildAndPlay(site, false, false, false);

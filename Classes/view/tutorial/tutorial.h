@@ -11,6 +11,7 @@ void nextGuideStep();
 void startTutorial();  // after a login: where it was left
 void startGuide(
     const std::string& step);  // the chain that begins there, once no other runs and it has what it awaits, unless it is pointless
+void startNewLessons();        // that what he has gained brings
 bool startFortGuide(const std::string& step);  // at once; false: it can't run now
 PopupBaseView* openNewUserHelp();
 bool isReportHeldBack();  // the HUD's way to the hunts waits for the running step

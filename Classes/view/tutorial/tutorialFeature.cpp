@@ -45,6 +45,7 @@ void clearGuideStep() { guide().setGuide(""); }
 void nextGuideStep() { guide().next(); }
 void startTutorial() { guide().start(); }
 void startGuide(const std::string& step) { guide().willGuide(step); }
+void startNewLessons() { guide().orderNewLessons(); }
 bool startFortGuide(const std::string& step) { return guide().startFortGuide(step); }
 bool isReportHeldBack() { return guide().of("filed") == "1" && guide().of("cartoon") != "mailMonster_List_Change"; }
 bool offersRenaming() { return data().newbieMailOptimize && player().chNameCount == 0; }

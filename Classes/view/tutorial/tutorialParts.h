@@ -14,6 +14,6 @@ bool hasWhatItAwaits(const std::string& lesson);     // before, it can't be done
 bool isPointless(const std::string& lesson);         // he has done what it teaches, or lacks what it is about
 bool hasMarchLeft();
 void prepareLesson(const std::string& lesson);
-std::vector<std::string> lessonsSoFar();  // that buildings, the chapter and its tasks have brought
+std::vector<std::string> lessonsSoFar();  // that buildings, the chapter and its tasks, and what the city has gained, have brought
 
 void addTipHooks();

@@ -1,4 +1,6 @@
 // What covers the screen when the city has fallen, or seems to have.
+#include "Ext/GUI/ScreenCover.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/notices.h"
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
@@ -43,6 +45,7 @@ protected:
     CCSafeObject<CCLabelVQ> m_info;
     CCSafeObject<ControlButton> m_buttonRebuild;
     Observers m_observers{this};
+    ScreenCover m_cover{this};
 };
 
 class CityCrashView : public CrashCover {
@@ -87,6 +90,13 @@ private:
     }
     void onGreatLaunchCenterClickButton() { send(Request::make("form.unkindowm.kick.src")); }
 
+    // A lesson may just have wanted him there; any other was about the city.
+    static void leadOnFromMap() {
+        const std::string step = guideStep();
+        tellGuide("UI_world_go");
+        if (!step.empty() && guideStep() == step) clearGuideStep();
+    }
+
     static void onRebuilt(const Dictionary& params) {
         const int index = data().cityPoint = params.getInt("point");
         data().cityDefValue = params.getInt("cityDefValue");
@@ -100,6 +110,7 @@ private:
         }
         showOnWorldMap(placeAt(index));
         if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
+        leadOnFromMap();
         const worldGrid::Tile tile = worldGrid::tileOf(index);
         CCCommonUtils::flyHint("", "", lang("108877", "1", written::place(tile.x, tile.y)), 1);
     }

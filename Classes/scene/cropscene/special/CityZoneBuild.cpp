@@ -329,9 +329,11 @@ void CityZoneBuild::onCityZoneWarEnd() {
 
 void CityZoneBuild::unlockCityZoneReward() {
     postNotification(notice::tileOpened);
-    if (m_itemId == kFirstCloud) startGuide("71000750");  // it brings the last line
-    else if (takeDialog(buildings().currentZoneOrder - 1, "WarCityZoneUnlockView_Open_")) openZoneTip(ZoneTip::kAfter, false);
-    else openZoneUnlocked();
+    if (m_itemId != kFirstCloud) {
+        if (takeDialog(buildings().currentZoneOrder - 1, "WarCityZoneUnlockView_Open_")) openZoneTip(ZoneTip::kAfter, false);
+        else openZoneUnlocked();
+    }
     endWar();
+    startNewLessons();
     m_land.updateCityZone();
 }

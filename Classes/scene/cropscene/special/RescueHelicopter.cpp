@@ -28,6 +28,8 @@ constexpr Vec2 kParked{0, 40}, kHovering{0, 300}, kFarAway{1770, 863};
 static bool isAllowed() { return buildings().getMainCityLv() >= kOpenLevel; }
 static bool isOwned() { return data().receiveStat == kRewardTaken; }  // it comes with the second day's reward
 
+bool RescueHelicopter::isInService() { return isAllowed() && isOwned(); }
+
 // --- the bar and the bubble
 
 void RescueHelicopterState::bindLayout(const Layout& layout) {
@@ -117,7 +119,7 @@ void RescueHelicopter::checkHelicopterStatus() {
 
 void RescueHelicopter::showState(bool back) {
     m_state->showProgressBar(!back);
-    m_state->showGetBubble(back && isAllowed() && isOwned());
+    m_state->showGetBubble(back && isInService());
 }
 
 // --- flights
@@ -201,7 +203,7 @@ void RescueHelicopter::prepareToLand() {
 void RescueHelicopter::helicopterLanded() {
     m_away = m_busy = false;
     showState(true);
-    if (std::exchange(m_isNew, false) && isAllowed()) startGuide("71001200");
+    startNewLessons();
     if (!m_helicopter) return;
     m_helicopter->stopAllActions();
     m_helicopter->setSpriteFrame(CCLoadSprite::loadResource("helicopter_jingzhi.png"));
@@ -213,7 +215,7 @@ void RescueHelicopter::secondRewardCallback() {
     createHelicopter();
     if (!m_helicopter) return;
     m_helicopter->setScale(0);
-    m_away = m_busy = m_isNew = true;
+    m_away = m_busy = true;
     helicopterReturn();
 }
 

@@ -36,6 +36,7 @@ public:
     void addFlyCount();  // a flight is asked for; while the helicopter is away, it waits
     void launch();
     bool isAway() const { return m_away; }
+    static bool isInService();  // the player has it, and may send it
     Node* touchArea() const { return m_horn; }
     bool takeTap(Touch* touch);  // true: it was for the helicopter
 
@@ -58,7 +59,7 @@ private:
     DozizedoScene& m_city;
     CCSafeObject<Sprite> m_helicopter, m_horn;
     CCSafeObject<RescueHelicopterState> m_state;
-    bool m_away = false, m_busy = false, m_isNew = false;  // new: the first landing is still to come
+    bool m_away = false, m_busy = false;
     int m_flyCount = 0;
     Observers m_observers{this};
     Timer m_launches{this}, m_return{this}, m_tap{this};
