@@ -46,9 +46,10 @@ bool hasOpenPlace(const std::string& text) {
 // A tap beside the plate closes the window, so what is touched lies on it, and each with a place of its own.
 void inspectControls(Node* node, Node* plate, std::vector<Node*>& others, std::vector<std::string>& faults) {
     if (!node->isVisible()) return;
-    if ((dynamic_cast<ControlButton*>(node) || dynamic_cast<EditBox*>(node)) && isOnScreen(node)) {
-        const Rect own = rectangleOf(node);
-        const auto liesOn = [middle = Vec2(own.getMidX(), own.getMidY())](Node* other) { return rectangleOf(other).containsPoint(middle); };
+    const Rect own = rectangleOf(node);
+    const Vec2 middle{own.getMidX(), own.getMidY()};
+    if ((dynamic_cast<ControlButton*>(node) || dynamic_cast<EditBox*>(node)) && isOnScreen(node) && isSeen(node, {middle, {}})) {
+        const auto liesOn = [middle](Node* other) { return rectangleOf(other).containsPoint(middle); };
         if (plate && !liesOn(plate)) faults.push_back("lies beside the window's plate: " + describe(node));
         if (const auto below = std::ranges::find_if(others, liesOn); below != others.end())
             faults.push_back(fmt::format("lies on {}: {}", pathOf(*below), describe(node)));

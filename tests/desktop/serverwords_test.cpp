@@ -124,6 +124,7 @@ TEST_CASE("buttons that can't be tapped are found") {
          {std::pair{Vec2(100, 150), ""}, {Vec2(100, 60), "lies on "}, {Vec2(100, 330), "lies beside the window's plate"}}) {
         PopupBaseView* view = PopupBaseView::create();
         view->init();
+        view->setContentSize({640, 1136});
         Node* plate = Node::create();
         plate->setContentSize({300, 300});
         view->addChild(plate);
