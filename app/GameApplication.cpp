@@ -81,7 +81,6 @@ bool GameApplication::applicationDidFinishLaunching() {
     CrashController::setFabricFlag(settings.getBoolForKey("fabric_log"));
     if (m_language.empty()) LocalTextController::shared()->initINIInfo();
     else LocalTextController::shared()->setLanguage(m_language);
-    CCLabelVQ::initFont();
     CCCommonUtils::recordStepForLoading("2");
 
     CCLoadSprite::loadCommonResource();

@@ -153,6 +153,12 @@ bool Host::openScreen(int width, int height) {
     return true;
 }
 
+bool Host::hasData() const {
+    if (FileUtils::exists(m_options.data + "/local")) return true;
+    logError("{} doesn't hold the game's data. --data says where they are", m_options.data);
+    return false;
+}
+
 bool Host::canKeep() const {
     const std::string probe = m_options.home + "/.writable";
     if (FileUtils::write(probe, "", 0) && FileUtils::remove(probe)) return true;

@@ -26,6 +26,7 @@ public:
 
     bool openScreen(int width, int height);  // pixels; again: another phone
     bool hasScreen() const { return m_view != nullptr; }
+    bool hasData() const;  // false, and one line in the log: its texts and pictures lie elsewhere
     bool canKeep() const;  // false, and one line in the log: nothing can be written to the home
     bool launch();         // with a server of its own, unless it connects to another; false also when its window was closed meanwhile
     bool findsNobody() const { return m_findsNobody; }  // at the server that is to be joined

@@ -14,7 +14,8 @@ static constexpr const char* usage = R"(usage: desktop [OPTION...]
   --set NAME=VALUE     another host, port or key, as in webPort=80; Classes/Ext/serviceSettings.cpp has the names
   --server-only        only the game server; with --headless too, one without the calendar's events
   --listen ADDRESS     lets the game server be reached at that address of this machine, not at 127.0.0.1
-  --home DIR           keeps settings, downloads and the server's players in DIR; as a rule in ~/.local/share/ferrowmark
+  --home DIR           keeps settings, downloads and the server's players in DIR; as a rule in ~/.local/share/ferrowmark,
+                       but with --headless nothing is kept without it
   --sample LEVEL       a new player begins with a grown city of that level
   --no-tutorial        a new player is left to himself
   --verbose            also logs what goes well, and the calls to the phone
@@ -31,6 +32,23 @@ static const char* whyNotSet(const std::string& setting) {
     if (equals == setting.npos) return "NAME=VALUE is wanted";
     const bool isPort = setting.substr(0, equals).find("Port") != setting.npos;
     return isPort && !isNumber(setting.substr(equals + 1)) ? "a port is a number" : nullptr;
+}
+
+static bool isStore(const std::string& region) {
+    constexpr std::string_view stores[] = {
+        "360", "AppStore", "amazon", "beta", "cafebazaar", "common", "market_global", "mol", "mycard", "nstore", "onestore", "uc_ad"};
+    return region.starts_with("cn_") || std::ranges::count(stores, region);
+}
+
+// What was asked for and can't be had beside the rest: the game goes on without it.
+static void tellVainOptions(const Options& options) {
+    const bool joins = !options.connect.empty() && !options.serverOnly;
+    const std::pair<const char*, bool> ofServer[] = {
+        {"--sample", options.sampleLevel > 0}, {"--no-tutorial", !options.tutorial}, {"--listen", options.listen != Options().listen}};
+    for (auto [name, isGiven] : ofServer)
+        if (joins && isGiven) logWarn("{} is for the server: this game joins one that runs already", name);
+    if (options.serverOnly && !options.connect.empty()) logWarn("--connect is for a game: --server-only runs a server of its own");
+    if (!isStore(options.region)) logWarn("--region {}: no such store is known, so it is one like any other", options.region);
 }
 
 int main(int count, char** words) {
@@ -78,9 +96,10 @@ int main(int count, char** words) {
         return 1;
     }
     if (options.headless) liveObjects::startCounting();  // for `stats`
-    if (options.sampleLevel > 0 && !options.connect.empty()) logWarn("--sample is for the server: this game joins one that runs already");
+    tellVainOptions(options);
+    if (options.serverOnly) options.connect.clear();
     Host host(options, *makeApplication());
-    if (host.findsNobody() || !host.canKeep()) return 1;
+    if (host.findsNobody() || !host.hasData() || !host.canKeep()) return 1;
     if (options.serverOnly) return serverHook().runAlone(host.options());
     if (options.headless) return Driver(host, std::cout).run(std::cin);
 

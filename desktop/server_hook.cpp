@@ -25,9 +25,16 @@ static std::unique_ptr<GameServer> open(const Options& wanted, bool isAlone) {
     return GameServer::start(options);
 }
 
+// When a clock that ran ahead is put right, the kingdom's time goes on from where it was. Mines and builders would else stand still until
+// that date comes again.
+static double timeFor(const GameServer& server) {
+    if (const double lost = server.time() - gameClock::wall(); lost > 0) gameClock::setLead(gameClock::lead() + lost);
+    return gameClock::wall();
+}
+
 // Headless runs steer events by themselves.
 static void beginCalendar(GameServer& server, bool isHeadless) {
-    server.realm().turn(gameClock::wall(), [&] {
+    server.realm().turn(timeFor(server), [&] {
         server::setCalendar(!isHeadless);
         return true;
     });
@@ -42,17 +49,17 @@ static int start(const Options& options) {
 }
 
 static bool catchUp(double seconds) {
-    if (!running->realm().advance(gameClock::wall(), seconds)) return false;
+    if (!running->realm().advance(timeFor(*running), seconds)) return false;
     beginCalendar(*running, isHeadless);
     return true;
 }
 
 static void step() {
-    running->step(gameClock::wall());
+    running->step(timeFor(*running));
     if (!gameClock::usesSteps()) return;
     // Answers take no game time. Who never answers must not hold the game up either.
     constexpr int kRounds = 50;
-    for (int i = 0; i < kRounds && (Connection::stepAll() | running->isSending()); ++i) running->step(gameClock::wall());
+    for (int i = 0; i < kRounds && (Connection::stepAll() | running->isSending()); ++i) running->step(timeFor(*running));
 }
 
 static void stop() {
@@ -68,7 +75,7 @@ static int runAlone(const Options& options) {
     fmt::print(stderr, "The game server listens on port {}.\n", server->port());
     while (!stopped) {
         server->wait(10);
-        server->step(gameClock::wall());
+        server->step(timeFor(*server));
         AutoreleasePool::current().drain();
     }
     server->logOutAll();

@@ -172,10 +172,12 @@ bool Database::write(std::span<const Row> rows, bool waits) {
     };
     const std::string count = fmt::format("PRAGMA user_version = {}", m_turn + 1);
     if (!run("BEGIN") || !std::all_of(rows.begin(), rows.end(), put) || !run(count) || !run("COMMIT")) {
-        logError("server: a turn can't be saved: {}", sqlite3_errmsg(m_file));
+        // Whatever is due is tried again and again.
+        if (std::exchange(m_isSaving, false)) logError("server: nothing can be saved just now: {}", sqlite3_errmsg(m_file));
         run("ROLLBACK");
         return false;
     }
+    m_isSaving = true;
     ++m_turn;
     if (waits) noteTurn();
     constexpr double kWriteBackSeconds = 60;  // what is no more in the log can't be lost with it

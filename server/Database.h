@@ -39,7 +39,7 @@ private:
     sqlite3_stmt *m_put = nullptr, *m_erase = nullptr;
     Damage m_damage = kNone;
     int m_turn = 0, m_turnFile = -1;
-    bool m_waits = true;
+    bool m_waits = true, m_isSaving = true;
     double m_writtenBack = 0;
 };
 

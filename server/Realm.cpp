@@ -61,6 +61,7 @@ constexpr Kind<long long> kIdCounters{"counter"};               // by kind
 constexpr Kind<Id> kLordNames{"name"};                          // uids, by `nameKey`
 constexpr Kind<bool> kDoneOnce{"done"};
 constexpr Kind<DamageNote> kDamageNotes{"damage"};
+constexpr Kind<double> kLastTimes{"time"};
 
 template <class Row> const Row* rowNamed(const std::vector<Row>& rows, std::string_view name, const char* Row::* member) {
     const auto row = std::ranges::lower_bound(rows, name, {}, [&](const Row& each) { return std::string_view(each.*member); });
@@ -98,6 +99,7 @@ struct Realm::Inside {
     bool turn(double time, Player* asker, const std::function<bool()>& rule);
     bool finish(const std::function<bool()>& rule);
     void planSettling(Player& player);
+    void noteTime();
     void sendPushes(bool isGood);
     void runEvent(const Id& id);
     void mend(bool hasOldData);
@@ -344,6 +346,13 @@ bool Realm::advance(double now, double seconds) {
 
 // --- turns
 
+// Each minute will do: how late it is counts only after the clock was put back.
+void Realm::Inside::noteTime() {
+    constexpr double kPause = 60;
+    const double* last = read(kLastTimes, "last");
+    if (const double time = std::max(now, present); !last || time > *last + kPause) edit(kLastTimes, "last") = time;
+}
+
 // However the rule ends, so does the turn: memory may run out anywhere.
 bool Realm::Inside::finish(const std::function<bool()>& rule) {
     bool isSaved = false;
@@ -351,6 +360,7 @@ bool Realm::Inside::finish(const std::function<bool()>& rule) {
     try {
         const bool isGood = rule();
         for (size_t i = 0; isGood && i < held.size(); ++i) planSettling(*held[i]);
+        if (isGood && !held.empty()) noteTime();
         isSaved = isGood && records.commit(!isEvent);
     } catch (const std::exception& error) {
         hasFailed = true;
@@ -372,11 +382,14 @@ bool Realm::Inside::turn(double time, Player* asking, const std::function<bool()
     if (asker && !isSaved) asker->pushes.clear();
     asker = nullptr;
     const auto after = std::exchange(ifTakenBack, nullptr);
-    if (!isSaved && after)
+    if (!isSaved && after) {
+        const bool failedFirst = hasFailed;
         turn(time, nullptr, [&] {
             after();
             return true;
         });
+        hasFailed = failedFirst;
+    }
     return isSaved;
 }
 
@@ -430,7 +443,7 @@ Answer Realm::request(Player& player, const std::string& name, const Dictionary&
         return !reply || !isRefusal(*reply);
     });
     if (pushes) return {reply, *pushes};
-    if (!reply || !isRefusal(*reply)) return {refusal("E100048")};  // it could not be saved
+    if (!reply || !isRefusal(*reply)) return {refusal(whyNotSaved())};
     if (call.afterRefusal)
         pushes = turnOf(*m_inside, player, now, [&] {
             call.afterRefusal(player);
@@ -557,6 +570,7 @@ Realm::Realm(const Options& options, double now) : m_inside(new Inside{*this, op
         inside.agenda.emplace(event.time, event.serial, id);
         inside.lastSerial = std::max(inside.lastSerial, event.serial);
     }
+    if (const double* last = read(kLastTimes, "last")) now = std::max(now, *last);
     inside.isOpen = inside.turn(now, nullptr, [&] {
         if (inside.records.damage() != Database::kNone) edit(kDamageNotes, "last") = {now};
         if (inside.records.damage() == Database::kLastTurns)
@@ -573,6 +587,8 @@ Realm::Realm(const Options& options, double now) : m_inside(new Inside{*this, op
 Realm::~Realm() { std::erase(realms, m_inside.get()); }
 
 bool Realm::isOpen() const { return m_inside->isOpen; }
+double Realm::time() const { return m_inside->now; }
+const char* Realm::whyNotSaved() const { return m_inside->hasFailed ? "E100085" : "game_not_saved"; }
 
 // --- players
 

@@ -26,6 +26,7 @@ public:
     Realm(const Options& options, double now);
     ~Realm();
     bool isOpen() const;  // false: the store can't be had, as when another server holds it
+    double time() const;  // of the last turn; the first one comes no earlier than any that was saved
 
     // Runs the events that are due. After a long absence they take their time: `seconds` is how long they may, and
     // one runs in any case. False: some are left.
@@ -37,6 +38,8 @@ public:
         std::string text;  // the answer, or why not
     };
     Outcome order(Player& player, const std::vector<std::string>& words, double now);  // by the first word's row
+
+    const char* whyNotSaved() const;  // the last turn that no rule has refused: the key of what its player reads
 
     // --- players
     Player* find(const Id& uid);                                                                 // to be changed

@@ -1,6 +1,7 @@
 #include "LoadingScene.h"
 #include "Ext/CCDevice.h"
 #include "Ext/DebugHelper.h"
+#include "Ext/GUI/CCLabelVQ.h"
 #include "Ext/GUI/ParticleController.h"
 #include "controller/net/NetController.h"
 #include "engine/host/files.h"
@@ -35,6 +36,7 @@ LoadingScene::~LoadingScene() {
 bool LoadingScene::init() {
     if (!Layer::init()) return false;
     printDebugKeyInfo("LoadingScene", true);
+    CCLabelVQ::initFont();  // the player may have chosen another language
     ParticleController::initParticle();
     draw();
     m_observers.on(notice::screenChanged, [this] {

@@ -48,8 +48,10 @@ static const char* addDiamonds(ItemUse& use) {
 
 // Camping, gathering, searching and hunting harm nobody.
 static bool isWarlike(const March* march) {
-    return march->state != kMarchStaying && isOneOf(march->method, {kAttackMarch, kScoutMarch, kRallyMarch, kJoinRallyMarch}) &&
-           !isOneOf(march->targetType, {kEmptyTile, kCampTile, kResourceTile, kRuinTile, kMonsterTile, kBossTile});
+    // Who joins a rally waits for it at its leader's, and fights whatever that one has chosen.
+    const March* leader = march->method == kJoinRallyMarch ? findMarch(march->team) : nullptr;
+    return (leader || march->state != kMarchStaying) && isOneOf(march->method, {kAttackMarch, kScoutMarch, kRallyMarch, kJoinRallyMarch}) &&
+           !isOneOf((leader ? leader : march)->targetType, {kEmptyTile, kCampTile, kResourceTile, kRuinTile, kMonsterTile, kBossTile});
 }
 
 // "para" is "state;seconds". Type 22 has the state fourth, and its seconds behind it or else second.

@@ -26,6 +26,8 @@ static const char* checkLeaving(Departure& departure, const MarchKind& kind) {
     March& march = departure.march;
     if (march.target.kingdom != lord.kingdom() && march.method != kMissileMarch) return "march_abroad";
     if (const char* why = kind.check(departure)) return why;
+    // He chose it while no enemy was there, so nobody has asked him whether his shield may end.
+    if (departure.endsShield && !departure.params.getInt("ownerFlag", 1) && isShielded(lord)) return kTooLate;
     int out = 0;
     for (const March* other : marchesOf(lord.uid)) {
         out += marchRules::takesMarchSlot(other->method);
@@ -123,10 +125,11 @@ Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
 template <MarchMethodType method> static Dictionary* checkBeforeMarch(Call& call) {
     Departure departure = planDeparture(call.player, *wireOf({{"point", call.params.getInt("point")}, {"type", method}}));
     if (!worldGrid::isIndex(departure.march.target.index)) return refusal(kOddRequest);
-    if (call.params.getInt("cityType") != departure.march.targetType) return refusal(kTargetGone);
+    if (const int chosen = call.params.getInt("cityType"); chosen != departure.march.targetType)
+        return refusal(chosen == kEmptyTile ? kTooLate : kTargetGone);
     // The player chose a tile without an enemy on it, and one has come since.
     const March* holder = departure.site ? holderOf(*departure.site) : nullptr;
-    if (holder && call.params.getInt("wantToFight", -1) == 0 && !areFriends(holder->owner, call.player.uid)) return refusal(kTargetMoved);
+    if (holder && call.params.getInt("wantToFight", -1) == 0 && !areFriends(holder->owner, call.player.uid)) return refusal(kTooLate);
     if (const char* why = checkLeaving(departure, *marchKindOf(method))) return merged(refusal(why), departure.refusalFields);
     return wireOf("needBreakShield", departure.endsShield && isShielded(call.player));
 }

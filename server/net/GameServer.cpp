@@ -24,7 +24,7 @@ static Realm::Options realmOptions(const GameServer::Options& options) {
 }
 
 GameServer::GameServer(const Options& options)
-    : m_options(options), m_realm(realmOptions(options), gameClock::wall()), m_now(gameClock::wall()) {
+    : m_options(options), m_realm(realmOptions(options), gameClock::wall()), m_now(m_realm.time()) {
     m_realm.deliver = [this](const Id& address, const Message& message) { push(address, message.name, message.params); };
 }
 
@@ -244,8 +244,9 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
             beginNextIn(phone, params.getString("zn"));
             return true;
         });
-    Player* player = isNew ? beginGame(phone, session.host()) : known;
-    if (!player) return refuse(session, isNew ? "E100903" : "E001");
+    if (isNew && !mayBeginFrom(session.host())) return refuse(session, "E100903");
+    Player* player = isNew ? m_realm.create(phone, m_now) : known;
+    if (!player) return refuse(session, isNew ? m_realm.whyNotSaved() : "E001");
     std::string refused;
     m_realm.turn(m_now, [&] {
         refused = isNew || mayPlay(*player, secret, phone) ? player->state->getString("_refused") : "E001";
@@ -274,13 +275,13 @@ bool GameServer::mayBegin(const std::string& device) {
     return may;
 }
 
-// Null: too many have come from there just now.
-Player* GameServer::beginGame(const std::string& device, const std::string& host) {
+// False: too many have come from there just now.
+bool GameServer::mayBeginFrom(const std::string& host) {
     constexpr int kMostInMinute = 10;
     std::erase_if(m_begun, [&](const NewGame& game) { return game.time < m_now - 60; });
-    if (std::ranges::count(m_begun, host, &NewGame::host) >= kMostInMinute) return nullptr;
+    if (std::ranges::count(m_begun, host, &NewGame::host) >= kMostInMinute) return false;
     m_begun.push_back({host, m_now});
-    return m_realm.create(device, m_now);
+    return true;
 }
 
 void GameServer::accept(Session& session, Dictionary* reply) {
@@ -316,7 +317,7 @@ void GameServer::enter(Session& session, Player& player, Dictionary* reply) {
         leave(*other);
     }
     const std::vector<Message> messages = m_realm.logIn(player, m_now);
-    if (messages.empty() && !player.isVisitor) return refuse(session, "E100048");  // it can't be saved
+    if (messages.empty() && !player.isVisitor) return refuse(session, m_realm.whyNotSaved());
     accept(session, reply);
     session.address = player.address();
     session.isPutOut = false;

@@ -32,7 +32,8 @@ public:
     ~GameServer();
 
     int port(size_t index = 0) const { return m_udp[index]->port(); }
-    void step(double now);        // UTC seconds
+    void step(double now);  // UTC seconds
+    double time() const { return m_now; }
     bool isSending() const;       // something is on its way to a client, or waits for its answer
     void wait(int milliseconds);  // returns early when something has come
 
@@ -86,7 +87,7 @@ private:
     void accept(Session& session, Dictionary* reply);
     void enter(Session& session, Player& player, Dictionary* reply);
     bool mayBegin(const std::string& device);
-    Player* beginGame(const std::string& device, const std::string& host);
+    bool mayBeginFrom(const std::string& host);
 
     void onWebData(Session& session);
     bool playsFrom(const Id& uid, const std::string& host) const;

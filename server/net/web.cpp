@@ -129,7 +129,7 @@ std::string GameServer::serverList(const WebRequest& request) {
     }
     if (value("sig") != md5Hex(device + value("t") + value("accList") + service::text("listSalt"))) return response(403);
     Player* player = m_realm.findDevice(device);
-    if (!player) player = beginGame(device, request.host);
+    if (!player && mayBeginFrom(request.host)) player = m_realm.create(device, m_now);
     if (!player) return response(404);
     Value server = listEntry(kingdoms[player->kingdom() - 1]);
     server.set("gameUid", player->uid);

@@ -1,5 +1,6 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCLoadSprite.h"
+#include "Ext/GUI/CCLabelVQ.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/shorthands.h"
 #include "controller/net/NetController.h"
@@ -45,6 +46,7 @@ TEST_CASE("another language reloads the same city, and a flag is picked from all
     game.play("tap switch; tap choice:zh_CN; until YesNoDialog 3; wait 0.3; tap m_btnOk; wait 1; until DozizedoScene 10; wait 2");
     CHECK(LocalTextController::shared()->getLanguageFileName() == "zh_CN");
     CHECK(lang("101218") == "设置");
+    CHECK_FALSE(CCLabelVQ::getEnableBmFont());  // those letters hold no Chinese
     CHECK(data().playerInfo->uid == "1001");
     game.play("language en");
 

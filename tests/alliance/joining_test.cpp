@@ -19,6 +19,7 @@ TEST_CASE("alliance: one tap on a suggestion joins and pays, once") {
     const int before = gold();
     game.play("until recruiter 5; tap m_allianceKuang; until QJAlertAddAllianceView; wait 1; tap m_btnJoin; until YesNoDialog; wait 1");
     CHECK(game.find(lang("115024", ownAlliance().name)));
+    CHECK((!game.find("QJAlertAddAllianceView") && !game.find("JoinAllianceView")));
     game.play("tap m_btnOk; until AllianceInfoView; wait 1; close; wait 1");
     CHECK(gold() == before + 200);
     CHECK(me().sanBuQuStage == 2);
@@ -64,8 +65,10 @@ TEST_CASE("alliance: applying, withdrawing, and being taken in") {
     game.play("tap alliance:IRW; wait 1; tap m_rovkeBtn; wait 30; tap m_applyBtn");
     game.skip(55);
     CHECK_FALSE(me().isInAlliance());
-    game.play("until YesNoDialog 10; wait 1; tap m_btnOk; until AllianceInfoView");
-    CHECK(ownAlliance().abbr == "IRW");
+    game.play("until YesNoDialog 10; wait 1; tap 320,60; wait 1");
+    CHECK((ownAlliance().abbr == "IRW" && game.find("CheckAllianceInfoView")));
+    game.play("key back; wait 1");
+    CHECK(!game.find("JoinAllianceView"));
 }
 
 TEST_CASE("alliance: founding checks the name, and keeps the introduction when the gold is short") {

@@ -45,6 +45,8 @@ TEST_CASE("a rally gathers, marches as one, shares the booty, and each goes stra
     CHECK(war->getInt("currSoldiers") == 2000);
     CHECK(war->getArray("member")->count() == 3);
     CHECK(!game.onlyWar(game.anna)->getArray("member")->getDictionary(1)->getArray("soldiers")->count() == 0);
+    const std::string shield = server::addItem(game.ben, itemIds::kShield8h, 1)->getString("uuid");
+    CHECK(game.refusal(game.ben, "item.use", fmt::format(R"({{"uuid": "{}", "num": 1}})", shield)) == "101439");  // he waits to attack
 
     server::addUnits(game.rex, "107000", -2950);
     game.pass(100);

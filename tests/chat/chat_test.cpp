@@ -39,6 +39,22 @@ TEST_CASE("chat: two lords talk, and the second of two hasty lines waits") {
     CHECK(textsOnScreen("m_msgLabel") == Texts{"Is anybody there?", "a&b 你好"});
 }
 
+TEST_CASE("chat: lines said while the player was away are there, however many") {
+    Game game;
+    game.addLord("Ben");
+    const auto sayWhileAway = [&](int lines) {
+        game.play(fmt::format("server say Ben state heard {}; wait 1; background; wait 5", lines));
+        for (int i = 1; i <= lines; ++i) game.play(fmt::format("server say Ben state {}", i));
+        game.play("foreground; wait 3; server say Ben state after; wait 1");
+    };
+    sayWhileAway(2);
+    CHECK(heldLines() == 4);
+    sayWhileAway(30);
+    game.play("tap m_chatBG; wait 1.5");
+    for (int i = 0; i < 5 && chats().country.hasMore; ++i) pullDown(game);
+    CHECK(heldLines() == 4 + 32);
+}
+
 TEST_CASE("chat: pulling brings each older line once while new ones arrive, and an end still scrolls") {
     Game game({.level = 12, .neighbours = true});
     game.play("tap m_chatBG; wait 2; tap m_tab0; wait 1.5");

@@ -14,6 +14,7 @@
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
 #include "controller/net/NetController.h"
+#include "desktop/screen_names.h"
 #include "desktop/server_hook.h"
 #include "engine/base/clock.h"
 #include "engine/host/settings.h"
@@ -99,6 +100,20 @@ TEST_CASE("coming back from the background") {
         CHECK(data().loggedIn);
         CHECK_FALSE(data().paymentInProgress);
     }
+}
+
+TEST_CASE("what happened during a short absence shows at the return") {
+    Game game({.level = 12, .neighbours = true});
+    game.play("server alliance rank 3; wait 1; server scientist 20; wait 2; background; wait 5");
+    game.play("server alliance expel; server vip 100000 3600; server destroy; wait 30; foreground; wait 2");
+    CHECK(game.find("CityCrashView"));
+    CHECK(game.text("m_vipText") == lang("103001", 8));
+    CHECK(game.find("m_alliance1"));
+    CHECK(ownAlliance().uid.empty());
+    CHECK(findNodes("TheActivity").size() == 1);  // the scientist's icon went, and left the others as they were
+
+    game.play("tap m_buttonRebuild; wait 5; background; wait 2; server alliance join IRW; foreground; wait 2");
+    CHECK_FALSE(game.find("m_alliance1"));
 }
 
 TEST_CASE("open windows show what a new login tells, and keep what was chosen") {

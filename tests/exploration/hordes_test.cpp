@@ -133,7 +133,8 @@ TEST_CASE("the horde: the banner comes in the last seconds, and the result opens
     CHECK_FALSE(game.find("ZombieAttack_new"));
     game.skip(5);
     CHECK(game.text("m_titleText") == lang("77775050"));
-    game.skip(12);
+    SUBCASE("while the player looks on") { game.skip(12); }
+    SUBCASE("while he looks at another app") { game.play("background; wait 12; foreground; wait 1.5"); }
     CHECK(game.text("m_titleText") == lang("77775051"));
     game.play("tap ZombieAttack_new; until ZombieAttackWin 2; wait .5");
     CHECK(game.find("m_posTxt"));

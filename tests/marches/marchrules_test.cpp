@@ -370,6 +370,22 @@ TEST_CASE("whose troops find an enemy where nobody was keeps his shield, and the
         }
 }
 
+TEST_CASE("who chose a free place while an enemy came keeps his shield, and may go there once he knows") {
+    for (auto& [order, method] : {std::pair{"spot 28 1103 600", R"("type": 12)"}, {"spawn nothing 1 1103 600", R"("type": 0)"}}) {
+        CAPTURE(order);
+        Kingdom kingdom;
+        Player &anna = kingdom.lord(1100, 600), &ben = kingdom.lord(1120, 600);
+        kingdom.order(anna, order);
+        kingdom.arrive(kingdom.send(anna, 1103, 600, 200, method));
+        addUnits(ben, "107000", 2000);
+        startState(ben, 500001, 9000);
+        CHECK(kingdom.refusal(ben, "world.march", marchTo(1103, 600, 2000, fmt::format(R"({}, "ownerFlag": 0)", method))) == "108896");
+        CHECK(isShielded(ben));
+        kingdom.send(ben, 1103, 600, 2000, fmt::format(R"({}, "ownerFlag": 1)", method));
+        CHECK_FALSE(isShielded(ben));
+    }
+}
+
 TEST_CASE("gatherers who beat off an attack bring home what the survivors can carry") {
     Kingdom kingdom;
     Player &anna = kingdom.lord(1100, 600), &ben = kingdom.lord(1120, 600);

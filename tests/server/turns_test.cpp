@@ -287,6 +287,21 @@ TEST_CASE("turns: a field that was stored as something else keeps its first valu
     for (size_t i = 0; i < 4; ++i) CHECK(told[i].find(std::array{"\"sender\"", "\"goods\"", "\"stops\"", "\"seenBy\""}[i]) != told[i].npos);
 }
 
+TEST_CASE("turns: a clock that ran ahead and is put right doesn't take the kingdom's time back") {
+    constexpr double kAhead = 2 * 86400;
+    Home home;
+    home.open();
+    home.newLord();
+    home.realm->turn(kStart + kAhead, [] { return addAmount(lord("1001"), kFuel, 1), true; });
+    CHECK(home.open(kStart).time() == kStart + kAhead);
+
+    Game game;
+    const double before = game.now();
+    gameClock::setLead(gameClock::lead() - kAhead);
+    game.wait(1);
+    CHECK(game.now() == doctest::Approx(before + 1).epsilon(1e-10));
+}
+
 TEST_CASE("turns: an upgrade ends while its owner is away, dated to its own time") {
     static std::vector<double> builtAt;
     rules().add(DeedRow{[](Player&, const Deed& deed) {
@@ -512,7 +527,7 @@ TEST_CASE("turns: nobody trips over what a damaged store has lost, and no number
     }
 }
 
-TEST_CASE("turns: a login that can't be saved is refused") {
+TEST_CASE("turns: what can't be saved is refused, and says so") {
     Home home;
     Logged log;
     const Id uid = (home.open(), home.newLord().uid);
@@ -522,9 +537,14 @@ TEST_CASE("turns: a login that can't be saved is refused") {
     getrlimit(RLIMIT_FSIZE, &usual);
     const rlimit full{4096, usual.rlim_max};
     setrlimit(RLIMIT_FSIZE, &full);
-    const bool isRefused = home.realm->logIn(*home.realm->playerOf(uid), kStart).empty();
+    Player& player = *home.realm->playerOf(uid);
+    const bool isRefused = home.realm->logIn(player, kStart).empty();
+    const std::string why = home.realm->whyNotSaved();
+    const Answer answer = handle(player, "test.hand", *gift(uid, 1), kStart);
     setrlimit(RLIMIT_FSIZE, &usual);
     CHECK(isRefused);
+    CHECK(why == "game_not_saved");
+    CHECK(answer.reply->getString("errorCode") == "game_not_saved");
     CHECK_FALSE(home.realm->logIn(*home.realm->playerOf(uid), kStart).empty());
 }
 
@@ -584,7 +604,7 @@ TEST_CASE("turns: a rule that throws is taken back, and ends nothing but its own
     home.open();
     Player& anna = home.newLord();
     const long long before = amountOf(anna, kFuel);
-    CHECK(handle(anna, "test.throw", *Dictionary::create(), kStart).reply->has("errorCode"));
+    CHECK(handle(anna, "test.throw", *Dictionary::create(), kStart).reply->getString("errorCode") == "E100085");
     CHECK(amountOf(anna, kFuel) == before);
     home.realm->turn(kStart, [] {
         at(kStart + 1, "test.fail", nullptr);

@@ -162,7 +162,7 @@ TEST_CASE("the back key answers no where there is a no") {
         bool hasNo;
         std::function<void(YesNoDialog*)> prepare;
         const char* log;
-        bool open;
+        bool open, hasTwoWays = false;
     };
     const Row rows[] = {
         {"a note", false, [](auto*) {}, "closed ", false},
@@ -186,12 +186,16 @@ TEST_CASE("the back key answers no where there is a no") {
          "no ",
          true},
         {"it is to stay", false, [](auto* box) { box->setshouldSave(true); }, "closed ", true},
+        {"the second button is another way on", true, [](auto* box) { box->showCancelButton(); }, "closed ", false, true},
     };
     for (const Row& row : rows) {
         INFO(row.what);
         log.clear();
-        YesNoDialog* box = YesNoDialog::open(
-            {.text = "?", .yes = note(log, "yes"), .no = row.hasNo ? note(log, "no") : nullptr, .closed = note(log, "closed")});
+        YesNoDialog* box = YesNoDialog::open({.text = "?",
+                                              .yes = note(log, "yes"),
+                                              .no = row.hasNo ? note(log, "no") : nullptr,
+                                              .closed = note(log, "closed"),
+                                              .offersTwoWays = row.hasTwoWays});
         row.prepare(box);
         CHECK(box->onBackKey());
         CHECK(log == row.log);

@@ -14,6 +14,10 @@ TEST_CASE("from the comic to the first reward by what each step asks") {
     game.goToCity();
     game.wait(2);
     CHECK(step().starts_with("500001"));
+    game.follow("60301070");
+    const int food = data().resourceInfo.food;
+    game.play("guide follow; wait 12");  // zombies fall meanwhile
+    CHECK(data().resourceInfo.food > food + 1000);
     game.follow("6080100");
     game.play("guide follow; wait 2");
     CHECK(game.now() - birth < kLongest);

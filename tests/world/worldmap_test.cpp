@@ -5,6 +5,7 @@
 #include "controller/items/ToolController.h"
 #include "map.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/download/notices.h"
 #include "scene/world/BlackCloud.h"
 #include "scene/world/MapGuide.h"
 #include "scene/world/WorldMapGenerater.h"
@@ -346,6 +347,9 @@ TEST_CASE("map: the tutorial's tiles stay while its lesson lasts, and then the m
     game.refresh();
     const int camp = guide.getFakeCampIndex();
     CHECK(world().tileOrLand(camp).type == kVirtualPlayerTile);
+    postNotification(notice::artPacksCame);
+    game.wait(1);
+    CHECK(!game.map().tiles().nodesOf(kTilePicture, camp).empty());
     CHECK(guide.getNodeByType("food"));
     game.wait(1.5);
     game.forgetSent();

@@ -67,7 +67,7 @@ public:
     static void enableBmFont(bool on) { m_useBMFont = on; }
     static bool getEnableBmFont() { return m_useBMFont; }
     static bool canBeSupportedWithBmpFont(const std::string& language);
-    static void initFont();  // by the language of the texts; once, before the first label
+    static void initFont();  // by the language of the texts; whenever the game loads, before its first label
 
 private:
     static bool m_useBMFont;

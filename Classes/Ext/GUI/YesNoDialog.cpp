@@ -365,7 +365,7 @@ bool YesNoDialog::onBackKey() {
     // chosen.
     const bool hasPlainCancel = m_question.hasCancel && m_question.cancel.empty();
     if (m_question.mustAnswer && m_question.yes && !hasPlainCancel) return true;
-    if (getTag() == kClosesByKey || (!m_btnCancel->isVisible() && !m_question.no)) keyPressedBtnClose();
+    if (getTag() == kClosesByKey || m_question.offersTwoWays || (!m_btnCancel->isVisible() && !m_question.no)) keyPressedBtnClose();
     else if (m_btnCancel->isEnabled()) keypressedBtnCancel();
     return true;
 }

@@ -35,6 +35,7 @@ struct Question {
     bool closesAll = false, opensAlliance = false;  // on OK and close
     bool afterChat = false;                         // waits until the chat screen is gone
     bool mustAnswer = false;                        // only its buttons close it
+    bool offersTwoWays = false;                     // the second button doesn't mean "no": the back key closes the box and presses none
 };
 
 class YesNoDialog : public PopupBaseView {

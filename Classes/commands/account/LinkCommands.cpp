@@ -92,7 +92,8 @@ void UserBindCommand::offerGame(const Dictionary& params) {
                        .hasCancel = true,
                        .yes = CallFunc::create(goThere),
                        .no = CallFunc::create(askToMove),
-                       .closed = CallFunc::create(giveUp)});
+                       .closed = CallFunc::create(giveUp),
+                       .offersTwoWays = true});
 }
 
 // --- unlinking

@@ -65,6 +65,12 @@ void leftAlliance() {
     postNotification(notice::allianceLeft);
 }
 
+void followAlliance(const std::string& before, const Dictionary* now) {
+    if (player().allianceId == before) return;
+    if (!before.empty()) leftAlliance();
+    joinedAlliance(now, *Dictionary::create());
+}
+
 bool AllianceManager::checkRight(RankType right, int rank) {
     if (rank < kLowestRank || rank > kLeaderRank) return false;
     return CCCommonUtils::getPropById(std::to_string(kFirstRankRecord + rank - 1), rightColumns[right]) == "1";

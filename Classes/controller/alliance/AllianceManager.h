@@ -8,7 +8,8 @@
 
 // The one way in: with the alliance, and the message that it came in for its "gold". False: there is no alliance in it.
 bool joinedAlliance(const Dictionary* alliance, const Dictionary& message);
-void leftAlliance();  // and the one way out
+void leftAlliance();                                                    // and the one way out
+void followAlliance(const std::string& before, const Dictionary* now);  // the login data tell of a way in or out that he has missed
 void takeGoldOf(const Dictionary& message);
 
 class AllianceManager {

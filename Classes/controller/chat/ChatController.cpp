@@ -83,6 +83,12 @@ static CommandBase* askForOlder(const ChatLines& channel) {
 
 CommandBase* ChatController::sendRequestChat(int type) { return channel(type).hasMore ? askForOlder(channel(type)) : nullptr; }
 
+// A channel that holds nothing is read when somebody opens it.
+void ChatController::askForMissed() {
+    for (const ChatLines* held : {&country, &alliance})
+        if (!held->lines.empty()) (new GetChatCommand(held->type, 0, kChatPage - 1))->silently()->sendAndRelease();
+}
+
 bool ChatController::sendRequestChatFromAndroid(int type) {
     return (type == chatChannel::country || type == chatChannel::alliance) && askForOlder(channel(type));
 }
@@ -97,8 +103,15 @@ Array* ChatController::keepLines(int type, const Array* lines) {
     return entries;
 }
 
+// More was said in between than one page tells.
+static bool leavesGap(const ChatLines& held, const Array* newestFirst) {
+    const Dictionary* oldest = newestFirst && newestFirst->count() ? newestFirst->getDictionary(newestFirst->count() - 1) : nullptr;
+    return oldest && !held.lines.empty() && oldest->getInt("seqId") > held.lines.back()->seqId + 1;
+}
+
 void ChatController::retRequestChat(int type, const Array* lines) {
     ChatLines& held = channel(type);
+    if (leavesGap(held, lines)) held.clear();
     Array* entries = keepLines(type, lines);
     held.hasMore = entries->count() >= kChatPage;
     if (type == chatChannel::alliance && held.lines.empty()) addAllianceMessage(entries);

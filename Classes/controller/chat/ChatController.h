@@ -50,7 +50,8 @@ public:
     // --- listening
     void receiveChat(const Dictionary& line);
     CommandBase* sendRequestChat(int channel);             // the next older page; null: there is none
-    bool sendRequestChatFromAndroid(int channel);          // likewise, whatever is known
+    void askForMissed();                                   // the newest page, after a time without pushes
+    bool sendRequestChatFromAndroid(int channel);          // the next older page, whatever is known
     Array* keepLines(int type, const Array* lines);        // answers them as entries for the module
     void retRequestChat(int channel, const Array* lines);  // newest first; null: none
     void receiveNoMessage(int channel);

@@ -113,7 +113,7 @@ void ChatServiceNative::completeInitDatabase() {
 }
 
 void ChatServiceNative::getChatAndMailData() {
-    if (!enableNativeChat) return;
+    if (!enableNativeChat) return chats().askForMissed();
     chats().getNewMsg(getChannelInfo());
     const std::string latest = getLatestSystemMailInfo();
     if (const auto parts = splitText(latest, "|"); parts.size() == 3)

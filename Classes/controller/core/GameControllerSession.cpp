@@ -20,7 +20,6 @@
 #include "controller/net/PushBase.h"
 #include "controller/payment/PayController.h"
 #include "controller/platform/AppLibHelper.h"
-#include "controller/social/FriendsController.h"
 #include "engine/host/http.h"
 #include "engine/host/json.h"
 #include "engine/host/settings.h"
@@ -87,7 +86,10 @@ void GameController::doAppForegroundEvent(Ref*) {
         if (data.playerInfo->isPlayerUid() && !data.paymentInProgress && !data.headImageUploaded) {
             resumeSession();
             if (followPush()) return;
-        } else if (data.loggedIn) (new WorldMarchTimeUpCheckCommand)->sendAndRelease();  // pushes were dropped, and no init data come
+        } else if (data.loggedIn) {  // pushes were dropped, and no init data come
+            (new WorldMarchTimeUpCheckCommand)->sendAndRelease();
+            ChatServiceNative::getChatAndMailData();
+        }
     } else LogoutCommand::reloadNow(true);
 
     if (data.isGoogle() || data.isCafebazaar()) PayController::initBilling();
@@ -102,8 +104,6 @@ void GameController::doAppForegroundEvent(Ref*) {
 void GameController::resumeSession() {
     doAppForegroundUpdate();
     recordPushData();
-    ChatServiceNative::getChatAndMailData();
-    if (friends().m_friendEnabled) friends().startGetFriendsData();  // the pushes about them were dropped
 }
 
 bool GameController::followPush() {

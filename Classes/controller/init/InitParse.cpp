@@ -2,10 +2,13 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/Features.h"
+#include "controller/alliance/AllianceManager.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "controller/net/PushBase.h"
 #include "controller/payment/PayController.h"
 #include "controller/platform/AppLibHelper.h"
 #include "controller/platform/loadingRecords.h"
+#include "controller/social/FriendsController.h"
 #include "engine/base/clock.h"
 #include "engine/host/settings.h"
 #include "engine/scene/scheduler.h"
@@ -78,6 +81,7 @@ class Reading : public Ref {
 public:
     explicit Reading(Dictionary* params) : m_reply(params) {
         GlobalData& data = *GlobalData::shared();
+        allianceBefore = data.playerInfo->allianceId;
         data.initParseBusy = g_isInDataParsing = true;
         data.socialFriendsData.clear();
         data.inviteFriends.clear();
@@ -94,6 +98,7 @@ public:
     void run(double seconds);
 
     static inline CCSafeObject<Reading> current;
+    std::string allianceBefore;
 
 private:
     CCSafeObject<Dictionary> m_reply;
@@ -113,11 +118,17 @@ static void complete(const InitReply& reply) {
     if (Reading::current) GlobalData::shared()->loggedIn = GlobalData::shared()->initComplete = true;
 }
 
-static void finish(const InitReply&) {
+static void finish(const InitReply& reply) {
     CCCommonUtils::recordStepForLoading("9");
     GlobalData::shared()->initParseBusy = g_isInDataParsing = false;
     PushBase::onInitEnded(true);
-    if (!g_isInLoadingScene) popups().tellNewLogin();
+    if (g_isInLoadingScene) return;
+    // The player is back from another app, or the line was down: pushes were lost, and all that is on screen may be old.
+    followAlliance(Reading::current->allianceBefore, reply.dict("alliance"));
+    ChatServiceNative::getChatAndMailData();
+    if (friends().m_friendEnabled) friends().startGetFriendsData();
+    postNotification(notice::initDone);
+    popups().tellNewLogin();
 }
 
 void Reading::run(double seconds) {

@@ -200,6 +200,8 @@ void PayController::endPurchase() {
     m_state = kIdle;
     m_success = nullptr;
     m_mayNeverAnswer = false;
+    // The billing lay over the game: no return from it will say that the player was out.
+    if (!data().inBackground) data().supportViewOpened = data().paymentInProgress = false;
     pendingRedPacket.reset();
     scripting().setIsPaying(false);
 }

@@ -1,6 +1,7 @@
 #include "QHTDGameController.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/tell.h"
 #include "TDGameController.h"
@@ -80,10 +81,20 @@ static void tellOf(CommandBase* request, int zombie) {
     request->with("zombie", zombie)->silently()->orElse([zombie] { defence().gone.erase(zombie); })->sendAndRelease();
 }
 
+// What a newcomer has harvested is his client's alone until the opening ends, so the totals lack it.
+static void countOnOwnStock(const Array& gains) {
+    eachDictionary(&gains, [](Dictionary& gain) {
+        if (const int* stock = rewarder().amount(gain.getInt("type"))) gain.set("total", *stock + gain.getInt("value"));
+    });
+}
+
 void QHTDGameController::tellKill(int zombie, const std::string& hero, Vec2 at) {
     auto* request = new Request("towerdefense.kill");
     request->onReply([](const Dictionary& reply) {
-        if (Array* gains = reply.getArray("gains")) rewarder().retReward(gains, false, false);
+        if (Array* gains = reply.getArray("gains")) {
+            if (isInNewGuide()) countOnOwnStock(*gains);
+            rewarder().retReward(gains, false, false);
+        }
         readHealth(reply);
         postNotification(notice::defenceKill, const_cast<Dictionary*>(&reply));
     });

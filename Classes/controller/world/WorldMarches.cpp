@@ -230,8 +230,8 @@ void WorldController::showMarchAlert(int maxCount) {
         question.hasCancel = true;
         question.yes = CallFunc::create([] { world().startVIPGuide(); });
         question.no = CallFunc::create([science] { postNotification(notice::researchWanted, Integer::create(science)); });
-        constexpr int kClosesByKey = 100001;  // the back key would press the second button
-        if (YesNoDialog* box = YesNoDialog::open(question)) box->setTag(kClosesByKey);
+        question.offersTwoWays = true;
+        YesNoDialog::open(question);
         return;
     }
     YesNoDialog::showYesDialog(lang("108867", maxCount));

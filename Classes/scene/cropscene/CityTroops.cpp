@@ -11,6 +11,7 @@
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "records/city/cityPaths.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/troops/TroopState.h"
 #include "records/troops/notices.h"
@@ -88,7 +89,7 @@ void MainCityArmy::onExit() {
 CityTroops::CityTroops(DozizedoScene& city) : CityPart(city) {
     for (const char* sheet : {"Battle/Battle_soldier.plist", "Battle/Battle_zombie.plist"}) CCLoadSprite::autoDoResourceByPath(sheet, this);
     m_parade = city.addLayer(1999);
-    m_observers.on(notice::troopsShownChanged, [this] { refreshSoldiers(); });
+    for (const char* name : {notice::troopsShownChanged, notice::initDone}) m_observers.on(name, [this] { refreshSoldiers(); });
     city.onTap(TapRank::soldiers, [this](Touch* touch) { return playIntro(touch); });
 }
 

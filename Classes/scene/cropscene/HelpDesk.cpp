@@ -62,11 +62,13 @@ void HelpDesk::onElvaChatClick() {
     if (!data().aiServiceSwitch) openHelpShift();
     else if (!ChatServiceNative::enableChatBot) openAliceBot();
     else
-        YesNoDialog::show2BtnsDiaLog(lang("170140"),
-                                     CallFunc::create(openAliceBot),
-                                     CallFunc::create(openHelpShift),
-                                     lang("170142").c_str(),
-                                     lang("170141").c_str());
+        YesNoDialog::open({.text = lang("170140"),
+                           .ok = lang("170142"),
+                           .cancel = lang("170141"),
+                           .hasCancel = true,
+                           .yes = CallFunc::create(openAliceBot),
+                           .no = CallFunc::create(openHelpShift),
+                           .offersTwoWays = true});
     tracking().changeScreen("HnSBoard");
 }
 

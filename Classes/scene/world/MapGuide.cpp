@@ -186,7 +186,9 @@ Node* MapGuide::getNodeByType(const std::string& key) {
 
 void MapGuide::addPopDialog(int index) {
     if (m_view.tiles().nodesOf(kTilePicture, index).empty()) return tellGuide("popDialog");
-    Node* balloon = placeOn(m_view.layers().effects, Node::create(), middleOfObject(world().tileOrLand(index)));
+    const Rect words{-145, 98, 290, 104};  // in the layout
+    const Vec2 point = middleOfObject(world().tileOrLand(index)), shown = m_view.ground().convertToWorldSpace(point);
+    Node* balloon = placeOn(m_view.layers().effects, Node::create(), point + freePlaceNear(shown, {words}) - shown);
     CCBLoadFile("worldPopupDialog", balloon);
     balloon->runAction(Sequence::create(callAfter(5, [] { tellGuide("popDialog"); }), RemoveSelf::create()));
 }

@@ -19,8 +19,9 @@ public:
     void drawPending();   // each frame
     void forgetAll();     // another kingdom: what is on its way is of no use
 
-    // While something plays on a tile, answers leave it alone.
+    // While something plays on a tile, answers and new art leave it alone.
     void hold(int index) { m_held.insert(index); }
+    bool isHeld(int index) const { return m_held.contains(index); }
     void letGo(int index) { m_held.erase(index); }
 
 private:

@@ -87,8 +87,7 @@ bool MapTaps::onCloseTilePopup() {
     return wasOpen;
 }
 
-// The nearest place for the popup where neither the HUD nor the window's edge takes a button of it, or as little as can be.
-static Vec2 freePlaceNear(Vec2 wanted, const std::vector<Rect>& parts) {
+Vec2 freePlaceNear(Vec2 wanted, const std::vector<Rect>& parts) {
     constexpr float kStep = 16, kMargin = 4, kCovered = 100;  // a point of width that is covered counts like so many of the way
     const std::vector<Rect> taken = UIComponent::getInstance() ? UIComponent::getInstance()->coveredPlaces() : std::vector<Rect>();
     const auto coveredOf = [&](const Rect& box) {

@@ -8,6 +8,9 @@
 class NewBaseTileInfo;
 class WorldMapView;
 
+// The nearest place on the window where neither the HUD nor an edge takes anything of the parts, or as little as can be.
+Vec2 freePlaceNear(Vec2 wanted, const std::vector<Rect>& parts);
+
 class MapTaps {
 public:
     explicit MapTaps(WorldMapView& view) : m_view(view) {}

@@ -89,7 +89,7 @@ void MapTiles::releaseCity(int index) {
 }
 
 void MapTiles::releaseAll() {
-    keepOnly([](int) { return false; });
+    keepOnly([this](int index) { return m_view.streaming().isHeld(index); });
 }
 
 void MapTiles::keepOnly(const std::function<bool(int)>& keeps) {

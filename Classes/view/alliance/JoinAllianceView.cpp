@@ -4,9 +4,24 @@
 #include "commands/core/smallCommands.h"
 #include "controller/chat/ChatController.h"
 #include "controller/platform/GATrackingController.h"
+#include "records/alliance/notices.h"
 #include "records/data.h"
 
 namespace {
+
+// For those without an alliance: it closes once the player is in one, however he came there.
+class OutsiderWindow : public PopupBaseView {
+public:
+    OutsiderWindow() {
+        closeWithout([] { return !player().isInAlliance(); });
+        m_observers.on(notice::allianceJoined, [this] {
+            if (isOutlived()) closeSelf();
+        });
+    }
+
+private:
+    Observers m_observers{this};
+};
 
 class JoinAlliaceCell : public LayoutCell<JoinAlliaceCell> {
 public:
@@ -33,7 +48,7 @@ private:
     AllianceFacts m_facts;
 };
 
-class JoinAllianceView : public PopupBaseView {
+class JoinAllianceView : public OutsiderWindow {
 public:
     static JoinAllianceView* create() { return make<JoinAllianceView>(); }
     bool init() override {
@@ -125,7 +140,7 @@ private:
 
 // --- founding
 
-class QJCreateAllianceView : public PopupBaseView {
+class QJCreateAllianceView : public OutsiderWindow {
 public:
     static QJCreateAllianceView* create() { return make<QJCreateAllianceView>(); }
     bool init() override {
@@ -210,7 +225,7 @@ private:
     std::string m_uid;
 };
 
-class QJAlertAddAllianceView : public PopupBaseView {
+class QJAlertAddAllianceView : public OutsiderWindow {
 public:
     static QJAlertAddAllianceView* create(const Array* list) { return make<QJAlertAddAllianceView>(list); }
     using PopupBaseView::init;
@@ -236,7 +251,7 @@ private:
     ListOf<QJAlertAddAllianceCell> m_list;
 };
 
-class QJAddAllianceTip : public PopupBaseView {
+class QJAddAllianceTip : public OutsiderWindow {
 public:
     static QJAddAllianceTip* create() { return make<QJAddAllianceTip>(); }
     bool init() override { return load("QJAddAllianceTip") && (closeOutside(m_touchNode), true); }
@@ -251,7 +266,7 @@ private:
     CCSafeObject<Node> m_touchNode;
 };
 
-class AlertAddAllianceView : public PopupBaseView {
+class AlertAddAllianceView : public OutsiderWindow {
 public:
     static AlertAddAllianceView* create() { return make<AlertAddAllianceView>(); }
     bool init() override {

@@ -88,8 +88,10 @@ private:
         const State how = isAtHome(m_tile) ? state() : kOurs;
         if (!isAtHome(m_tile)) return setButtons(linedUp(buttons));
 
-        const auto march = [place = m_tile.place()] { world().openMarchDeploy({.target = place, .haveOwner = kOwned}); };
-        const auto attack = [march] { askPastOwnShield(march); };
+        const auto march = [place = m_tile.place()] { world().openMarchDeploy({.target = place}); };
+        const auto attack = [place = m_tile.place()] {
+            askPastOwnShield([place] { world().openMarchDeploy({.target = place, .haveOwner = kOwned}); });
+        };
         const auto rally = [place = m_tile.place()] { askPastOwnShield(holding(place, openRallySetUp)); };
         const TileButtonLook build =
             now().territory.level > 0 ? TileButtonLook{29, "115433", "build"} : TileButtonLook{23, "115332", "build"};

@@ -62,8 +62,8 @@ void registerEvents() {
     addHudIcon(hudIconType::kScientist,
                {.make = makeScientistIcon,
                 .tap = [] { openScientist(); },
-                .isOn = [] { return CCCommonUtils::checkIsOpenByKey("activity_57025"); },
-                .isListed = [] { return sciences().showsScientist(); }});
+                // Whatever the HUD was told: an icon of a visit that is over asks at once for a new list.
+                .isOn = [] { return CCCommonUtils::checkIsOpenByKey("activity_57025") && sciences().showsScientist(); }});
     addHudIcon(hudIconType::kPayback, {.make = makeRepayIcon, .tap = openRepay, .isOn = [] { return repays().isBegin(); }});
     luaHooks().events = [] {
         const auto& list = events().list;

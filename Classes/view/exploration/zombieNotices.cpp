@@ -11,6 +11,7 @@
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
+#include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
@@ -162,8 +163,12 @@ public:
         setScaleY(0);
         runAction(EaseExponentialIn::create(ScaleTo::create(0.2f, 1, 1)));
         m_titleText->setString(lang(isWarning ? "77775050" : "77775051"));
-        if (const EnemyInfo* horde = isWarning ? enemyInfo().firstOfType(kZombieMarch) : nullptr)
+        double seconds = 10;
+        if (const EnemyInfo* horde = isWarning ? enemyInfo().firstOfType(kZombieMarch) : nullptr) {
             note(kPicture, pictureOf(horde->uid, "icon", ""));
+            seconds = std::clamp(horde->arrival - data().getWorldTime(), 1., seconds);
+        }
+        m_end = gameClock::now() + seconds;
         if (const std::string picture = noted(kPicture); !picture.empty() && (!isWarning || enemyInfo().firstOfType(kZombieMarch)))
             m_iconNode->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(picture), 84, true));
         updateTime();
@@ -186,8 +191,10 @@ public:
 
 private:
     BIND_ALL(m_iconNode, m_titleText, m_contentText, m_touchNode);
+    // By the clock: the horde doesn't wait while the player looks at another app.
     void updateTime() {
-        if (m_left > 0) return m_contentText->setString(std::to_string(--m_left));
+        const int left = int(std::ceil(m_end - gameClock::now()));
+        if (left > 0) return m_contentText->setString(std::to_string(left - 1));
         if (m_isWarning) {
             note(kWentThere, "0");
             note(kSeen, "0");
@@ -197,7 +204,7 @@ private:
     }
 
     bool m_isWarning = false;
-    int m_left = 10;
+    double m_end = 0;
     CCSafeObject<Node> m_iconNode, m_touchNode;
     CCSafeObject<CCLabelVQ> m_titleText, m_contentText;
     Timer m_tick{this};

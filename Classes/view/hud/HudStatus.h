@@ -14,6 +14,7 @@ public:
     void showStock();
     void showStores(bool atPopupPlaces);
     void setUserData();
+    void onUpdateStamine();
     void updateHealth();
     void refreshVIPStatus();
     void onChangePic();
@@ -67,7 +68,6 @@ private:
     void showLevel();
     void showPower(double power);
     void playPowerAni();
-    void onUpdateStamine();
     void updateStageStrength();
 
     std::array<Store, 4> m_stores;  // by resource

@@ -120,6 +120,10 @@ void UIComponent::refreshInit() {
     showBars();
     updateResStatus();
     setUserData();
+    onUpdateStamine();
+    updateHealth();
+    refreshVIPStatus();
+    onChangePic();
     onQuestStateUpdate();
     updateMailNum();
     updateAllianceInvites();

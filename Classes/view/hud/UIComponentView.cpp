@@ -125,9 +125,8 @@ bool UIComponentView::isListed(int type) const {
 }
 
 void UIComponentView::updateData(int type, bool listed) {
-    const bool before = isListed(type);
     m_listed[type] = listed;
-    if (isListed(type) != before) resetTypeList();
+    if (isListed(type) != bool(findCell(type))) resetTypeList();
 }
 
 // Types and places are told apart, and each is useless without the other.

@@ -3,6 +3,7 @@
 #include "Ext/sceneIds.h"
 #include "controller/Features.h"
 #include "records/core/gameHooks.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/world/notices.h"
 #include "scene/world/MapCompass.h"
@@ -79,7 +80,13 @@ static void answerLowerLayers() {
 
 bool mapTakesTouch(Touch* touch) { return WorldMapView::instance() && WorldMapView::instance()->compass().takes(touch); }
 
-constexpr NoticeRow worldNews[] = {{notice::cityFell, [](Ref*) { showCityCrash(); }}};
+constexpr NoticeRow worldNews[] = {
+    {notice::cityFell, [](Ref*) { showCityCrash(); }},
+    {notice::initDone,
+     [](Ref*) {
+         if (data().cityPoint <= 0) showCityCrash();
+     }},
+};
 
 void registerWorld() {
     registerWorldData();
