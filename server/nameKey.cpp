@@ -10,13 +10,18 @@ static bool isBlank(char32_t code) {
     return code == ' ' || (code >= 0x2000 && code <= 0x200A) || std::ranges::count(others, code);
 }
 
+// Inside a word nobody notices them.
+static bool isHairline(char32_t code) { return code == 0x2006 || code == 0x2009 || code == 0x200A; }
+
 std::string nameKey(std::string_view name) {
     std::string key;
-    for (const char32_t code : toUtf32(name))
-        if (isBlank(code)) key += ' ';
-        else if (!isSilent(code) && code != 0xAD) appendUtf8(key, code >= 'A' && code <= 'Z' ? code + ('a' - 'A') : code);
-    const size_t first = key.find_first_not_of(' ');
-    return first == key.npos ? "" : key.substr(first, key.find_last_not_of(' ') + 1 - first);
+    for (const char32_t code : toUtf32(name)) {
+        if (isSilent(code) || isHairline(code)) continue;
+        if (!isBlank(code)) appendUtf8(key, code >= 'A' && code <= 'Z' ? code + ('a' - 'A') : code);
+        else if (!key.empty() && key.back() != ' ') key += ' ';
+    }
+    if (key.ends_with(' ')) key.pop_back();
+    return key;
 }
 
 }  // namespace server

@@ -1,4 +1,5 @@
 #include "utf8.h"
+#include <algorithm>
 
 Utf8Char decodeUtf8(std::string_view text, size_t at) {
     auto byte = [&](size_t i) -> uint8_t { return at + i < text.size() ? text[at + i] : 0; };
@@ -17,8 +18,11 @@ Utf8Char decodeUtf8(std::string_view text, size_t at) {
 }
 
 bool isSilent(char32_t code) {
-    return code < 32 || (code >= 0x7F && code < 0xA0) || (code >= 0x200B && code <= 0x200F) || (code >= 0x2028 && code <= 0x202E) ||
-           (code >= 0x2060 && code <= 0x206F) || (code >= 0xFE00 && code <= 0xFE0F) || code == 0xFEFF || code >= 0xE0000;
+    // Where they begin and end, in turn.
+    constexpr char32_t edges[] = {0,      0x20,   0x7F,   0xA0,   0xAD,    0xAE,    0x34F,   0x350,   0x61C,  0x61D,  0x17B4,
+                                  0x17B6, 0x180B, 0x1810, 0x200B, 0x2010,  0x2028,  0x202F,  0x2060,  0x2070, 0xFE00, 0xFE10,
+                                  0xFEFF, 0xFF00, 0xFFF0, 0xFFFC, 0x1BCA0, 0x1BCA4, 0x1D173, 0x1D17B, 0xE0000};
+    return (std::ranges::upper_bound(edges, code) - edges) % 2 == 1;
 }
 
 bool isWholeUtf8(std::string_view text) {

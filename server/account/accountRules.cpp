@@ -54,7 +54,7 @@ static Dictionary* takePlatformName(Call& call) {
     const std::string name = call.params.getString("nickName");
     if (call.player.name() != "Commander" + call.player.uid) return refusal("name_chosen");
     if (const char* why = whyNotName(name, call.player)) return refusal(why);
-    rename(call.player, name);
+    giveName(call.player, name);
     return wireOf("newName", name);
 }
 

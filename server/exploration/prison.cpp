@@ -350,10 +350,9 @@ Dictionary* renameHero(Call& call, int id) {
     if (convict.hero->has("renamed")) return refusal("prison_renamed");
     if (const char* why = whyNotName(name, *convict.owner)) return refusal(why);
     if (const char* why = chargeGold(call.player, configRecord(std::to_string(itemIds::kNameCard))->getInt("price"))) return refusal(why);
-    if (!rename(*convict.owner, name)) return refusal("name_taken");
+    giveName(*convict.owner, name);
     convict.hero->set("renamed", 1);
     tell(*convict.owner, "push.leader.tatto", wireOf({{"ownerName", call.player.name()}, {"heroName", name}}));
-    tellCityMarks(*convict.owner);
     report(*convict.owner, {7, "78000156", call.player.name(), name});
     return merged(replyAbout(call, convict.owner->uid, id), wireOf({{"nickName", name}, {"gold", goldOf(call.player)}}));
 }

@@ -229,6 +229,12 @@ const char* whyNotName(const std::string& name, const Player& asker) {
     return holder.empty() || holder == asker.uid ? nullptr : "name_taken";
 }
 
+void giveName(Player& lord, const std::string& name) {
+    rename(lord, name);
+    if (const Alliance* alliance = allianceOf(lord)) tellAllianceChanged(*alliance);
+    tellCityMarks(lord);
+}
+
 // While it is typed: how long it counts, and whether somebody has it. A short one isn't finished yet.
 static Dictionary* checkName(Call& call) {
     const std::string name = call.params.getString("nickName");
@@ -252,10 +258,8 @@ static Dictionary* changeName(Call& call) {
     if (const char* why = whyNotName(name, player)) return refusal(why);
     if (name == player.name()) return refusal("name_taken");
     if (const char* why = payCard(player, itemIds::kNameCard)) return refusal(why);
-    if (!rename(player, name)) return refusal("name_taken");
+    giveName(player, name);
     add(player.section("user"), "chNameCount", 1);
-    if (const Alliance* alliance = allianceOf(player)) tellAllianceChanged(*alliance);
-    tellCityMarks(player);
     happened(player, {Deed::renamed});
     return wireOf({{"gold", goldOf(player)}, {"nickName", name}});
 }

@@ -16,5 +16,6 @@ double lastSeen(const Player& lord);   // UTC seconds
 std::string kingdomName(int kingdom);  // as players read it
 Dictionary* troubleOf(int state);      // {"buffID", "attr"}, as profiles and reports name what weighs on a lord; null: this doesn't
 const char* whyNotName(const std::string& name, const Player& asker);  // null: it is his to take
+void giveName(Player& lord, const std::string& name);                  // one that `whyNotName` lets pass; allies and neighbours see it
 
 }  // namespace server

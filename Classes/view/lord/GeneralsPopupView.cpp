@@ -83,6 +83,7 @@ public:
     void setData(const Trouble& trouble) {
         m_cellTitle->setString(trouble.name);
         m_des->setString(trouble.text);
+        centreBlock({m_cellTitle, m_des});
         icon(m_cellIcon, trouble.picture, 56);
     }
 
