@@ -11,8 +11,11 @@ template <std::ranges::range T>
     requires(!doctest::detail::has_insertion_operator<T>::value)
 struct doctest::StringMaker<T> {
     static String convert(const T& list) {
-        String all = "[";
-        for (const auto& element : list) all += (all.size() > 1 ? ", " : "") + toString(element);
+        String all = "[", between = "";
+        for (const auto& element : list) {
+            all += between + toString(element);
+            between = ", ";
+        }
         return all + "]";
     }
 };
