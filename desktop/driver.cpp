@@ -16,7 +16,6 @@
 #include "engine/ui/text_input.h"
 #include "gesture.h"
 #include "java_standin.h"
-#include "label_faults.h"
 #include "screen_names.h"
 #include "server/handlers.h"
 #include "server_words.h"
@@ -25,6 +24,7 @@
 #include "view/tutorial/GuideController.h"
 #include "view/tutorial/GuideView.h"
 #include "view/tutorial/tutorialParts.h"
+#include "window_faults.h"
 #include <climits>
 #include <filesystem>
 #include <fmt/ranges.h>
@@ -78,7 +78,7 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"key",        "back",                      &Driver::key,        false, "the phone's key"},
         {"find",       "NAME",                      &Driver::find,       false, "path, class, rectangle, visible or hidden, text"},
         {"tree",       "[NAME | DEPTH]",            &Driver::tree,       false, "the visible nodes, or those of one, and which source made a window"},
-        {"faults",     "",                          &Driver::faults,     false, "labels of the open windows that leave their box or the screen"},
+        {"faults",     "",                          &Driver::faults,     false, "what a player can't read or tap in the open windows"},
         {"windows",    "[FEATURE]",                 &Driver::windows,    true,  "what `open` knows: name, level of the sample city, fixture, and the source that lists it"},
         {"open",       "VIEW",                      &Driver::open,       false, "a window by its name, with sample data, after its fixture"},
         {"close",      "",                          &Driver::close,      false, "all windows"},
@@ -334,7 +334,7 @@ std::string Driver::tree(const Words&, const std::string& text) {
 }
 
 std::string Driver::faults(const Words&, const std::string&) {
-    if (const auto found = labelFaults(); !found.empty()) fail(fmt::format("{}", fmt::join(found, "\n")));
+    if (const auto found = windowFaults(); !found.empty()) fail(fmt::format("{}", fmt::join(found, "\n")));
     return {};
 }
 

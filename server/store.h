@@ -11,7 +11,9 @@
 //     edit(kHelps, newId(kHelps)).owner = call.player.uid;
 //
 // A field is a number, bool, enum, text, CCSafeObject<Dictionary> or <Array>, another such struct, or a vector, set or map of these.
-// One that a stored record lacks keeps its first value. An index ("alliance by tag") is a kind too, and so is taken back with the rest.
+// One that a stored record lacks keeps its first value, and so does one whose type has changed since. So what is to have another form gets
+// a new name; the old field stays beside it, and a `MendRow` (handlers.h) takes its value over and empties it. An index ("alliance by tag")
+// is a kind too, and so is taken back with the rest.
 #include "server/handlers.h"
 #include "server/storedFields.h"
 #include <memory>
@@ -47,6 +49,10 @@ template <> struct RecordOf<Dictionary> : Record {
 };
 using Maker = std::unique_ptr<Record> (*)();
 template <class T> std::unique_ptr<Record> make() { return std::make_unique<RecordOf<T>>(); }
+template <class T> T& valueOf(Record& record) {
+    assert(typeid(record) == typeid(RecordOf<T>));  // else a kind has been asked for as two types
+    return static_cast<RecordOf<T>&>(record).get();
+}
 
 Record* find(const char* kind, const Id& id, Maker maker);
 Record& edit(const char* kind, const Id& id, Maker maker);
@@ -57,11 +63,11 @@ std::vector<Id> ids(const char* kind, std::string_view prefix);
 
 // Pointers and references hold to the end of the turn, also those to what was erased in it.
 template <class T> const T* read(Kind<T> kind, const Id& id) {  // null: there is none
-    auto* record = static_cast<stored::RecordOf<T>*>(stored::find(kind.name, id, stored::make<T>));
-    return record ? &record->get() : nullptr;
+    stored::Record* record = stored::find(kind.name, id, stored::make<T>);
+    return record ? &stored::valueOf<T>(*record) : nullptr;
 }
 template <class T> T& edit(Kind<T> kind, const Id& id) {  // a new one when there is none
-    return static_cast<stored::RecordOf<T>&>(stored::edit(kind.name, id, stored::make<T>)).get();
+    return stored::valueOf<T>(stored::edit(kind.name, id, stored::make<T>));
 }
 template <class T> void erase(Kind<T> kind, const Id& id) { stored::erase(kind.name, id); }
 template <class T> Id newId(Kind<T> kind) { return stored::newId(kind.name); }  // "1", "2"...: none comes twice

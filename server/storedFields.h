@@ -1,6 +1,7 @@
 #pragma once
 // The fields of stored structs to JSON and back; see store.h.
 #include "engine/base/convert.h"
+#include "engine/base/log.h"
 #include "engine/host/json.h"
 #include "server/stateFile.h"
 #include <map>
@@ -51,8 +52,20 @@ template <class T> void write(std::string& json, const T& value) {
     }
 }
 
-template <class T> void read(const Value& json, T& value) {
+// As what a value is written: a list, a map, or (none) something single.
+template <class T> constexpr Value::Kind formOf() {
+    if constexpr (std::is_arithmetic_v<T> || std::is_enum_v<T> || std::is_same_v<T, std::string>) return Value::Kind::none;
+    else if constexpr (std::is_same_v<T, CCSafeObject<Array>> || (std::ranges::range<T> && !IsMap<T>)) return Value::Kind::list;
+    else return Value::Kind::map;
+}
+
+template <class T> void read(const Value& json, T& value, std::string_view field = {}) {
     if (json.kind() == Value::Kind::none) return;
+    const bool isSingle = json.kind() != Value::Kind::list && json.kind() != Value::Kind::map;
+    if ((isSingle ? Value::Kind::none : json.kind()) != formOf<T>()) {
+        if (isSingle || json.size() > 0) logWarn("The type of the stored field \"{}\" has changed, so its value is lost", field);
+        return;
+    }
     if constexpr (std::is_same_v<T, bool>) {
         value = json.asBool();
     } else if constexpr (std::is_floating_point_v<T>) {
@@ -66,20 +79,20 @@ template <class T> void read(const Value& json, T& value) {
     } else if constexpr (IsMap<T>) {
         value.clear();
         for (size_t i = 0; i < json.size(); ++i) {
-            if constexpr (std::is_same_v<typename T::key_type, std::string>) read(json[i], value[std::string(json.keyAt(i))]);
-            else read(json[i], value[typename T::key_type(toLong(json.keyAt(i)))]);
+            if constexpr (std::is_same_v<typename T::key_type, std::string>) read(json[i], value[std::string(json.keyAt(i))], field);
+            else read(json[i], value[typename T::key_type(toLong(json.keyAt(i)))], field);
         }
     } else if constexpr (requires { std::tuple_size<T>::value; }) {
-        for (size_t i = 0; i < std::min(json.size(), value.size()); ++i) read(json[i], value[i]);
+        for (size_t i = 0; i < std::min(json.size(), value.size()); ++i) read(json[i], value[i], field);
     } else if constexpr (std::ranges::range<T>) {
         value.clear();
         for (size_t i = 0; i < json.size(); ++i) {
             typename T::value_type element{};
-            read(json[i], element);
+            read(json[i], element, field);
             value.insert(value.end(), std::move(element));
         }
     } else {
-        const auto member = [&json](const char* name, auto& member) { read(json[name], member); };
+        const auto member = [&json](const char* name, auto& member) { read(json[name], member, name); };
         value.fields(member);
     }
 }

@@ -72,7 +72,7 @@ static std::string wordsOf(const CCSafeObject<Dictionary>& params) {
 
 void strike(Game& game, const char* request, const std::function<void()>& send, const std::function<void()>& check) {
     for (const bool isLost : {false, true}) {
-        INFO(std::string(request), std::string(isLost ? " is lost" : " is refused"));
+        INFO(request, isLost ? " is lost" : " is refused");
         Mishap mishap{request, isLost};
         const size_t before = game.sent(request).size();
         game.answer(request, isLost ? nullptr : server::refusal(kRefusal));
@@ -90,7 +90,7 @@ static void replay(const Game::Start& start, const char* ready, const std::funct
     REQUIRE(!requests.empty());
     for (const std::string& request : requests)
         for (const bool isLost : {false, true}) {
-            INFO(request, std::string(isLost ? " is lost" : " is refused"));
+            INFO(request, isLost ? " is lost" : " is refused");
             Mishap mishap{request, isLost};
             Game game(start);
             game.play(ready);
@@ -110,7 +110,7 @@ void replayWithMishaps(const Game::Start& start, const char* commands, const Mis
 
 void replayWithMishaps(std::span<const MishapStory> stories) {
     for (const MishapStory& story : stories) {
-        INFO(std::string(story.taps));
+        INFO(story.taps);
         replay(story.start, story.ready, [&](Game& game) { game.play(story.taps); }, {});
     }
 }

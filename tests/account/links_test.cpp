@@ -119,7 +119,7 @@ TEST_CASE("the game of an outside account is played here after two questions, or
         const char *kind, *field, *row;
     } kinds[] = {{"fb", "facebook", "m_facebokNode"}, {"gp", "googlePlay", "m_gNode"}, {"weibo", "weibo", "m_weiboNode"}};
     for (auto& row : kinds) {
-        INFO(std::string(row.kind));
+        INFO(row.kind);
         Game game({.level = 5});
         if (std::string(row.kind) == "weibo") game.play("language zh_CN");  // others aren't offered it
         const std::string id = row.kind + std::string("70002"),

@@ -26,7 +26,7 @@ TEST_CASE("a request of the account's windows that fails changes nothing") {
     };
     const QuickPasswords quick;
     for (auto& row : stories) {
-        INFO(std::string(row.name));
+        INFO(row.name);
         replayWithMishaps({.level = 5}, row.story, [&](Game&, const Mishap& mishap) {
             CHECK((mishap.isLost || mishap.wasTold));
             CHECK(AccountStore::load().uid == "1001");

@@ -42,7 +42,7 @@ TEST_CASE("kind, numbers, tier, bonus, traps and towers decide as the design say
         {"nobody at all", side(999, 50), side(kInfantry, -3), Winner::draw, 0},
     };
     for (auto& row : cases) {
-        INFO(std::string(row.what));
+        INFO(row.what);
         const FightResult result = fight(row.attackers, row.defenders);
         CHECK(result.winner == row.winner);
         INFO(result.attackers.fallen());

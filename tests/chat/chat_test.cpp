@@ -199,7 +199,7 @@ TEST_CASE("chat: where nobody has spoken yet, the alliance's announcement stands
 
 TEST_CASE("chat: an expulsion or a login in the midst of a translation, with the panel open, does no harm") {
     for (const char* end : {"server alliance rank 4; server alliance expel", "login"}) {
-        INFO(std::string(end));
+        INFO(end);
         Game game({.level = 12, .neighbours = true});
         game.play("tap m_chatBG; wait 2; tap m_tab1; wait 1.5");
         openChatActions(chats().alliance.lines.back(), chatChannel::alliance);

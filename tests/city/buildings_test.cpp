@@ -78,7 +78,7 @@ TEST_CASE("what the player can't afford isn't sent, and nothing is taken") {
         {"102197", [] { data().resourceInfo.wood = building(kFarm).wood - 1; }},
     };
     for (auto& each : cases) {
-        INFO(std::string(each.text));
+        INFO(each.text);
         each.spoil();
         const std::string before = belongings();
         CHECK_FALSE(buildings().startUpFunBuild(kFarm));
@@ -120,7 +120,7 @@ TEST_CASE("a refused or unanswered request leaves everything as it was") {
     }));
     for (auto& each : cases)
         for (bool answered : {true, false}) {
-            INFO(std::string(each.request), " ", &each - cases, answered ? " refused" : " unanswered");
+            INFO(each.request, " ", &each - cases, answered ? " refused" : " unanswered");
             if (each.whileUpgrading && !queue().hasJob()) upgrade(game);
             game.forgetSent();
             const std::string before = belongings();
@@ -157,7 +157,7 @@ TEST_CASE("when only the answer was lost, the client finds out what the server d
         {"queue.ccd", beginWell, [] { buildings().costCD(413000000 + kEmptySite, "", 1, 500); }},
     };
     for (auto& each : cases) {
-        INFO(std::string(each.request), " ", &each - cases);
+        INFO(each.request, " ", &each - cases);
         Game game(farmCity());
         if (each.before) each.before(game);
         loseAnswer(game, each.request, each.send);
@@ -172,7 +172,7 @@ TEST_CASE("what a failed request took comes back, though the question about it f
     for (const bool isLost : {false, true})
         for (const auto& [request, send] :
              {std::pair<const char*, std::function<void()>>("build.create", build), {"build.upgrade", upgrade}}) {
-            INFO(std::string(request), std::string(isLost ? " is lost" : " is refused"));
+            INFO(request, isLost ? " is lost" : " is refused");
             Game game(farmCity());
             const int wood = data().resourceInfo.wood;
             for (const char* failing : {request, "build.info"}) game.answer(failing, isLost ? nullptr : server::refusal("E100085"));

@@ -45,7 +45,7 @@ struct City {
         server::Answer answer = server::handle(player, name, *params, now);
         REQUIRE(answer.reply);
         if (answer.reply->has("errorCode")) {
-            INFO(std::string(name), " ", answer.reply->getString("errorCode"));
+            INFO(name, " ", answer.reply->getString("errorCode"));
             CHECK(server::writeState(*player.state) == before);
             CHECK(answer.pushes.empty());
         }
@@ -337,7 +337,7 @@ TEST_CASE("land opens") {
     city.raise(buildingTypes::kHeadquarters, 7);
     CHECK(city.refused("build.create", {{"itemId", buildingTypes::kOilWell}, {"pos", 37}, {"gold", 0}}) == "102196");
     const int wood = city.amount("wood");
-    CHECK(city.ask("tile.open", {{"pos", 9992}, {"gold", 0}})->getInt("wood") == wood - 2250);
+    CHECK(city.ask("tile.open", {{"pos", 9992}, {"gold", 0}})->getInt("wood") == wood - server::configRecord("9992")->getInt("wood"));
     CHECK(city.refused("tile.open", {{"pos", 9992}, {"gold", 0}}) == "102196");
     CHECK(city.init()->getDictionary("user")->getString("openedPos") == "9992");
     CHECK(city.refused("build.create", {{"itemId", buildingTypes::kOilWell}, {"pos", 37}, {"gold", 0}}) == "");

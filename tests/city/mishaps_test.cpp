@@ -37,7 +37,7 @@ TEST_CASE("what was won or bought is there, though only the server knows of it")
     Game game({.level = 12});
     game.jump(15 * 60);
     for (auto& row : rows) {
-        INFO(std::string(row.request));
+        INFO(row.request);
         game.play(std::string("close; wait 1; ") + row.before);
         loseAnswer(game, row.request, [&] { game.play(row.taps); });
         checkSameLord(game);

@@ -220,7 +220,7 @@ TEST_CASE("flags depend on where the player registered") {
         {"TW", "zh_CN", 1, 1, false, "TW", "HK", "CN", "DE"},
     };
     for (auto& c : cases) {
-        INFO(std::string(c.registered), " ", std::string(c.language), " ", c.gm, c.banned);
+        INFO(c.registered, " ", c.language, " ", c.gm, c.banned);
         info->regCountry = c.registered;
         info->gmFlag = c.gm;
         data->functionOn5K4 = c.k4;

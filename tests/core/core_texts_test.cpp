@@ -112,7 +112,7 @@ TEST_CASE("the language of the texts") {
     };
     // clang-format on
     for (auto& c : cases) {
-        INFO(std::string(c.device), " ", std::string(c.chosen));
+        INFO(c.device, " ", c.chosen);
         JavaBridge::getInstance().provide("org/orlix/ext/Device", "getLanguage", [&](auto&) { return JavaValue(std::string(c.device)); });
         CCDevice::forgetAnswers();
         CHECK(LocalTextController::getLanguageFileNameBasedOnUserSystem() == c.mapped);
@@ -201,7 +201,7 @@ TEST_CASE("the game's own texts and configuration can be read") {
     Dictionary* goods = config->getGroupByKey("goods");
     REQUIRE(goods->count() > 0);
     for (auto& [id, record] : *goods) {
-        INFO(std::string(id.view()));
+        INFO(id.view());
         for (auto& table : texts) CHECK(table->getObjectByKey(CCCommonUtils::getPropById(std::string(id.view()), "name")) != "");
     }
     FileUtils::getInstance().setRoots("./", "./");

@@ -118,7 +118,7 @@ TEST_CASE("versions are compared by their numbers") {
                  {"1.1", 2, false, false},
                  {"", 2, false, false}};
     for (auto& c : cases) {
-        INFO(std::string(c.other));
+        INFO(c.other);
         CHECK(compareVersion("1.10.2", c.other) == c.against);
         CHECK(checkVersion(c.other) == c.reached);
         CHECK(checkIsUpdate(c.other) == c.outdated);
@@ -174,7 +174,7 @@ TEST_CASE("switches and server lists") {
                  {",,", false, true},
                  {"-", false, true}};
     for (auto& c : cases) {
-        INFO(std::string(c.list));
+        INFO(c.list);
         settings.setStringForKey("account_zone", "MUV7");
         CHECK(isSwitchOn(c.list) == c.zoneSeven);
         settings.setStringForKey("account_zone", "");

@@ -5,5 +5,5 @@
 TEST_CASE("each hook is answered by some feature") {
     Game game;
     CHECK(AnyHook::all().size() > 50);
-    for (const AnyHook* hook : AnyHook::all()) CHECK_MESSAGE(bool(*hook), "nobody answers ", std::string(hook->name()));
+    for (const AnyHook* hook : AnyHook::all()) CHECK_MESSAGE(bool(*hook), "nobody answers ", hook->name());
 }

@@ -84,7 +84,7 @@ TEST_CASE("coming back from the background") {
         {"a long read of the help: the line is gone, the window isn't", 62, &LoginState::supportViewOpened, true, 1, 1},
     };
     for (auto& row : cases) {
-        INFO(std::string(row.what));
+        INFO(row.what);
         Game game;
         Logins logins;
         PopupViewController::getInstance()->addPopupView(plainWindow());
@@ -135,7 +135,7 @@ TEST_CASE("open windows show what a new login tells, and keep what was chosen") 
         {"open NewHeroPopupView; wait .5; open HeroPopupView; wait .5", "userHero"},
     };
     for (auto [commands, what] : losses) {
-        INFO(std::string(what));
+        INFO(what);
         game.play(fmt::format("close; wait .5; {}", commands));
         game.reconnect(take(what));
         if (game.find("HeroPopupView")) game.play("key back; wait 1");
@@ -159,7 +159,7 @@ TEST_CASE("odd data at a login end no game") {
          }},
     };
     for (auto& row : cases) {
-        INFO(std::string(row.what));
+        INFO(row.what);
         Game game({.level = 12});
         Dictionary* init = server::copyOf(game.as(game.player(), "login.init"));
         row.spoil(*init);
@@ -437,7 +437,7 @@ TEST_CASE("opinions: the topics are read once, and what wasn't saved is sent aga
 TEST_CASE("the alliance's welcome: having none is an answer, another error isn't") {
     Game game;
     for (auto [error, answered] : {std::pair{"", true}, {"115299", true}, {"E100085", false}}) {
-        INFO(std::string(error));
+        INFO(error);
         bool called = false;
         game.refuse("al.getWelcomeInfo", error);
         auto* request = new GetWelcomeInfoCommand;

@@ -64,7 +64,7 @@ const Daily dailies[] = {
 
 void checkAll(bool areThere) {
     for (const Daily& daily : dailies) {
-        INFO(std::string(daily.what));
+        INFO(daily.what);
         CHECK(daily.isThere() == areThere);
     }
 }
@@ -113,7 +113,7 @@ TEST_CASE("a window that is open at midnight asks for the new day, once") {
         {"server event 57011 start 200000; login; wait 1; open SnowBallActivityViewPopUp", "snowball.get"},
     };
     for (auto& [open, request, level] : windows) {
-        INFO(std::string(request));
+        INFO(request);
         Game game({.level = level});
         game.play(std::string("clock 23:59; ") + open + "; wait 3");
         game.forgetSent();
@@ -133,7 +133,7 @@ TEST_CASE("a window that another covers at midnight asks for the new day when it
     };
     Game game({.level = 28});
     for (auto [window, request] : windows) {
-        INFO(std::string(request));
+        INFO(request);
         game.play(fmt::format("clock 23:59; open {}; wait 2", window));
         openResourceItems(Reward::kWood);
         game.skip(70, 1);

@@ -202,7 +202,7 @@ private:
 void run(unsigned seed, int steps) {
     const Walk& walk = walks[seed % std::size(walks)];
     fmt::print("# {}. Again: MONKEY={} STEPS={} build/tests/desktop-monkey\n", walk.title, seed, steps);
-    INFO("monkey ", seed, ", ", std::string(walk.title));
+    INFO("monkey ", seed, ", ", walk.title);
     Game game(walk.start);
     Director* director = Director::getInstance();
     const double usual = director->getAnimationInterval();

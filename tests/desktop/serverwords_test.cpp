@@ -1,8 +1,9 @@
 // The driver's and the tests' ways to the server.
 #include "Ext/GUI/WindowKit.h"
-#include "desktop/label_faults.h"
 #include "desktop/server_words.h"
+#include "desktop/window_faults.h"
 #include "engine/base/result.h"
+#include "engine/ui/control_button.h"
 #include "engine/ui/scroll_view.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
@@ -98,7 +99,7 @@ TEST_CASE("labels that can't be read are found") {
     };
     Game game;
     for (const auto& each : cases) {
-        INFO(std::string(each.text));
+        INFO(each.text);
         PopupBaseView* view = PopupBaseView::create();
         view->init();
         view->setContentSize({640, 1136});
@@ -111,8 +112,33 @@ TEST_CASE("labels that can't be read are found") {
         view->addChild(list);
         (each.inList ? static_cast<Node*>(list) : view)->addChild(label);
         openPanel(view);
-        const std::vector<std::string> faults = labelFaults();
+        const std::vector<std::string> faults = windowFaults();
         CHECK((faults.empty() ? "" : faults[0].substr(0, faults[0].find(':'))) == each.fault);
+        closeAllWindows();
+    }
+}
+
+TEST_CASE("buttons that can't be tapped are found") {
+    Game game;
+    for (const auto& [place, fault] :
+         {std::pair{Vec2(100, 150), ""}, {Vec2(100, 60), "lies on "}, {Vec2(100, 330), "lies beside the window's plate"}}) {
+        PopupBaseView* view = PopupBaseView::create();
+        view->init();
+        view->setContentSize({640, 1136});
+        Node* plate = Node::create();
+        plate->setContentSize({300, 300});
+        view->addChild(plate);
+        view->closeOutside(plate);
+        for (Vec2 each : {Vec2(100, 50), place}) {
+            ControlButton* button = ControlButton::create();
+            button->setContentSize({100, 40});
+            button->setPosition(each);
+            plate->addChild(button);
+        }
+        openPanel(view);
+        const std::vector<std::string> faults = windowFaults();
+        CHECK(faults.size() == (*fault ? 1 : 0));
+        for (const std::string& each : faults) CHECK(each.starts_with(fault));
         closeAllWindows();
     }
 }

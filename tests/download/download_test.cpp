@@ -69,7 +69,7 @@ TEST_CASE("a download that fails in any way leaves what was installed, and nothi
     putFile("art/a.txt", "old");
     putFile("art/stale.txt", "old");
     for (auto& row : cases) {
-        INFO(std::string(row.what));
+        INFO(row.what);
         ContentServer server;
         if (!row.body.empty()) server.serve("/a.zip", row.body, row.missing);
         std::vector<Outcome> outcomes;

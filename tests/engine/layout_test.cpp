@@ -328,7 +328,7 @@ TEST_CASE("a layout file that is cut or nonsense still gives a root and members,
     for (auto [name, content] : {std::pair{"empty", ""},
                                  {"nonsense", "\x89PNG\r\n\x1a\nwhat is\nthis"},
                                  {"cut", "0 node - 0 0 640 852 0 0\n1 node m_listNode 10"}}) {
-        INFO(std::string(name));
+        INFO(name);
         FileUtils::write(folder + name + ".ccbi", content);
         settings.log.take();
         for (int i = 0; i < 2; ++i) {

@@ -180,7 +180,7 @@ TEST_CASE("for a font that can't be used the system's stands in, with one log li
     FileUtils::write(folder + "blind.fnt", replaceAll(good, "plain letters.png", "gone.png"));
     Logged log;
     for (const char* name : {"missing.fnt", "cut.fnt", "nonsense.fnt", "blind.fnt"}) {
-        INFO(std::string(name));
+        INFO(name);
         for (int i = 0; i < 2; ++i) CHECK(Label::createWithBMFont(folder + name, "abc", 20)->getContentSize().width > 25);
         CHECK(log.take().size() == 1);
     }

@@ -58,7 +58,7 @@ TEST_CASE("the scene rises for the keyboard; after any way of leaving the field 
          }},
     };
     for (const Row& row : rows) {
-        INFO(std::string(row.way));
+        INFO(row.way);
         Typing game;
         const CCSafeObject<InputFieldMultiLine> field = game.fieldIn(game.scene, 100);
         field->setOnlySingleLine(true);
@@ -93,7 +93,7 @@ TEST_CASE("in a window, the field lifts that window's level, and always tells wh
     };
     Typing game;
     for (const Row& row : rows) {
-        INFO(std::string(row.what));
+        INFO(row.what);
         game.heard.clear();
         PopupBaseView* panel = game.open(false);
         InputFieldMultiLine* field = game.fieldIn(row.dialog ? game.open(true) : panel, row.y);

@@ -80,7 +80,7 @@ TEST_CASE("a button acts when the finger leaves it inside") {
          ""},
     };
     for (const Row& row : rows) {
-        INFO(std::string(row.what));
+        INFO(row.what);
         log.clear();
         row.before();
         stage.drag(row.from, row.to, 0.1);
@@ -334,7 +334,7 @@ TEST_CASE("who gets a gesture: button in a row in a list in a window over the da
         {"drag on a slider's track", {360, 750}, {360, 790}, "dark ", -1, true},
     };
     for (const Row& row : gestures) {
-        INFO(std::string(row.what));
+        INFO(row.what);
         log.clear();
         rows.touched = -1;
         for (auto* slider : sliders) slider->setValue(0.5f);

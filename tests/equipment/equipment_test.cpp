@@ -238,7 +238,7 @@ TEST_CASE("what else the Armory and the wardrobe ask, refused or lost, leaves al
     };
     for (auto& row : cases)
         for (const bool isLost : {false, true}) {
-            INFO(row.what, std::string(isLost ? " lost" : " refused"));
+            INFO(row.what, isLost ? " lost" : " refused");
             Game game({.level = 12, .prepare = [](server::Player& player) { player.section("user").set("level", 12); }});
             if (row.before) game.as(game.player(), "user.equip", row.before);
             if (row.later > 0) game.jump(row.later);
@@ -283,7 +283,7 @@ TEST_CASE("what is refused or lost costs nothing, and can be done again") {
     };
     const Game::Start start{.level = 12, .prepare = [](server::Player& player) { player.section("user").set("level", 12); }};
     for (auto& story : stories) {
-        INFO(std::string(story.window), std::string(story.again));
+        INFO(story.window, story.again);
         replayWithMishaps(start, fmt::format("{}; {}", story.window, story.again).c_str(), [&](Game& game, const Mishap& mishap) {
             CHECK((mishap.wasTold || mishap.isLost));
             checkPieces(game);

@@ -49,7 +49,7 @@ TEST_CASE("open windows of events outlive a lost connection, whose end brings ne
     startAll(game);
     game.play("server event 57010 end");
     for (const char* feature : {"events", "contests", "allianceevents", "holidays", "lottery"}) {
-        INFO(std::string(feature));
+        INFO(feature);
         const auto openAll = [&] {
             for (const WindowRow* row : features::windows(feature)) row->open();
             game.wait(1);
@@ -96,7 +96,7 @@ TEST_CASE("what the events' windows ask for ends its spinner when it is refused 
         };
         bool hasAskedAnew = false;  // by itself, behind the login that a lost answer brings
         for (const bool isLost : {false, true}) {
-            INFO(std::string(request), std::string(isLost ? " is lost" : " is refused"));
+            INFO(request, isLost ? " is lost" : " is refused");
             game.answer(request, isLost ? nullptr : server::refusal("E100085"));
             ask();
             game.skip(isLost ? kTimeOut : 1);
@@ -105,7 +105,7 @@ TEST_CASE("what the events' windows ask for ends its spinner when it is refused 
             closeAllWindows();
             game.wait(.5);
         }
-        INFO(std::string(request));
+        INFO(request);
         if (!hasAskedAnew) ask();
         closeAllWindows();
         game.wait(.5);

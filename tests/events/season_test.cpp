@@ -38,7 +38,7 @@ TEST_CASE("with the calendar on, who logs in daily finds every event that has no
     for (auto& [id, record] : *configGroup("activity")) {
         const Dictionary& event = *static_cast<Dictionary*>(record);
         if (!event.has("length") || event.has("date")) continue;
-        INFO(std::string(id.view()));
+        INFO(id.view());
         CHECK(listed[std::string(id.view())] > 0);
         CHECK(running[std::string(id.view())] > 0);
     }

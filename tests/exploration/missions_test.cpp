@@ -190,7 +190,7 @@ TEST_CASE("whatever is refused or lost costs nothing, and the same tap works the
         {"rescue", "get.airplane", "open RescuePopUpView; wait 1", "tap m_rescueBtn; wait 1"},
     };
     for (auto& row : rows) {
-        INFO(std::string(row.name));
+        INFO(row.name);
         Game game({.level = 12});
         const auto open = [&] { game.play("close; wait .5; " + row.before); };
         open();

@@ -12,7 +12,7 @@ TEST_CASE("every skill of the commander leaves the game and its server agreed, a
         "601000", "602700", "602800", "605200", "612000", "612100", "615200", "615300", "615400", "625100", "625200", "650007"};
     bool closesAtOnce = false;
     for (const char* skill : skills) {
-        INFO(std::string(skill));
+        INFO(skill);
         Game game({.level = 25, .prepare = [skill](server::Player& player) {
                        player.section("_skills").set(skill, 1);
                        server::addStamina(player, -60);

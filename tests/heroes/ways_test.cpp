@@ -69,7 +69,7 @@ TEST_CASE("skills that exclude each other, or have nothing to do, say why") {
         const char *skill, *armed, *why;
     } cases[] = {{"602700", "605200", "105479"}, {"605200", "602700", "105480"}, {"625100", "", "118011"}, {"605300", "", "118012"}};
     for (auto& row : cases) {
-        INFO(std::string(row.skill));
+        INFO(row.skill);
         Game game({.level = 25, .prepare = [&](server::Player& player) {
                        player.section("_skills").set(row.skill, 1);
                        if (*row.armed) player.section("_skills").set(row.armed, 1);

@@ -48,7 +48,7 @@ TEST_CASE("hud: only what is true shows, all of it on the screen") {
         const Size window = Director::getInstance()->getWinSize();
         std::set<std::string> texts;
         for (Node* node : below(&hud())) {
-            INFO(std::string(screen), " ", pathOf(node));
+            INFO(screen, " ", pathOf(node));
             if (!node->hasVisibleParents()) continue;
             if (textOf(node).empty()) continue;
             if (pathOf(node).find("BuildQueueCell") == std::string::npos) texts.insert(node->getName());
@@ -71,7 +71,7 @@ TEST_CASE("hud: each area opens its window with one tap") {
     game.fill();
     for (const char* badge : {"m_mailBGNode3", "m_bagBGNode3", "m_questTipBG"}) CHECK(shown(badge));
     for (const Tap& tap : taps) {
-        INFO(std::string(tap.node));
+        INFO(tap.node);
         CHECK(shown(tap.node));
         finger(TouchPhase::began, middleOf(part(tap.node)));
         CHECK(bool(hud().findByName("glow")) == (tap.window == std::string("UseResToolView")));
@@ -133,7 +133,7 @@ TEST_CASE("hud: a finger that moves or is cancelled opens nothing, and leaves no
     };
     for (auto& each : cases)
         for (const char* area : {"m_woodBarNode", "m_questBG", "m_mailBG"}) {
-            INFO(std::string(area), " ", each.moved.x, ",", each.moved.y);
+            INFO(area, " ", each.moved.x, ",", each.moved.y);
             tapAt(middleOf(part(area)), each.moved, each.end);
             game.wait(0.3);
             CHECK(game.opened().size() == size_t(each.opens));

@@ -126,7 +126,7 @@ TEST_CASE("the server refuses odd counts and what is no item") {
                                      {"item.buyAndUse", R"("itemId": "200301")"},
                                      {"item.compose", R"("itemId": "200601")"},
                                      {"merge.item.buy", R"("itemid": "200202")"}}) {
-            INFO(std::string(request), " ", std::string(count));
+            INFO(request, " ", count);
             const std::string json = fmt::format(R"({{{0}, "num": {1}, "pernum": {1}, "itemnum": {1}}})", what, count);
             CHECK(game.as(game.player(), request, json).has("errorCode"));
         }

@@ -618,8 +618,7 @@ TEST_CASE("headquarters 10 within two days, from nothing") {
         CHECK(life.reached[level] >= from);
         CHECK(life.reached[level] <= to);
     }
-    for (const char* thing : {"hero", "mail", "event", "recruit", "help", "research"})
-        CHECK_MESSAGE(life.done.contains(thing), std::string(thing));
+    for (const char* thing : {"hero", "mail", "event", "recruit", "help", "research"}) CHECK_MESSAGE(life.done.contains(thing), thing);
     CHECK(stages().victoryIn(101));
     CHECK(!quests().inChapter);
     CHECK(data().playerInfo->isInAlliance());

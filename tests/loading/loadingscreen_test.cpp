@@ -73,7 +73,7 @@ TEST_CASE("the clouds hide the whole screen when the scene behind them changes, 
         const char *screen, *time, *cover;
     } cases[] = {{"640x852", "12:00", "sky"}, {"640x1494", "23:30", "night"}};
     for (auto& row : cases) {
-        INFO(std::string(row.screen));
+        INFO(row.screen);
         Game game({.screen = row.screen});
         game.play(std::string("clock ") + row.time);
         goToWorld();

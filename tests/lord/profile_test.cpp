@@ -251,7 +251,7 @@ TEST_CASE("refused or lost, every request leaves usable windows and loses nothin
                                 player.section("_defenderPoints").set("more", 20);
                             }};
     for (auto& story : stories) {
-        INFO(std::string(story.taps));
+        INFO(story.taps);
         const auto play = [&](Game& game) {
             story.open();
             game.play(story.taps);

@@ -71,6 +71,12 @@ TEST_CASE("nine shots cost 1,550 diamonds; one that is asked for again is answer
     const int before = diamonds(ann);
     int won = 0;
     for (int position = 0; position < kDrawPrizes; ++position) {
+        if (position == 1) {  // the first was free
+            const int own = diamonds(ann);
+            ann.section("resource").set("diamond", 9);
+            CHECK(shoot(position).getString("errorCode") == "170101");
+            ann.section("resource").set("diamond", own);
+        }
         const Dictionary& reply = shoot(position);
         REQUIRE(reply.getInt("times2") == times + 1);
         const Dictionary& prize = *reply.getDictionary("rewards");
@@ -119,7 +125,7 @@ TEST_CASE("a shared board is shown, unless it is odd") {
                             "200201,2,0,0;200200,5,1,1;",
                             "1,1,9,0;1,1,1,0;1,1,2,0;1,1,3,0;1,1,4,0;1,1,5,0;1,1,6,0;1,1,7,0;1,1,8,0;",
                             "99999999,1,0,0;1,1,1,0;1,1,2,0;1,1,3,0;1,1,4,0;1,1,5,0;1,1,6,0;1,1,7,0;1,1,8,0;"})
-        CHECK_MESSAGE(!openSharedDraw(odd), std::string(odd));
+        CHECK_MESSAGE(!openSharedDraw(odd), odd);
 }
 
 TEST_CASE("a refused or lost board, shot or end leaves the draw usable") {

@@ -260,7 +260,7 @@ TEST_CASE("what scripts ask of the game") {
          "nil"},
     };
     for (auto& [code, expected] : rows) {
-        INFO(std::string(code));
+        INFO(code);
         CHECK(lua(code) == expected);
     }
     CHECK(posted == Texts{"none", "x"});
@@ -273,7 +273,7 @@ TEST_CASE("what scripts ask of the game") {
                              "ActivityEventObj.toDic(nil)",
                              "cc.Sequence:create({1})",
                              "cc.CCVQTouchNode:create():registerScriptTouchHandler(1)"}) {
-        INFO(std::string(code));
+        INFO(code);
         CHECK(lua(code).find("invalid arguments in function") != std::string::npos);
     }
 }
@@ -297,7 +297,7 @@ TEST_CASE("a script's fault gives nothing, one entry with its trace, and leaves 
     };
     for (const char* handler : {"nil", "function(text) return debug.traceback(text) end"})
         for (auto& row : rows) {
-            INFO(std::string(row.body), " with ", std::string(handler));
+            INFO(row.body, " with ", handler);
             putFile("update_script/Main.lua", fmt::format("__G__TRACKBACK__ = {}\nfunction showRescueView() {} end", handler, row.body));
             ScriptEngine::getInstance()->forgetModules();
             Logged errors(LogLevel::warn);
@@ -339,7 +339,7 @@ TEST_CASE("scripts have Lua's language, but neither files nor programs nor memor
         {"return (os.time() > 0 and os.date('%Y') and #require('table.new')(2, 0)) .. tostring(io.open)", "0nil"},
     };
     for (auto& [code, expected] : rows) {
-        INFO(std::string(code));
+        INFO(code);
         CHECK(lua(code) == expected);
     }
 
@@ -379,7 +379,7 @@ TEST_CASE("a package whose script doesn't load or lacks its functions is fetched
         const char *version, *file, *rest;
     } rows[] = {{"1.0.54", "update_script/hire.lua", "@ rubbish"}, {"1.0.55", "update_script/Main.lua", ""}};
     for (auto& row : rows) {
-        INFO(std::string(row.file));
+        INFO(row.file);
         bringVersion(server, row.version);
         game.wait(4);
         Logged errors(LogLevel::warn);
@@ -525,7 +525,7 @@ TEST_CASE("scripts translate from version 1.0.53 on") {
     ScriptedGame game;
     ContentServer server;
     for (auto [version, can] : {std::pair("1.1.0", true), {"1.0.52", false}, {"1.0.53.1", false}, {"1.0.53", true}}) {
-        INFO(std::string(version));
+        INFO(version);
         bringVersion(server, version);
         CHECK_FALSE(scripting().canTranslate());  // not before it is installed
         game.wait(1.5);
@@ -603,7 +603,7 @@ TEST_CASE("who may be given a package") {
     };
     // clang-format on
     for (auto& row : rows) {
-        INFO(std::string(row.receiver), " ", row.type);
+        INFO(row.receiver, " ", row.type);
         CHECK(scripting().canSendExchange(row.offer, row.receiver, "Name", row.type) == row.can);
     }
     scripting().canSendExchange("9", "ann", "Ann", 3, true);

@@ -84,7 +84,7 @@ TEST_CASE("odd mails give plain rows, which open") {
         R"("type": 26, "contents": "{\"a\":")",
     };
     for (const char* fields : odd) {
-        INFO(std::string(fields));
+        INFO(fields);
         game.push("push.mail", wireData(fmt::format(R"({{"uid": "odd", "createTime": {}, {}}})", (long long)(game.now() * 1000), fields)));
         game.play("wait 0.5; tap m_mailBG; wait 1");
         openMail(game, "odd");

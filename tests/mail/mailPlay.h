@@ -11,9 +11,6 @@
 #include "tests/wireData.h"
 
 using Texts = std::vector<std::string>;
-template <> struct doctest::StringMaker<Texts> {
-    static String convert(const Texts& texts) { return fmt::format("{}", fmt::join(texts, " / ")).c_str(); }
-};
 
 inline void onServer(Game& game, const std::function<void(server::Player&)>& work) {
     runningServer()->realm().turn(game.now(), [&] {

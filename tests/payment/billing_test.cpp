@@ -52,7 +52,7 @@ TEST_CASE("wherever a purchase is cut off, the next start ends with one credit, 
     Logged log;
     int bought = 0;
     for (auto [name, cut] : cuts) {
-        INFO(std::string(name));
+        INFO(name);
         cut(game);
         CHECK(unconsumedReceipts().size() == 1);
         game.restart();
@@ -149,7 +149,7 @@ TEST_CASE("each region has its price, its way to pay, and its way to catch up") 
         {"mol", "71008", "THB 175", "molsea.payment.start"},
     };
     for (auto& channel : channels) {
-        INFO(std::string(channel.region));
+        INFO(channel.region);
         Buyer game(channel.region);
         const GoldExchangeItem* package = storeState().find(channel.package);
         REQUIRE(package);
@@ -176,7 +176,7 @@ TEST_CASE("each region has its price, its way to pay, and its way to catch up") 
 TEST_CASE("a card's seller is refused at the start or at the check: the text shows, and the next purchase works") {
     Buyer game("mycard");
     for (const char* request : {"mycard.start", "mycard.check"}) {
-        INFO(std::string(request));
+        INFO(request);
         game.refuse(request, "88160021");
         game.buy("71027");
         game.wait(.5);

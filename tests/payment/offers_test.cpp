@@ -99,7 +99,7 @@ TEST_CASE("an offer's page follows the end of double gold") {
 
 TEST_CASE("money that is heard of late brings what held when it was paid") {
     for (const char* region : {"market_global", "onestore"}) {  // with an order of the server's, and without
-        INFO(std::string(region));
+        INFO(region);
         Buyer game(region);
         game.sellOnly({9101});
         game.play("server event 57030 start 30; server state 503219 30; billing hold; wait 1");
@@ -218,7 +218,7 @@ TEST_CASE("first purchases open stages, and each pays once") {
 TEST_CASE("an offer's page stays for a tap on its plate, closes for one beside it, and sells") {
     Buyer game;
     for (const char* page : {"GoldExchangeFirstPayCell", "MonthCardAdvertisingCell"}) {
-        INFO(std::string(page));
+        INFO(page);
         const int before = game.gained();
         game.play(fmt::format("close; open {}; wait .5; tap m_percentLabel; wait .5", page));
         REQUIRE(game.find(page));

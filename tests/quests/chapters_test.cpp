@@ -178,7 +178,7 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
     for (const bool fromMap : {false, true}) {
         Game game;
         for (auto& target : targets) {
-            INFO(target.gotype, std::string(fromMap ? " from the map" : ""));
+            INFO(target.gotype, fromMap ? " from the map" : "");
             if (SceneController::getInstance()->currentSceneId != (fromMap ? kWorldScene : kCityScene)) {
                 SceneController::getInstance()->gotoScene(fromMap ? kWorldScene : kCityScene);
                 game.wait(4);

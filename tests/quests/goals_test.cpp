@@ -63,7 +63,7 @@ TEST_CASE("deeds move quests at once, and what was done before they came counts"
         game.wait(0.3);
     }
     for (auto& each : cases) {
-        INFO(std::string(each.series), " ", each.more);
+        INFO(each.series, " ", each.more);
         const int before = current(each.series).curNum;
         did(game, each.deed);
         CHECK(current(each.series).curNum - before == each.more);

@@ -3,6 +3,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
+#include "Ext/utils/written.h"
 #include "controller/city/cityDefence.h"
 #include "controller/items/ToolController.h"
 #include "controller/payment/PayController.h"
@@ -39,6 +40,11 @@ bool isOn(Game& game, const char* name) {
 }
 bool says(Game& game, const std::string& words) { return game.play("tree").find(words) != std::string::npos; }
 
+// Of the level that an id means, 700102: by the kind of resource.
+std::vector<std::pair<int, int>> priceOf(int level) {
+    return server::pairs(server::configRecord(std::to_string(level))->getString("research_need"));
+}
+
 void openPopup(Game& game, int id) {
     openSciencePopup(id, ScienceController::instituteId());
     game.wait(0.3);
@@ -71,10 +77,12 @@ TEST_CASE("a first research, from the bubble over the institute") {
     game.play("tap ScieneQueueTip; until ScienceListViewEx 1; wait .5");
     for (auto [name, listed] : {std::pair{"Supplies", true}, {"City", true}, {"Infantry", true}, {"Defence", false}})
         CHECK(bool(game.find(name)) == listed);
-    const auto fuel = server::amountOf(game.player(), 0), food = server::amountOf(game.player(), 3);
+    const auto held = [&game](int resource) { return server::amountOf(game.player(), resource); };
+    const auto price = priceOf(kCrops + 1);
+    REQUIRE(price.size() == 2);
+    const long long first = held(price[0].first), second = held(price[1].first);
     game.play("tap field 249901; until ScienceView 1; wait .3; tap science 700100; until SciencePopupView 1; tap m_upBtn; wait .2");
-    CHECK(fuel - server::amountOf(game.player(), 0) == 30);
-    CHECK(food - server::amountOf(game.player(), 3) == 27);
+    CHECK((first - held(price[0].first) == price[0].second && second - held(price[1].first) == price[1].second));
     game.play("until Research complete 5");
     CHECK(says(game, "Power    +6"));
     CHECK(game.text("m_barLabel") == "1/10");
@@ -107,7 +115,7 @@ TEST_CASE("a long research shows alike everywhere, and ends once across a restar
     Game game(withLevels({{kCrops, 9}}));
     openPopup(game, kCrops);
     CHECK(game.text("m_curNumLabel") + game.text("m_nextNumLabel") + " " + game.text("m_timeLabel") == "+18%+2% 01:30:00");
-    for (const char* amount : {"22,500", "20,300", "6,750"}) CHECK(says(game, amount));
+    for (auto [resource, amount] : priceOf(kCrops + 10)) CHECK(says(game, written::count(amount)));
     game.play("key back; server science 710200 10; login");
     openPage(game);
     CHECK(!game.find("research glow"));
@@ -473,7 +481,7 @@ TEST_CASE("a speed-up or a cancel whose answer is lost is found out") {
         {"queue.cancel", R"({"uuid": "queue6-1"})", [](int qid) { queues().startCancelQueue(qid); }, 8, false},
     };
     for (const Case& lost : cases) {
-        INFO(std::string(lost.params));
+        INFO(lost.params);
         Game game(withLevels({{kCrops, 8}}));
         openPopup(game, kCrops);
         game.play("server item 200200 2; tap m_upBtn; wait 1");

@@ -47,7 +47,7 @@ struct Lord {
     }
     CCSafeObject<Dictionary> ask(const char* name, const std::string& json) {
         const CCSafeObject<Dictionary> reply = realm->request(*player, name, *wireData(json), now).reply;
-        INFO(std::string(name), " ", reply->getString("errorCode"));
+        INFO(name, " ", reply->getString("errorCode"));
         REQUIRE(!reply->has("errorCode"));
         return reply;
     }

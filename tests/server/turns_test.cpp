@@ -277,6 +277,16 @@ TEST_CASE("turns: records and events outlive the server, and events run in order
     CHECK_FALSE(read(kParcels, "b/1")->label);
 }
 
+TEST_CASE("turns: a field that was stored as something else keeps its first value, and the log names it") {
+    Logged log(LogLevel::warn);
+    Parcel parcel;
+    stored::read(Value::parse(R"({"sender": ["a"], "weight": "5", "goods": [1], "stops": [2], "seenBy": "b"})"), parcel);
+    CHECK((parcel.sender.empty() && parcel.weight == 5 && parcel.goods.empty() && parcel.seenBy.empty()));
+    const std::vector<std::string> told = log.take();
+    REQUIRE(told.size() == 4);
+    for (size_t i = 0; i < 4; ++i) CHECK(told[i].find(std::array{"\"sender\"", "\"goods\"", "\"stops\"", "\"seenBy\""}[i]) != told[i].npos);
+}
+
 TEST_CASE("turns: a clock that ran ahead and is put right doesn't take the kingdom's time back") {
     constexpr double kAhead = 2 * 86400;
     Home home;
@@ -418,7 +428,7 @@ TEST_CASE("turns: a damaged store is set aside as it is, and told of; one that i
     Logged log;
     int number = 0;
     for (auto [what, damage] : damages) {
-        INFO(std::string(what));
+        INFO(what);
         home.open().create("phone", kStart);
         CHECK_FALSE(Realm({home.file}, kStart).isOpen());
         home.realm = nullptr;
@@ -466,7 +476,7 @@ TEST_CASE("turns: nobody trips over what a damaged store has lost, and no number
         {"player", "1002' OR kind = 'name"},
     };
     for (auto [kind, id] : losses) {
-        INFO(std::string(kind));
+        INFO(kind);
         Home home;
         Logged log;
         home.open();
@@ -485,8 +495,11 @@ TEST_CASE("turns: nobody trips over what a damaged store has lost, and no number
 
         sqlite3* file = nullptr;
         sqlite3_open(home.file.c_str(), &file);
-        sqlite3_exec(
-            file, fmt::format("UPDATE records SET value = value || ' ' WHERE kind = '{}' AND id = '{}'", kind, id).c_str(), 0, 0, 0);
+        sqlite3_exec(file,
+                     fmt::format("UPDATE records SET value = value || ' ' WHERE kind = '{}' AND id = '{}'", kind, id).c_str(),
+                     nullptr,
+                     nullptr,
+                     nullptr);
         CHECK(sqlite3_changes(file) > 0);
         sqlite3_close(file);
 
@@ -555,7 +568,7 @@ TEST_CASE("turns: a log that is damaged or missing is noticed, and all who lost 
     Home home;
     Logged log;
     for (auto [what, damage, areLordsLeft] : damages) {
-        INFO(std::string(what));
+        INFO(what);
         home.open().create("phone", kStart);
         home.open();  // closing writes the log back
         for (int i = 0; i < 20; ++i) {

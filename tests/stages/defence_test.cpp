@@ -177,7 +177,7 @@ TEST_CASE("a damaged city's window leads to the heroes, a tower, and a building 
     openCityHealth();
     game.play("wait 1; tap m_heroListBg; until HeroListPopupView 2; wait .5; close; wait 1");
     for (const char* way : {"m_buildDefenseBg", "m_campBg"}) {
-        INFO(std::string(way));
+        INFO(way);
         openCityHealth();
         game.play(fmt::format("wait 1; tap {}; wait 2", way));
         CHECK(!game.find("AddHealthView"));

@@ -113,7 +113,7 @@ TEST_CASE("the demonstration lends its heroes, asks no server and ends in the ci
     game.play("tap place1; wait .4; tap m_upgradeBtn; wait .4");
     CHECK(battle()->battle().turrets()[0].level == 2);
     for (const char* way : {"m_card", "m_nextBtn"}) {  // a new card comes, and joins the others
-        INFO(std::string(way));
+        INFO(way);
         battle()->pause(true);
         const double before = battle()->battle().time();
         openNewHeroCard("240031");

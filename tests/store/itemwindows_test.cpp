@@ -106,7 +106,7 @@ TEST_CASE("the mall: every tab is stocked at level 10, and a box shows its conte
     openStore(StoreTab::mall);
     for (const char* tab : {"m_warBtn", "m_buffBtn", "m_resBtn", "m_othBtn", "m_hotBtn"}) {
         game.play(std::string("wait .3; tap ") + tab + "; wait .3");
-        CHECK_MESSAGE(std::ranges::count_if(findNodes("StoreMallCell"), isOnScreen) >= 6, std::string(tab));
+        CHECK_MESSAGE(std::ranges::count_if(findNodes("StoreMallCell"), isOnScreen) >= 6, tab);
     }
     const std::string box = placeOf(partOf(game, "item200503", "m_picBG1"));
     size_t mostSeen = 0;

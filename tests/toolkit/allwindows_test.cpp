@@ -7,8 +7,8 @@
 #include "controller/Features.h"
 #include "controller/core/SceneController.h"
 #include "controller/world/WorldMap.h"
-#include "desktop/label_faults.h"
 #include "desktop/screen_names.h"
+#include "desktop/window_faults.h"
 #include "engine/scene/director.h"
 #include "tests/game.h"
 #include "tests/logged.h"
@@ -61,7 +61,7 @@ void checkLooks(Game& game, const WindowRow& row) {
         for (auto& line : layout.differences()) faults.insert(line);
     };
     visit(game, row, [&] {
-        for (auto& line : labelFaults()) faults.insert(line);
+        for (auto& line : windowFaults()) faults.insert(line);
     });
     LayoutView::onLoaded = nullptr;
     for (auto& line : warnings.take()) faults.insert(line);
@@ -120,7 +120,7 @@ void checkOutlivesLogin(Game& game, const WindowRow& row) {
 
 void checkEach(Game& game, const WindowRows& rows, const std::string& how, void (*check)(Game&, const WindowRow&)) {
     for (const WindowRow* row : rows) {
-        INFO(std::string(row->name), ", ", how);
+        INFO(row->name, ", ", how);
         check(game, *row);
     }
 }
@@ -132,9 +132,9 @@ void checkEmptyPushes(Game& game, const WindowRows& rows, const std::vector<cons
     const double usual = Director::getInstance()->getAnimationInterval();
     Director::getInstance()->setAnimationInterval(0.125);
     for (const WindowRow* row : rows) {
-        INFO(std::string(row->name));
+        INFO(row->name);
         for (const PushRow* push : pushes) {
-            INFO(std::string(push->name));
+            INFO(push->name);
             // One may close it, or take away what it shows.
             if (!PopupViewController::getInstance()->getCurrentPopupView()) {
                 row->open();
@@ -164,7 +164,7 @@ std::map<std::tuple<int, bool, std::string>, WindowRows> wantedWindowsByFixture(
 TEST_CASE("no two windows have one name") {
     registerFeatures();
     std::set<std::string> names;
-    for (const WindowRow* row : features::windows()) CHECK_MESSAGE(names.insert(row->name).second, std::string(row->name));
+    for (const WindowRow* row : features::windows()) CHECK_MESSAGE(names.insert(row->name).second, row->name);
     CHECK(!features::windows("upgrade").empty());  // else the folders tell no feature, and each feature's run would be empty
 }
 

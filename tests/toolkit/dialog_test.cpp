@@ -189,7 +189,7 @@ TEST_CASE("the back key answers no where there is a no") {
         {"the second button is another way on", true, [](auto* box) { box->showCancelButton(); }, "closed ", false, true},
     };
     for (const Row& row : rows) {
-        INFO(std::string(row.what));
+        INFO(row.what);
         log.clear();
         YesNoDialog* box = YesNoDialog::open({.text = "?",
                                               .yes = note(log, "yes"),

@@ -173,7 +173,7 @@ TEST_CASE("a figure whose files are missing or damaged shows nothing, is said on
         {"Spine/World/knight.json", "[1, 2]"},
     };
     for (const Row& row : rows) {
-        INFO(std::string(row.file), ": ", row.text.value_or("missing"));
+        INFO(row.file, ": ", row.text.value_or("missing"));
         Data data;
         const std::string good = data.files.getString(row.file);
         if (row.text) data.put(row.file, *row.text);

@@ -323,7 +323,7 @@ TEST_CASE("the game's maps have their sizes, and a picture for every number") {
         {"cloud2.tmx", "cloudLayer", 64, {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16}},
     };
     for (const Row& row : rows) {
-        INFO(std::string(row.file), " ", std::string(row.layer));
+        INFO(row.file, " ", row.layer);
         VQTMXTiledMap* map = VQTMXTiledMap::create(row.file, {});
         REQUIRE(map);
         REQUIRE(map->getLayer(row.layer));

@@ -180,7 +180,7 @@ TEST_CASE("a sheet that can't be read gives white pictures, and one log line") {
                         {"picture cut", picture, data.files.getString(picture).substr(0, 60)}};
     Logged log;
     for (const Row& row : rows) {
-        INFO(std::string(row.what));
+        INFO(row.what);
         data.put("Common", "Common_6", "plate.png");
         row.content ? data.files.write(row.file, *row.content) : data.files.remove(row.file);
         const auto holder = CCSafeObject<Node>::adopt(new Node);
@@ -267,7 +267,7 @@ TEST_CASE("a language or country leads to its flag, which lives as long as the n
                         {"en-TW", "TW", "TW.png"},
                         {"en_XX", "US", ""}};
     for (const Row& row : rows) {
-        INFO(std::string(row.code));
+        INFO(row.code);
         GlobalData::shared()->playerInfo->regCountry = row.home;
         SpriteFrame* flag = CCLoadSprite::loadNationalFlag(row.code, Node::create());
         CHECK((flag ? flag->getName() : "") == row.flag);

@@ -116,7 +116,7 @@ TEST_CASE("taps from the city lead to each window") {
             if (start == kEvents) tapEventIcon(game, "TheActivity");
             const auto leadsThere = [&] { return game.attempt(way + "; until " + window + " 3"); };
             // The first tap on a building may take what waits above it.
-            CHECK_MESSAGE((leadsThere() || leadsThere()), std::string(window), " by ", way);
+            CHECK_MESSAGE((leadsThere() || leadsThere()), window, " by ", way);
         }
     }
 }

@@ -94,7 +94,7 @@ TEST_CASE("what can't be trained, healed, dismissed or saved is refused, and cha
     CHECK(city.refusalOf("formation.save", R"({"index": 2, "formation": "heroid,|name,a b|107000,100"})") == "");
     const std::string before = writeState(*city.lord.state);
     for (auto [request, json] : requests) {
-        INFO(std::string(request), " ", std::string(json));
+        INFO(request, " ", json);
         CHECK(city.refusalOf(request, json) != "");
         CHECK(writeState(*city.lord.state) == before);
     }

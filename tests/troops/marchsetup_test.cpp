@@ -238,7 +238,7 @@ TEST_CASE("the overview agrees with the server, shows an ally's troops, and foll
     CHECK(game.text("m_powerTxt") == lang("115029", written::count(server::totalPowerOf(anna))));
     float below = 9999;
     for (const char* row : {"m_playerName", "QJHeroInfoCell", "m_troopType", "Defender", "Machine gunner"}) {
-        INFO(std::string(row));
+        INFO(row);
         REQUIRE(game.find(row));
         CHECK(rectangleOf(game.find(row)).getMaxY() <= std::exchange(below, rectangleOf(game.find(row)).getMinY()));
     }

@@ -131,7 +131,7 @@ TEST_CASE("each way to end a batch leaves true counts") {
         {"cancelled", [](Game&, int qid) { queues().startCancelQueue(qid); }, 0},
     };
     for (auto& way : ways) {
-        INFO(std::string(way.name));
+        INFO(way.name);
         Game game(cityWith("107000", [](server::Player& player) { setItems(player, itemIds::kSpeedUp1h, 1); }));
         openTraining(kBarracks);
         game.play("wait 0.6; tap m_trainBtn; until m_progrossBar 2; wait 0.3");

@@ -228,7 +228,7 @@ TEST_CASE("whoever is refused twice may leave the lesson") {
     Game game({.level = 4});
     game.logInAgain();
     for (const char* way : {kBeside, "key back; wait .5"}) {
-        INFO(std::string(way));
+        INFO(way);
         game.play("close; wait .5; guide 4073300");
         for (int i = 0; i < 10 && step() != "4073400"; ++i) game.play("guide follow; wait .3");
         game.wait(1);
@@ -340,7 +340,7 @@ TEST_CASE("each training building's first batch in a lesson takes seconds") {
     Game game({.level = 5, .prepare = [](Player& lord) { lord.section("_tutorial").set("isLed", 1); }});
     for (auto [unit, building] : {std::pair("107000", buildingTypes::kInfantryBarracks), {"107200", buildingTypes::kGunneryRange}})
         for (const bool isFirst : {true, false}) {
-            INFO(std::string(unit), isFirst);
+            INFO(unit, isFirst);
             const Dictionary& reply = game.as(game.player(), "army.add", fmt::format(R"({{"id": "{}", "num": 10, "isGuide": 1}})", unit));
             REQUIRE(reply.has("finish"));
             CHECK((reply.getDouble("finish") / 1000 - game.now() < 4) == isFirst);

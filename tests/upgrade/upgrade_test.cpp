@@ -155,7 +155,7 @@ TEST_CASE("what the next level needs decides the rows and the buttons") {
         {"work that is running", [](F& b) { b.state = buildingState::upgrading; }, {}, 0, false},
     };
     for (auto& row : cases) {
-        INFO(std::string(row.name));
+        INFO(row.name);
         F record;
         record.type = buildingTypes::kDepot;
         record.level = 6;
@@ -238,7 +238,7 @@ TEST_CASE("what the next level brings") {
         return shown;
     };
     for (auto& row : cases) {
-        INFO(row.type, " ", std::string(row.next));
+        INFO(row.type, " ", row.next);
         FunBuildInfo record(LocalController::shared()->getObjectByKey(std::to_string(row.type)));
         record.level = 1;
         for (const char* value : row.now) record.paraTexts.emplace(int(record.paraTexts.size()) + 1, value);
@@ -292,7 +292,7 @@ TEST_CASE("a long list starts where something is lacking") {
 
 TEST_CASE("gold buys what is missing") {
     for (const Kind& kind : bothWindows) {
-        INFO(std::string(kind.name));
+        INFO(kind.name);
         Game game(grown(6, [](server::Player& player) {
             setStock(player, kFood, cost(404007, "food") - 500);
             setStock(player, kWood, cost(404007, "wood") - 200);
@@ -315,7 +315,7 @@ TEST_CASE("gold buys what is missing") {
 
 TEST_CASE("resources arrive under the open window") {
     for (const Kind& kind : bothWindows) {
-        INFO(std::string(kind.name));
+        INFO(kind.name);
         Game game(grown(6));
         data().resourceInfo.food = data().resourceInfo.wood = 0;
         UpgradeWindow* window = show(game, kind.create(kDepot, 0));
@@ -390,7 +390,7 @@ TEST_CASE("the only builder is taken under the open window") {
 
 TEST_CASE("an instant upgrade") {
     for (const Kind& kind : bothWindows) {
-        INFO(std::string(kind.name));
+        INFO(kind.name);
         const struct {
             int level, mainLevel;
             bool stays;
@@ -521,7 +521,7 @@ TEST_CASE("every building at its lowest and highest levels, with full, short and
         for (int level : {1, 29, 30})
             for (std::string_view amount : {"full", "short", "none"})
                 for (const Kind& kind : bothWindows) {
-                    INFO(type, " ", level, " ", amount, " ", std::string(kind.name));
+                    INFO(type, " ", level, " ", amount, " ", kind.name);
                     const int id = buildingIds::of(type, 90);
                     Dictionary* standing = Dictionary::create();
                     standing->set("itemId", type);
@@ -826,7 +826,7 @@ TEST_CASE("the samples of a newcomer's upgrade windows show buildings that he ha
     Logged log(LogLevel::warn);
     for (const WindowRow* row : features::windows()) {
         if (!std::string_view(row->name).starts_with("BuildUpgradeView")) continue;
-        INFO(std::string(row->name));
+        INFO(row->name);
         if (row->open()) game.play("wait .5; close; wait .5");
         for (const std::string& line : log.take()) FAIL_CHECK(line);
     }

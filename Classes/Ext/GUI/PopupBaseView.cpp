@@ -157,8 +157,9 @@ void PopupBaseView::removeModelLayer() {
 }
 
 void PopupBaseView::closeOutside(Node* node, float slop) {
-    setModelLayerTouchCallback([this, node = WeakObject<Node>(node), slop](Touch* touch) {
-        CCSafeObject<Node> frame = node.get();
+    m_plate = node;
+    setModelLayerTouchCallback([this, slop](Touch* touch) {
+        CCSafeObject<Node> frame = plate();
         if (frame && !m_closing && touch->isTap(slop) && !isTouchInside(frame, touch)) closeSelf();
     });
 }

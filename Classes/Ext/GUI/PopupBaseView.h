@@ -83,6 +83,7 @@ public:
     bool isOutlived() const { return m_isThere && !m_isThere(); }
     // A tap beside the node closes the window; a finger that moved further than `slop` was no tap.
     void closeOutside(Node* node, float slop = 20);
+    Node* plate() const { return m_plate.get(); }  // that node; null: such a tap does nothing
     void setPendingRequest(std::function<void()> cancel) { m_cancelPending = std::move(cancel); }  // given up when the window closes itself
     bool isAniComplete() const { return m_aniComplete; }
     bool isOpenAnimation() const { return m_openAnimation; }
@@ -149,6 +150,7 @@ private:
     CCSafeObject<CCModelLayerColor> m_modelLayer;
     CCSafeObject<CCLabelVQ> m_commonTopTitleLable;
     CCSafeObject<ControlButton> m_commonTopHelpBtn, m_commonTopCloseBtn;
+    WeakObject<Node> m_plate;
     std::function<void()> m_cancelPending;
     std::function<bool()> m_isThere;
     HudRecord m_hudRecord;

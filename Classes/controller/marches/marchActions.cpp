@@ -95,14 +95,14 @@ void onChangeMarchTime() {
     queues().updateMarchQueueInfo(march->uuid);
 }
 
-void addFavorite(const std::string& name, int index, int type, bool fromTile) {
+CommandBase* addFavorite(const std::string& name, int index, int type, bool fromTile) {
     const WorldCityInfo* tile = fromTile ? world().getWorldCityInfo(index) : nullptr;
     const int resource = !tile                              ? -1
                          : tile->type == kResourceTile      ? tile->resource.type
                          : tile->type == kTerritoryMineTile ? tile->territoryMine.resource
                                                             : -1;
-    (new WorldAddFavoriteCommand(name, index, type, tile ? tile->serverId : world().getCurrentServerId(), tile ? tile->type : -1, resource))
-        ->sendAndRelease();
+    const int server = tile ? tile->serverId : world().getCurrentServerId();
+    return new WorldAddFavoriteCommand(name, index, type, server, tile ? tile->type : -1, resource);
 }
 
 const MailState::ScoutMail* freshScoutMark(const WorldCityInfo& tile) {

@@ -14,7 +14,7 @@ void sendScout(const worldGrid::Place& target, int food);
 void afterMarchCancel(const std::string& uuid, const std::string& itemUuid = "");
 void onChangeMarchTime();  // the tutorial's march is there in a few seconds
 
-void addFavorite(const std::string& name, int index, int type, bool fromTile);
+CommandBase* addFavorite(const std::string& name, int index, int type, bool fromTile);  // send it
 
 // The newest report on a tile, while it is fresh enough to be offered; else null. A virtual player's is kept under "_31" and its index.
 const MailState::ScoutMail* freshScoutMark(const WorldCityInfo& tile);

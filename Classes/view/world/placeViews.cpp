@@ -38,8 +38,9 @@ private:
     void keyPressedBtnOk() {
         const std::string name = m_nameEdit->getText().empty() ? m_place.name : m_nameEdit->getText();
         const int index = WorldController::getIndexByPoint(m_place.point);
-        if (m_isNew) addFavorite(name, index, m_place.type, true);
-        else (new WorldAddFavoriteCommand(name, index, m_place.type, m_place.server, -1, -1))->sendAndRelease();
+        CommandBase* request = m_isNew ? addFavorite(name, index, m_place.type, true)
+                                       : new WorldAddFavoriteCommand(name, index, m_place.type, m_place.server, -1, -1);
+        request->sendAndRelease();
         closeSelf();
     }
 

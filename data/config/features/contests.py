@@ -4,6 +4,8 @@ from features.marches import full_march
 
 FIRST_LEVEL, LAST_LEVEL = 10, 30                        # of the headquarters, for which kills shrink
 INFANTRY, SOLDIER_CAMP, BARRACKS = 107000, 410000, ('423000', '424000', '425000', '426000')
+CRATES = 3                                              # that a page shows beside its bar
+TIERS = {('contest_57014_1', 'targets'): 3}             # sciences open the further crates of this one
 JOB = 0.4                                               # what an ordinary building or science takes and gives, of what the headquarters do
 
 
@@ -55,3 +57,11 @@ def make(config):
     config.files['client/scoreFix.xml'] = document(spans)
     for span in spans:
         config.add('score_fix', **span | {'id': f'score_fix{span["id"]}'})
+
+
+def check(config):
+    for contest in config.groups['contest']:
+        for column in 'targets', 'allianceTargets':
+            count, shown = len(contest[column].split('|')), CRATES * TIERS.get((contest['id'], column), 1)
+            if contest[column] and count != shown:
+                yield f'{contest["id"]} has {count} {column}, but its page shows {shown}'

@@ -1,8 +1,10 @@
-#include "label_faults.h"
+#include "window_faults.h"
 #include "Ext/GUI/PopupBaseView.h"
 #include "Ext/GUI/game/Carousel.h"
 #include "engine/scene/clip.h"
 #include "engine/scene/director.h"
+#include "engine/ui/control_button.h"
+#include "engine/ui/edit_box.h"
 #include "screen_names.h"
 
 namespace {
@@ -41,9 +43,28 @@ bool hasOpenPlace(const std::string& text) {
     return false;
 }
 
+// A tap beside the plate closes the window, so what is touched lies on it, and each with a place of its own.
+void inspectControls(Node* node, Node* plate, std::vector<Node*>& others, std::vector<std::string>& faults) {
+    if (!node->isVisible()) return;
+    const Rect own = rectangleOf(node);
+    const Vec2 middle{own.getMidX(), own.getMidY()};
+    if ((dynamic_cast<ControlButton*>(node) || dynamic_cast<EditBox*>(node)) && isOnScreen(node) && isSeen(node, {middle, {}})) {
+        const auto liesOn = [middle](Node* other) { return rectangleOf(other).containsPoint(middle); };
+        if (plate && !liesOn(plate)) faults.push_back("lies beside the window's plate: " + describe(node));
+        if (const auto below = std::ranges::find_if(others, liesOn); below != others.end())
+            faults.push_back(fmt::format("lies on {}: {}", pathOf(*below), describe(node)));
+        others.push_back(node);
+    }
+    for (auto& child : node->getChildren()) inspectControls(child, plate, others, faults);
+}
+
 void inspectLabels(Node* node, const TextRoom& room, bool inWindow, std::vector<std::string>& faults) {
     if (!node->isVisible()) return;
-    inWindow |= dynamic_cast<PopupBaseView*>(node) != nullptr;
+    if (auto* window = dynamic_cast<PopupBaseView*>(node)) {
+        inWindow = true;
+        std::vector<Node*> controls;
+        inspectControls(window, window->plate(), controls, faults);
+    }
     if (auto* label = dynamic_cast<Label*>(node); inWindow && label && label->getLetterCount() > 0 && label->getDisplayedOpacity() > 0) {
         if (label->spillsOver()) faults.push_back("leaves its box: " + describe(label));
         else if (leaves(label, room)) faults.push_back(fmt::format("leaves {}: {}", room.name, describe(label)));
@@ -54,7 +75,7 @@ void inspectLabels(Node* node, const TextRoom& room, bool inWindow, std::vector<
 }
 }
 
-std::vector<std::string> labelFaults() {
+std::vector<std::string> windowFaults() {
     std::vector<std::string> faults;
     const TextRoom screen{{{}, Director::getInstance()->getWinSize()}};
     for (Node* root : Director::getInstance()->roots()) inspectLabels(root, screen, false, faults);
