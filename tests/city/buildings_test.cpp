@@ -279,6 +279,17 @@ TEST_CASE("a mine fills by the clock, up to its store") {
     CHECK(buildings().getFullCostTime(kWell) == 0);
 }
 
+TEST_CASE("a missile's stench takes nothing that lies in a mine already") {
+    Game game(farmCity());
+    game.jump(2 * 3600);
+    game.wait(1);
+    const int made = buildings().getOutPut(kWell);
+    REQUIRE(made > 1000);
+    game.play("server state 500901 7200; wait 1");
+    CHECK(CCCommonUtils::getEffectValueByNum(effectIds::kFuelOutput) == -50);
+    CHECK(buildings().getOutPut(kWell) == doctest::Approx(made).epsilon(0.001));
+}
+
 TEST_CASE("a boost runs for a day; a refused one is taken back with its item") {
     Game game(farmCity([](server::Player& player) { setItems(player, itemIds::kFarmBoost, 1); }));
     auto boost = [&] {
