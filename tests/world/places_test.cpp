@@ -233,7 +233,7 @@ TEST_CASE("a guest moves to the kingdom at war and home again, each time for an 
 
 TEST_CASE("the last holder of the throne is named in the list of kingdoms") {
     OnMap game({.level = 16}, "server throne open; server units 107000 500");
-    afterMarchDeploy({.target = placeAt(worldGrid::kThroneIndex), .soldiers = server::wireOf("107000", 500)});
+    afterMarchDeploy({.target = placeAt(worldGrid::kThroneIndex), .haveOwner = kOwned, .soldiers = server::wireOf("107000", 500)});
     game.wait(0.5);
     game.jump(game.ownMarch().end / 1000 - game.now() + 5);
     game.play("wait 2; server throne close; wait 2; close; open ServerListPopUpView; wait 1");
