@@ -4,6 +4,7 @@
 #include "server/items/items.h"
 #include "server/items/states.h"
 #include "server/marches/march.h"
+#include "server/payment/payment.h"
 #include "server/stock.h"
 
 namespace server {
@@ -21,6 +22,12 @@ static const Dictionary& recordOf(int id) { return *configRecord(std::to_string(
 static bool isSkin(const Dictionary& item) { return item.getInt("type") == 4 && item.getInt("type2") == kSkinKind; }
 
 bool ownsForGood(Player& lord, int item) { return isSkin(recordOf(item)) && endOf(lord, recordOf(item).getInt("para1")) < 0; }
+
+static const char* refuseOwnedLook(Player& lord, const Dictionary& package) {
+    for (auto [item, count] : pairs(package.getString("item")))
+        if (ownsForGood(lord, item)) return "skin_owned";
+    return nullptr;
+}
 
 static Dictionary* entryOf(int skin, double end, bool isWorn) {
     Dictionary* entry = Dictionary::create();
@@ -112,6 +119,7 @@ void addWardrobeRules(Rules& rules) {
     rules.add(SampleRow{giveSample});
     rules.add(WordRow{"skin", "STATE SECONDS: puts a look into the wardrobe; -1 is for good", orderSkin});
     addItemKind({4, kSkinKind, useSkin});
+    addPackageRow({.refuse = refuseOwnedLook});
 }
 
 }  // namespace server

@@ -42,6 +42,14 @@ static int goldOfPackage(Player& lord, const Dictionary& package) {
     return package.getInt("gold_doller") * (isDoubled ? std::max(1, int(effect(lord, effectIds::kGoldFactor)) / 100) : 1);
 }
 
+// 0: it pays for none.
+static int redPacketOf(const Dictionary& package) {
+    constexpr int kRedPacket = 12;
+    for (auto [kind, gold] : pairs(package.getString("show_type")))
+        if (kind == kRedPacket) return gold;
+    return 0;
+}
+
 // The money may be heard of long after it was paid. The buyer gets what held when he ordered.
 static Dictionary* promiseOf(Player& lord, const Dictionary& package) {
     return wireOf({{"id", package.getString("id")},
@@ -122,8 +130,7 @@ static void giveGoods(Player& lord, const Dictionary& package, Dictionary& resul
     Array* given = give(lord, goodsOfPackage(package));
     result.setObject(given, "reward");
     if (Array* equipment = totalsOf(*given)->getArray("equip")) result.setObject(equipment, "equip");
-    for (auto [kind, gold] : pairs(package.getString("show_type")))
-        if (constexpr int kRedPacket = 12; kind == kRedPacket) addPaidRedPacket(lord, gold);
+    if (const int total = redPacketOf(package)) addPaidRedPacket(lord, total);
     for (const PackageRow& row : addedPackageRows())
         if (row.credited) row.credited(lord, package, result);
     result.set("gold", goldOf(lord));
@@ -145,7 +152,7 @@ Dictionary* credit(Player& buyer, const Dictionary& package, const std::string& 
     }
     const std::string id = package.getString("id");
     const bool isEarned = package.getInt("amount") > 0;  // by inviting friends: it counts nowhere as bought
-    const int baseGold = isEarned ? 0 : package.getInt("gold_doller"), today = dayOf(turnTime());
+    const int baseGold = isEarned ? 0 : package.getInt("gold_doller") + redPacketOf(package), today = dayOf(turnTime());
     Dictionary &user = buyer.section("user"), *result = payResult(kPayDone, orderId);
     if (!isEarned) {
         if (!buyer.state->has("_lastPayDay")) result->set("first_pay", 1);

@@ -4,6 +4,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "payment.h"
+#include "server/city/city.h"
 #include "server/stock.h"
 
 namespace server {
@@ -53,12 +54,15 @@ static Dictionary* packageInfo(Player& lord, const Dictionary& record) {
     return package;
 }
 
+static bool isHighEnoughFor(Player& lord, const Dictionary& package) { return highestLevel(lord, kHeadquarters) >= package.getInt("lv"); }
+
 // Those of a store channel are for it alone, and its players get no other plain ones.
 static bool isOfferedTo(Player& lord, const Dictionary& package) {
     const std::string region = lord.state->getString("_region"), platform = package.getString("platform");
     const bool hasOwn = (region == "mol" || region == "mycard") && package.getString("type") == "1" && !package.getBool("is_show");
     if (platform != (hasOwn ? region : "")) return false;
     if (package.getBool("forBuyers") && lord.section("user").getInt("payTotal") <= 0) return false;
+    if (!isHighEnoughFor(lord, package)) return false;
     return package.getDouble("end") == 0 || package.getDouble("end") > turnTime();
 }
 
@@ -141,6 +145,7 @@ static Dictionary* listPackages(Call& call) {
 static const char* orderOffer(Order& order) {
     if (!configGroup("exchange")->has(order.word(0))) return "no such package";
     order.player.section("_offerEnds").setObject(number(std::floor(order.now) + order.number(1, 3600)), order.word(0));
+    if (!isHighEnoughFor(order.player, *findPackage(order.player, order.word(0)))) return nullptr;  // it shows once he is
     Dictionary* push = Dictionary::create();
     push->setObject(Array::create({findPackage(order.player, order.word(0))}), "exchange");
     tell(order.player, "exchange.new", push);

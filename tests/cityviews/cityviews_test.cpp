@@ -135,6 +135,11 @@ TEST_CASE("a look for good can't be bought or used twice") {
     const int gold = server::goldOf(game.player());
     CHECK(game.as(game.player(), "item.buy", R"({"itemId": "200777", "num": 1})").getString("errorCode") == "skin_owned");
     CHECK(server::goldOf(game.player()) == gold);
+
+    const auto order = [&] { return game.as(game.player(), "pay.before.check", R"({"productId": "offer_9109"})").getString("errorCode"); };
+    CHECK(order().empty());
+    game.play("server skin 510905 -1; wait .2");
+    CHECK(order() == "skin_owned");
 }
 
 TEST_CASE("the list of looks sells days, and gives back what is owned for good, and the plain city") {

@@ -3,6 +3,7 @@
 #include "controller/payment/FreshRechargeController.h"
 #include "controller/payment/MonthCardController.h"
 #include "server/alliance/alliance.h"
+#include "server/city/city.h"
 #include "server/mail/mail.h"
 #include "server/payment/monthCards.h"
 #include "tests/cityPlay.h"
@@ -113,6 +114,16 @@ TEST_CASE("money that is heard of late brings what held when it was paid") {
         CHECK(std::ranges::count(server::mailsOf(game.player().uid), "80170007", [](auto* mail) { return mail->title; }) == 1);
         CHECK(storeState().onSale("9101"));
     }
+}
+
+TEST_CASE("a pack whose goods need a higher headquarters isn't offered, nor sold, before") {
+    Buyer game;
+    const auto order = [&] { return game.as(game.player(), "pay.before.check", R"({"productId":"offer_9107"})").getString("errorCode"); };
+    game.play("server offer 9107 9000; wait .2");
+    CHECK_FALSE(storeState().onSale("9107"));
+    CHECK(order() == "88160021");
+    server::placeBuilding(game.player(), buildingTypes::kHeadquarters, 0, 12, 0);
+    CHECK(order().empty());
 }
 
 TEST_CASE("the offers open on the one asked for, and a swipe past the last comes to the first") {
@@ -288,6 +299,7 @@ TEST_CASE("a red packet that is paid for goes out with the purchase, and not wit
     game.payments().pendingRedPacket = packet;
     game.buy("9020");
     CHECK(game.sent("send.red.pack").size() == 1);
+    CHECK(game.player().section("user").getInt("payTotal") == 2000);
     CHECK(game.find("ChatView"));
     CHECK(game.gained() == 0);
     CHECK(game.as(game.addLord("Anna"), "get.red.pack", R"({"uuid": "1"})").getInt("getGold") > 0);

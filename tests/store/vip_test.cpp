@@ -105,7 +105,7 @@ TEST_CASE("the VIP store opens and rises for points; a limit holds over a login 
         tapIn(game, goods, "m_BuyBtn1");
         game.play("tap m_btnOk; wait 3");
     }
-    CHECK(std::tuple(gold(), held(itemIds::kShield8h), held(itemIds::kFood50k), me.vipActivePoint) == std::tuple(before - 560, 2, 1, 430));
+    CHECK(std::tuple(gold(), held(itemIds::kShield8h), held(itemIds::kFood50k), me.vipActivePoint) == std::tuple(before - 560, 2, 1, 465));
     game.logInAgain();
     enter();
     CHECK(textIn(game, "goods8701011", "m_countLabel1") == "0");
@@ -128,8 +128,8 @@ TEST_CASE("what the VIP store refuses") {
     CHECK(raise() + raise() == "");
     CHECK(raise() == "80170016");
     for (const char* id : {"8701030", "200202", ""}) CHECK(buy(id) == "E100085");
-    CHECK(buy("8701022") == "");
-    CHECK(buy("8701022") == "80170016");
+    CHECK(buy("8701022") + buy("8701022") == "");
+    CHECK(buy("8701023") == "80170016");
     CHECK(buy("8701011") + buy("8701011") + buy("8701011") == "80170015");
     game.play("server for Rich vip 500000 0");
     CHECK(buy("8701010") == "170223");

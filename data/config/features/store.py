@@ -6,7 +6,6 @@ VIP_EFFECTS = {'wood': [50, 51, 52, 53], 'march': [60], 'troop': [56], 'body': [
 RESOURCES = {'0': ('ui_wood_max', 102209, 1), '1': ('ui_stone_max', 102208, 1), '2': ('ui_iron_max', 102210, 1),
              '3': ('ui_food_max', 102211, 1), '5': ('ui_gold', 107518, 4)}          # picture, name, colour
 GOLD, POINTS = 5, 10
-POINTS_FOR_GOLD = 2
 
 
 def shown_lots(chest, goods):
@@ -23,7 +22,7 @@ def vip_store(config, goods):
         for place, (item, limit) in enumerate(limits.items()):
             usual = int(goods[item]['price'])
             cost = dict(currency=GOLD, price=round(usual * 0.7), hot_price=usual) if place < 2 \
-                else dict(currency=POINTS, price=usual * POINTS_FOR_GOLD)
+                else dict(currency=POINTS, price=usual)
             config.add('vip_store_goods', id=8701000 + level * 10 + place, level=level, itemId=item, count=1, purchaseLimit=limit, **cost)
 
 
