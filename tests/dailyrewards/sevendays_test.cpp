@@ -53,7 +53,8 @@ TEST_CASE("the ring stops on the server's prize, whose state works; once more ke
 
     const double end = server::stateEnd(game.player(), 503117);
     for (const char* prize : {kBuilding, kAttack})
-        game.play(fmt::format("server sevenday 3 1 {}; tap m_lotteryBtn; until SevenDayRewardView 15; wait .5; tap m_shareBtn; wait .7", prize));
+        game.play(
+            fmt::format("server sevenday 3 1 {}; tap m_lotteryBtn; until SevenDayRewardView 15; wait .5; tap m_shareBtn; wait .7", prize));
     CHECK(server::effect(game.player(), 800) == before + 8);  // beside the other prize
     CHECK(server::stateEnd(game.player(), 503117) == end + 86400'000.);
     game.play("tap m_lotteryBtn; wait .5");
