@@ -122,7 +122,7 @@ static Dictionary* draw(Call& call) {
     state.set("prize", id);
     Array* rewards = Array::create();
     if (const int status = toInt(gives); gives.find(';') == gives.npos)
-        rewards->addObject(wireOf("value", startState(call.player, status, kStateSeconds, true)));
+        rewards->addObject(wireOf("value", startState(call.player, status, kStateSeconds)));
     else rewards = give(call.player, parseRewards(gives));
     return wireOf({{"id", id}, {"canShare", prize.getInt("rare") ? 3 : 1}, {"reward", rewards}});
 }

@@ -52,7 +52,7 @@ TEST_CASE("a guest with a ticket goes by taps from the list of events to the lau
     CHECK(game.player().kingdom() == server::kLaunchCentre);
 
     game.play("server event 57026 stage; server units 107000 500");
-    afterMarchDeploy({.target = placeAt(worldGrid::kThroneIndex), .soldiers = server::wireOf("107000", 500)});
+    afterMarchDeploy({.target = placeAt(worldGrid::kThroneIndex), .haveOwner = kOwned, .soldiers = server::wireOf("107000", 500)});
     game.wait(1);
     REQUIRE(!server::marchesOf(game.player().uid).empty());
     game.jump(server::marchesOf(game.player().uid)[0]->end / 1000 - game.now() + 605);

@@ -35,9 +35,9 @@ TEST_CASE("the third day's package is bought; the fourth waits for tomorrow") {
 TEST_CASE("the ring stops on the server's prize, whose state works; once more keeps the draw") {
     Game game({.level = 12});
     server::Player& ben = game.addLord("Ben");
-    game.play(fmt::format("server sevenday 3 2 {}; login; wait 1.5; {}", kAgain, kOpen));
+    game.play(fmt::format("server sevenday 3 3 {}; login; wait 1.5; {}", kAgain, kOpen));
     game.play("tap m_lotteryBtn; until SevenDayRewardView 15; wait .5; tap m_shareBtn; wait .7");
-    CHECK(sevenDays().lotteryNum == 2);
+    CHECK(sevenDays().lotteryNum == 3);
     CHECK(game.sent("sevenday.share.mes").empty());
 
     const double before = server::effect(game.player(), 800);
@@ -51,10 +51,14 @@ TEST_CASE("the ring stops on the server's prize, whose state works; once more ke
     CHECK(game.find("m_Roll"));
     CHECK_FALSE(findNodes("buffTime").empty());  // at the ship
 
-    game.play(fmt::format("server sevenday 3 1 {}; tap m_lotteryBtn; until SevenDayRewardView 15; wait .5", kBuilding));
-    CHECK(server::effect(game.player(), 800) == before);  // the new state has taken its place
-    game.play("tap m_shareBtn; wait .7; tap m_lotteryBtn; wait .5");
-    CHECK(game.sent("sevenday.info.lottery").size() == 3);  // no draws are left
+    const double end = server::stateEnd(game.player(), 503117);
+    for (const char* prize : {kBuilding, kAttack})
+        game.play(
+            fmt::format("server sevenday 3 1 {}; tap m_lotteryBtn; until SevenDayRewardView 15; wait .5; tap m_shareBtn; wait .7", prize));
+    CHECK(server::effect(game.player(), 800) == before + 8);  // beside the other prize
+    CHECK(server::stateEnd(game.player(), 503117) == end + 86400'000.);
+    game.play("tap m_lotteryBtn; wait .5");
+    CHECK(game.sent("sevenday.info.lottery").size() == 4);  // no draws are left
 }
 
 TEST_CASE("a prize is told to the alliance, and who reads such a line comes to the ring") {

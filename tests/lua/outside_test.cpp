@@ -2,6 +2,8 @@
 #include "Ext/CCCommonUtils.h"
 #include "controller/dailyrewards/SevenDayController.h"
 #include "engine/base/values.h"
+#include "records/equipment/notices.h"
+#include "records/marches/notices.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "tests/game.h"
 #include "tests/test.h"
@@ -64,4 +66,12 @@ TEST_CASE("the phone tells that friends were asked for help") {
     game.play("open BaoZangView.stranger; wait 1");
     postNotification("MFBAskForHelpResult");
     game.play(fmt::format("until {} 1", lang("107081")));
+}
+
+TEST_CASE("what scripts post may be of any kind") {
+    Game game({.level = 12});
+    for (const char* name : {notice::firstKill, notice::researchWanted, notice::pieceForged})
+        for (Ref* object : std::initializer_list<Ref*>{String::create(std::string(4096, 'A')), Node::create(), nullptr})
+            postNotification(name, object);
+    game.play("wait 1");
 }

@@ -27,7 +27,10 @@ constexpr PushRow equipmentPushes[] = {
     {"push.edit.equip", withParams<[](Dictionary* params) { equipment().retInitData(*params, false); }>},
 };
 constexpr NoticeRow equipmentNews[] = {
-    {notice::pieceForged, [](Ref* uuid) { flyNewPiece(static_cast<String*>(uuid)->getCString()); }},
+    {notice::pieceForged,
+     [](Ref* posted) {
+         if (const auto* uuid = dynamic_cast<String*>(posted)) flyNewPiece(uuid->getCString());
+     }},
 };
 constexpr LogoutRow equipmentLogout[] = {{50, QJEquipmentController::purgeData}};
 

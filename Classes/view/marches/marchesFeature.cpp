@@ -19,14 +19,16 @@ void registerMarchData();
 static void onFirstKill(Ref* posted) {
     const StageScene* stages = StageScene::getInstance();
     // It would cover the fight, which goes on.
-    if (isDefenceRunning() || (stages && stages->battle())) return;
-    const Dictionary& params = *static_cast<Dictionary*>(posted);
-    openFirstKill(params.getString("mId"), rewardsOf(params.getArray("killReward")));
+    const auto* params = dynamic_cast<Dictionary*>(posted);
+    if (!params || isDefenceRunning() || (stages && stages->battle())) return;
+    openFirstKill(params->getString("mId"), rewardsOf(params->getArray("killReward")));
 }
 
-static void onResearchWanted(Ref* science) {
+static void onResearchWanted(Ref* posted) {
+    const auto* science = dynamic_cast<Integer*>(posted);
+    if (!science) return;
     const FunBuildInfo* institute = buildings().getFunbuildById(ScienceController::instituteId());
-    if (institute && institute->state == buildingState::idle) return goToScience(static_cast<Integer*>(science)->getValue());
+    if (institute && institute->state == buildingState::idle) return goToScience(science->getValue());
     if (!institute) goToCity();  // where it can be built
     toast(institute ? "121988" : "108866");
 }
