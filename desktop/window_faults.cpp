@@ -58,7 +58,7 @@ void inspectControls(Node* node, Node* plate, std::vector<Node*>& others, std::v
     for (auto& child : node->getChildren()) inspectControls(child, plate, others, faults);
 }
 
-void inspectLabels(Node* node, const TextRoom& room, bool inWindow, std::vector<std::string>& faults) {
+void inspect(Node* node, const TextRoom& room, bool inWindow, std::vector<std::string>& faults) {
     if (!node->isVisible()) return;
     if (auto* window = dynamic_cast<PopupBaseView*>(node)) {
         inWindow = true;
@@ -71,13 +71,13 @@ void inspectLabels(Node* node, const TextRoom& room, bool inWindow, std::vector<
         if (hasOpenPlace(label->getString())) faults.push_back("isn't filled in: " + describe(label));
     }
     const TextRoom inside = roomInside(node, room);
-    for (auto& child : node->getChildren()) inspectLabels(child, inside, inWindow, faults);
+    for (auto& child : node->getChildren()) inspect(child, inside, inWindow, faults);
 }
 }
 
 std::vector<std::string> windowFaults() {
     std::vector<std::string> faults;
     const TextRoom screen{{{}, Director::getInstance()->getWinSize()}};
-    for (Node* root : Director::getInstance()->roots()) inspectLabels(root, screen, false, faults);
+    for (Node* root : Director::getInstance()->roots()) inspect(root, screen, false, faults);
     return faults;
 }

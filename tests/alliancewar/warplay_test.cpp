@@ -156,7 +156,7 @@ TEST_CASE("the war list has an attack, missiles from here and abroad, and hordes
 
     game.openWars();
     for (const char* row : {"war:Rex", "war:Max", "war:Kai"}) {
-        CAPTURE(std::string(row));
+        CAPTURE(row);
         CHECK(game.find(row));
     }
     const auto [x, y] = server::cityOf(kai).tile();

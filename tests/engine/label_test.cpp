@@ -296,7 +296,7 @@ TEST_CASE("the message field wraps, grows and keeps its limits") {
                                         {"大大", "left x right y", "大x大y"},
                                         {"abc", "left left delete x", "axc"},
                                         {"abc", "home end back x", "abx"}}) {
-        CAPTURE(std::string(keys));
+        CAPTURE(keys);
         field->setText(text);
         press(keys);
         CHECK(field->getText() == expected);

@@ -70,7 +70,7 @@ TEST_CASE("a question that comes over a step's target is answered first") {
 TEST_CASE("a fallen city stands before any lesson, and the back key leaves it alone") {
     Game game({.level = 10});
     for (const char* lesson : {"71000010", "71000000"}) {  // one points, one speaks
-        CAPTURE(std::string(lesson));
+        CAPTURE(lesson);
         game.play(std::string("close; wait .5; guide ") + lesson + "; wait 2; server destroy; until cityCrash 3; wait 1; key back; wait 1");
         CHECK(!topWindow());
         CHECK(step() == lesson);

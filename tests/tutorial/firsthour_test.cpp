@@ -142,7 +142,7 @@ TEST_CASE("each chapter, quest and job begins its lesson, and none costs gold") 
                              "71000590",
                              "4081620",
                              "71000640"}) {
-        CAPTURE(std::string(last));
+        CAPTURE(last);
         CHECK(game.taken.contains(last));
     }
 }

@@ -79,7 +79,7 @@ TEST_CASE("a lesson ends with what it teaches") {
     std::unique_ptr<Game> game;
     int level = 0;
     for (const Lesson& lesson : lessons) {
-        CAPTURE(std::string(lesson.first));
+        CAPTURE(lesson.first);
         if (std::exchange(level, lesson.level) != lesson.level) {
             game.reset();
             game = lesson.level > 0 ? std::make_unique<Game>(Game::Start{.level = lesson.level})
@@ -112,7 +112,7 @@ TEST_CASE("killed in any lesson, the player finds a free city") {
         Game game(start);
         leadOn(game);
         for (auto [lesson, steps] : lessons) {
-            CAPTURE(std::string(lesson));
+            CAPTURE(lesson);
             game.play(std::string("close; wait .5; guide ") + lesson + "; wait 1");
             for (; steps > 0 && !step().empty(); --steps) game.play("guide follow; wait .3");
             game.play("login; wait 1");
@@ -123,7 +123,7 @@ TEST_CASE("killed in any lesson, the player finds a free city") {
 
 TEST_CASE("the second day's helicopter lands, and is shown, also to who has left before") {
     for (const char* then : {"wait 5", "login; close; wait 1; close; wait 1"}) {
-        CAPTURE(std::string(then));
+        CAPTURE(then);
         Game game({.level = 6});
         game.play("server secondday 1");
         leadOn(game);
@@ -202,7 +202,7 @@ TEST_CASE("what is new to the player is explained when he first comes upon it") 
     Game game({.level = 12});
     leadOn(game);
     for (auto [first, commands] : moments) {
-        CAPTURE(std::string(first));
+        CAPTURE(first);
         for (int tries = 0; tries < 6 && step() != first; ++tries) game.play(commands);
         REQUIRE(step() == first);
         Logged log(LogLevel::warn);
@@ -329,7 +329,7 @@ TEST_CASE("no lesson teaches what the player has done, or is about what he lacks
     game.play("server item 200590 0; server units 107000 60; login; close; wait 1");
     player().chNameCount = 1;
     for (const char* lesson : {"70999990", "6700000", "7829990", "71000040", "71000100", "71000200", "71000500", "71000550"}) {
-        CAPTURE(std::string(lesson));
+        CAPTURE(lesson);
         startGuide(lesson);
         game.wait(1.5);
         CHECK(step().empty());

@@ -149,7 +149,7 @@ TEST_CASE("each kind of target is found where it stands, and a tap on it ends th
     const std::string before = record.getString("area");
     settings().setStringForKey("onFixWatchTower", "watchTowerUnFixed");
     for (auto [there, key, scene] : targets) {
-        CAPTURE(std::string(key));
+        CAPTURE(key);
         if (there) {
             game.play("close; wait .5");
             if (sceneId() != scene) goTo(game, scene);
@@ -181,7 +181,7 @@ TEST_CASE("spare chains with several steps, or with a speech, reach their end") 
         int scene = kCityScene;
     } chains[] = {{"90003190", "open MakingSoldierView"}, {"90003390", "close"}, {"6030300", "close", kWorldScene}};
     for (auto [first, there, scene] : chains) {
-        CAPTURE(std::string(first));
+        CAPTURE(first);
         goTo(game, scene);
         game.play(std::string(there) + "; wait 1");
         Logged log(LogLevel::warn);
@@ -484,7 +484,7 @@ TEST_CASE("what the configuration has wrong is told, and locks nobody in") {
     Game game({.level = 12});
     int id = 90000100;  // spare steps, each of which fails but once
     for (auto [attribute, value, told] : faults) {
-        CAPTURE(std::string(value));
+        CAPTURE(value);
         const std::string step = std::to_string(id += 10);
         Dictionary& record = *LocalController::shared()->getGroupByKey("guide")->getDictionary(step);
         const std::string plays = record.getString("cartoon");

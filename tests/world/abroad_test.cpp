@@ -80,7 +80,7 @@ TEST_CASE("whatever names a place without its State leads home, also while anoth
          }},
     };
     for (auto& [name, follow] : links) {
-        CAPTURE(std::string(name));
+        CAPTURE(name);
         lookAbroad(game);
         follow();
         game.wait(4);
