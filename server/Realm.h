@@ -26,7 +26,7 @@ public:
     Realm(const Options& options, double now);
     ~Realm();
     bool isOpen() const;  // false: the store can't be had, as when another server holds it
-    double time() const;  // of the last turn; the first one comes no earlier than any that was saved
+    double time() const;  // of the last turn; the first one is at most a minute behind any that was saved
 
     // Runs the events that are due. After a long absence they take their time: `seconds` is how long they may, and
     // one runs in any case. False: some are left.

@@ -267,7 +267,7 @@ static void save(Player& player, Dictionary& building, double now, std::vector<M
 void harvest(Player& player, int seconds) {
     for (const Producer& mine : producers) {
         if (mine.resource < 0) continue;
-        const double perSecond = levelSum(player, mine.type, "para1") * std::max(0., 1 + effect(player, mine.effect) / 100) / 3600;
+        const double perSecond = levelSum(player, mine.type, "para1") * outputFactor(player, mine, turnTime()) / 3600;
         const int amount = int(perSecond * seconds + 1e-6);
         addAmount(player, mine.resource, amount);
         happened(player, {Deed::collected, amount, mine.resource});

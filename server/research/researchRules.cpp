@@ -8,6 +8,7 @@
 #include "server/lord/commander.h"
 #include "server/queue/queues.h"
 #include "server/stock.h"
+#include <map>
 #include <set>
 
 namespace server {
@@ -55,9 +56,28 @@ template <class Wanted, class Take> static void eachEffect(const Player& player,
     });
 }
 
+// Every turn asks for some effects, so those of each science are read only once.
+static const std::vector<int>& sciencesWith(int effect) {
+    static const auto all = [] {
+        std::map<int, std::vector<int>> sciences;
+        for (auto& [id, record] : *configGroup("science2"))
+            for (int each : numbersIn(levelRecord(toInt(id.view()), 1).getString("para1"), "|")) sciences[each].push_back(toInt(id.view()));
+        return sciences;
+    }();
+    static const std::vector<int> none;
+    const auto found = all.find(effect);
+    return found == all.end() ? none : found->second;
+}
+
 double scienceEffect(const Player& player, int number) {
+    if (player.section("_science").count() == 0) return 0;
     double sum = 0;
-    eachEffect(player, [&](int effect) { return effect == number; }, [&](int, int amount) { sum += amount; });
+    for (int science : sciencesWith(number))
+        if (const int level = scienceLevel(player, science)) sum += levelRecord(science, level).getInt("para2");
+    eachField([&](const Dictionary& field) {
+        for (auto [effect, amount] : pairs(field.getString("maxEffect")))
+            if (effect == number && isComplete(player, field)) sum += amount;
+    });
     return sum;
 }
 

@@ -75,10 +75,9 @@ static Dictionary* beginNext(Call& call) {
 
 // --- a zombie falls or arrives
 
-// The tutorial may begin the first battle anew. Its zombies pay once.
-constexpr const char* kFoughtFirst = "hasFoughtFirst";
+// The tutorial may begin the first battle anew. That one pays nothing.
 static bool isFoughtAgain(Player& lord) {
-    return stateOf(lord).getInt("plantZombiesId") == kFirstDefence && lord.section("_defence").getBool(kFoughtFirst);
+    return stateOf(lord).getInt("plantZombiesId") == kFirstDefence && lord.section("_defence").getBool("hasWonFirst");
 }
 
 // Its kind; 0: there is none such, or it has been told before. The last one ends the battle.
@@ -90,8 +89,9 @@ static int takeZombie(Call& call) {
     if (kind == 0 || (";" + gone + ";").find(";" + number + ";") != std::string::npos) return 0;
     state.set("gone", gone.empty() ? number : gone + ";" + number);
     if (1 + std::ranges::count(state.getString("gone"), ';') < battle.zombies()) return kind;
-    call.player.section("_defence").set("prize", state.getString("plantZombiesId"));
-    if (state.getInt("plantZombiesId") == kFirstDefence) call.player.section("_defence").set(kFoughtFirst, true);
+    Dictionary& own = call.player.section("_defence");
+    if (!isFoughtAgain(call.player)) own.set("prize", state.getString("plantZombiesId"));
+    if (state.getInt("plantZombiesId") == kFirstDefence) own.set("hasWonFirst", true);
     setAll(state, {{"plantZombiesId", 0}, {"gone", ""}});
     return kind;
 }
@@ -115,9 +115,9 @@ static Dictionary* killZombie(Call& call) {
     const bool pays = !isFoughtAgain(call.player);
     const int kind = takeZombie(call), hero = call.params.getInt("heroId");
     if (kind == 0) return refusal(kWrong);
+    if (!pays) return healthNews(call.player, call.now);
     constexpr int kFood = 3, kFuel = 0, kExpOfHero = 101;
     const int loot = 100 * damageOf(kind), exp = 10 * damageOf(kind);
-    if (!pays) return healthNews(call.player, call.now);
     Array* shown = Array::create();
     for (int type : {kFood, kFuel}) shown->addObject(wireOf({{"type", type}, {"value", loot}}));
     if (isPosted(call.player, hero)) {
@@ -155,11 +155,9 @@ static Dictionary* enterPage(Call& call) {
     const int battle = own.getInt("prize");
     own.removeObjectForKey("prize");
     Dictionary* reply = Dictionary::create();
-    // A scene of the tutorial began anew.
-    const bool isFirst = battle == kFirstDefence, isAgain = isFirst && own.getBool("hasWonFirst");
-    if (battle && !isAgain) {
+    if (battle) {
+        const bool isFirst = battle == kFirstDefence;
         const int more = isFirst ? 0 : (battle - kDefences) / 10;
-        if (isFirst) own.set("hasWonFirst", true);
         // To who is led, the tutorial tells when it is over.
         if (isFirst && !isLed(lord)) stateOf(lord).set("isNewState", false);
         happened(lord, {Deed::wonStage, 1, battle, 3});
