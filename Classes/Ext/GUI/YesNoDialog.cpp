@@ -310,7 +310,7 @@ void YesNoDialog::showMuteTimeNode() {
 
 void YesNoDialog::onTouchEnded(Touch* touch, Event*) {
     // Who scrolls a long text wants to read it.
-    if (isClosingNow() || m_question.mustAnswer || touch->getLocation().distance(touch->getStartLocation()) > 20) return;
+    if (isClosingNow() || m_question.mustAnswer || !touch->isTap()) return;
     if (!isTouchInside(m_sprBG, touch)) {
         if (!m_shouldSave) closeSelf();
         return;

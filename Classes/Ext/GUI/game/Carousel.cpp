@@ -81,8 +81,7 @@ void ScrollTableView::onTouchEnded(Touch* touch, Event* event) {
         // It caught the row on its way.
         if (getContentOffset().x != offsetOf(m_centreIndex)) return moveTo(m_centreIndex);
         m_idle = true;
-        if (onTap && touch->getLocation().distance(touch->getStartLocation()) <= 20)
-            onTap(convertTouchToNodeSpace(touch) - Vec2(getViewSize().width / 2, 0));
+        if (onTap && touch->isTap()) onTap(convertTouchToNodeSpace(touch) - Vec2(getViewSize().width / 2, 0));
         return;
     }
     float way = touch->getLocation().x - touch->getStartLocation().x;
