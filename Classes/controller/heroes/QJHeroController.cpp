@@ -59,8 +59,7 @@ std::vector<std::string> QJHeroController::getHaveHeroIdlist() const {
 }
 
 QJHeroController::Lists QJHeroController::getRecruitAndNotRecruitIdList() const {
-    Lists lists{getHaveHeroIdlist(), {}};
-    std::ranges::stable_sort(lists.owned, std::greater(), [](const std::string& id) { return ownHero(id)->heroLevel; });
+    Lists lists{getHeroIdList(false), {}};
     const CCSafeObject<Dictionary> all = LocalController::shared()->getGroupByKey("hero");
     for (const std::string& id : all->allKeys())
         if (const HeroConfig& hero = heroConfig(id); !ownHero(id) && hero.isShown && CCCommonUtils::isOnlineServerId(hero.online))
@@ -69,9 +68,10 @@ QJHeroController::Lists QJHeroController::getRecruitAndNotRecruitIdList() const 
 }
 
 std::vector<std::string> QJHeroController::getHeroIdList(bool withOthers) const {
-    Lists lists = getRecruitAndNotRecruitIdList();
-    if (withOthers) std::ranges::copy(lists.others, std::back_inserter(lists.owned));
-    return lists.owned;
+    std::vector<std::string> ids = getHaveHeroIdlist();
+    std::ranges::stable_sort(ids, std::greater(), [](const std::string& id) { return ownHero(id)->heroLevel; });
+    if (withOthers) std::ranges::copy(getRecruitAndNotRecruitIdList().others, std::back_inserter(ids));
+    return ids;
 }
 
 HeroInfo* QJHeroController::getRandomHeroInfo() {

@@ -99,9 +99,7 @@ bool UIComponentView::init(Node* holder, Node* arrow) {
     updateHeroSaleIconStatues();
     m_observers.on(notice::viewChanged, [this] { resetTypeList(); });
     for (const char* name : {notice::guideTips, notice::guideEnded})  // its last stage may be over, and lessons hide it
-        m_observers.on(name, [this] {
-            if (bool(findCell(kTip)) != isListed(kTip)) resetTypeList();
-        });
+        m_observers.on(name, [this] { follow(kTip); });
     // The last one on sale may be his now.
     m_observers.on(notice::heroGained, [this] {
         updateHeroSaleIconStatues();
@@ -126,6 +124,10 @@ bool UIComponentView::isListed(int type) const {
 
 void UIComponentView::updateData(int type, bool listed) {
     m_listed[type] = listed;
+    follow(type);
+}
+
+void UIComponentView::follow(int type) {
     if (isListed(type) != bool(findCell(type))) resetTypeList();
 }
 

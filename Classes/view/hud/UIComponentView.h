@@ -39,6 +39,7 @@ public:
 
 private:
     bool isListed(int type) const;
+    void follow(int type);  // its icon comes or goes, if it is to
     void showArrow();
 
     Node* m_holder = nullptr;
