@@ -355,7 +355,7 @@ void addProfileRules(Rules& rules) {
     rules.add(words);
     rules.add(DeedRow{countDeed});
     rules.add(InitRow{fillProfile});
-    rules.add(MendRow{"names", enterOldNames});
+    rules.add(MendRow{"spaced names", enterOldNames});
     addAllianceRow({.joined = noteAlliance});
 }
 
