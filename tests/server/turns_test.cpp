@@ -360,7 +360,7 @@ TEST_CASE("turns: who took a name when letters that aren't seen still counted is
         REQUIRE(rename(lord("1001"), name));
         eraseAll(Kind<Id>{"name"});
         edit(Kind<Id>{"name"}, "anna ❤️") = "1001";
-        erase(Kind<bool>{"done"}, "mend.names");
+        erase(Kind<bool>{"done"}, "mend.spaced names");
         return true;
     });
     home.open();
