@@ -70,17 +70,12 @@ static void addStatusRows(Array& status, int state) {
 
 // --- beginning and ending
 
-enum Overlap { kStrongestRuns = 0, kSubgroupsAgree = 2 };
-
+// The states of a group exclude each other, and the higher number is the stronger one.
 static std::vector<int> rivalsOf(Player& lord, int state) {
-    const Dictionary& record = stateRecord(state);
-    const int overlap = record.getInt("overlap"), group = record.getInt("group") / 100;
-    if (group == 0 || (overlap != kStrongestRuns && overlap != kSubgroupsAgree)) return {};
+    const int group = stateRecord(state).getInt("group") / 100;
+    if (group == 0) return {};
     std::vector<int> rivals = runningStates(lord, turnTime());
-    std::erase_if(rivals, [&](int other) {
-        return other == state || stateRecord(other).getInt("group") / 100 != group ||
-               (overlap == kSubgroupsAgree && stateRecord(other).getInt("subgroup") == record.getInt("subgroup"));
-    });
+    std::erase_if(rivals, [&](int other) { return other == state || stateRecord(other).getInt("group") / 100 != group; });
     return rivals;
 }
 
@@ -88,7 +83,7 @@ const char* whyNotState(Player& lord, int state) {
     const Dictionary& record = stateRecord(state);
     if (!configGroup("status")->has(std::to_string(state)) || stateEnd(lord, state) < 0) return "E100008";
     for (int rival : rivalsOf(lord, state))
-        if (record.getInt("overlap") == kStrongestRuns && stateRecord(rival).getInt("group") > record.getInt("group")) return "101433";
+        if (stateRecord(rival).getInt("group") > record.getInt("group")) return "101433";
     return nullptr;
 }
 

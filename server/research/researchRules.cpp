@@ -42,20 +42,6 @@ template <class Take> static void eachField(Take take) {
     for (auto& [id, field] : *configGroup("scienceType")) take(*static_cast<Dictionary*>(field));
 }
 
-// `take` hears each effect with its amount, of those that are `wanted`.
-template <class Wanted, class Take> static void eachEffect(const Player& player, Wanted wanted, Take take) {
-    if (player.section("_science").count() == 0) return;
-    eachLevel(player, [&](int science, int level) {
-        const Dictionary& record = levelRecord(science, level);
-        for (int effect : numbersIn(record.getString("para1"), "|"))
-            if (wanted(effect)) take(effect, record.getInt("para2"));
-    });
-    eachField([&](const Dictionary& field) {
-        for (auto [effect, amount] : pairs(field.getString("maxEffect")))
-            if (wanted(effect) && isComplete(player, field)) take(effect, amount);
-    });
-}
-
 // Every turn asks for some effects, so those of each science are read only once.
 static const std::vector<int>& sciencesWith(int effect) {
     static const auto all = [] {
@@ -239,7 +225,14 @@ static void fillSciences(Player& player, double, Dictionary& init) {
     const auto add = [&](int effect, int amount) {
         effects->set(std::to_string(effect), effects->getInt(std::to_string(effect)) + amount);
     };
-    eachEffect(player, [](int) { return true; }, add);
+    eachLevel(player, [&](int science, int level) {
+        const Dictionary& record = levelRecord(science, level);
+        for (int effect : numbersIn(record.getString("para1"), "|")) add(effect, record.getInt("para2"));
+    });
+    eachField([&](const Dictionary& field) {
+        if (!isComplete(player, field)) return;
+        for (auto [effect, amount] : pairs(field.getString("maxEffect"))) add(effect, amount);
+    });
     init.setObject(effects, "effect");
 }
 
