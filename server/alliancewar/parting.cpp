@@ -1,4 +1,4 @@
-// Who joins an alliance or leaves it, and the marches between him and its members.
+// Who leaves an alliance, and the marches between him and its members.
 #include "territoryStore.h"
 
 namespace server {
@@ -11,6 +11,9 @@ bool isOfAlliance(const Site& site, const Id& alliance) {
 }
 
 bool isHisAlone(const Site& site, const Id& uid) { return lordsAt(site) == std::vector<Id>{uid}; }
+
+// It set out before they were allies, and turns round only if they still are when it arrives. Else who is attacked would join for a moment.
+bool isAttack(const March& march, const Site& site) { return site.type == kCityTile && marchKindOf(march.method)->isHostile; }
 
 void sendBack(const Id& uuid) {
     March& march = editMarch(uuid);
@@ -26,28 +29,18 @@ void part(Player& lord, const Alliance& alliance) {
     for (const March* march : marchesOf(lord.uid)) {
         const Site* site = siteAt(march->target);
         const bool isInRally = !march->team.empty() && march->state == kMarchGoing;
-        if (parts(march) && (isInRally || (site && isOfAlliance(*site, alliance.uid)))) sendBack(march->uuid);
+        if (parts(march) && (isInRally || (site && !isAttack(*march, *site) && isOfAlliance(*site, alliance.uid)))) sendBack(march->uuid);
     }
     for (const Id& member : alliance.uids())
         for (const March* march : marchesOf(member)) {
             const Site* site = siteAt(march->target);
-            if (parts(march) && site && isHisAlone(*site, lord.uid)) sendBack(march->uuid);
+            if (parts(march) && site && !isAttack(*march, *site) && isHisAlone(*site, lord.uid)) sendBack(march->uuid);
         }
     tellWarCountOf(alliance.uid);
 }
 
-// Nobody attacks his new ally's city: whoever is on his way there turns round at once, and the Radar gives the all-clear.
-void meet(Player&, const Alliance& alliance) {
-    for (const Id& member : alliance.uids())
-        for (const March* march : marchesOf(member)) {
-            const Site* site = march->state == kMarchGoing && march->method != kMissileMarch ? siteAt(march->target) : nullptr;
-            if (site && site->type == kCityTile && areAllies(site->subject, member) && marchKindOf(march->method)->isHostile)
-                turnRound(editMarch(march->uuid));
-        }
 }
 
-}
-
-void addPartingRules(Rules&) { addAllianceRow({.joined = meet, .left = part}); }
+void addPartingRules(Rules&) { addAllianceRow({.left = part}); }
 
 }  // namespace server

@@ -53,7 +53,7 @@ const char* checkRally(Departure& departure) {
 bool isThereStill(const March& march) {
     const Site* site = siteAt(march.target);
     return site && site->type == march.targetType && site->subject == march.subject &&
-           !(site->type == kCityTile && (isShielded(*lookAt(site->subject)) || areFriends(site->subject, march.owner)));
+           !(site->type == kCityTile && isShielded(*lookAt(site->subject)));
 }
 
 void marchTogether(March& leader) {

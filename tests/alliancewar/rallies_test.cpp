@@ -127,6 +127,29 @@ TEST_CASE("the leader speeds a member up, sends him home and calls all off; on t
     CHECK(server::marchesOf(game.cora.uid).empty());
 }
 
+TEST_CASE("an attack on the way spares who is an ally as it arrives, not who was one for a moment") {
+    for (const bool isRally : {false, true})
+        for (const bool stays : {false, true})
+            for (const bool attackerJoins : {false, true}) {
+                if (isRally && attackerJoins) continue;  // a rally is its alliance's
+                INFO("rally: ", isRally, ", stays: ", stays, ", attacker joins: ", attackerJoins);
+                Allies game;
+                Kingdom::Player &attacker = attackerJoins ? game.rex : game.anna, &attacked = attackerJoins ? game.anna : game.rex;
+                const server::Id march = isRally         ? game.rally()
+                                         : attackerJoins ? game.send(attacker, 300, 300, 500)
+                                                         : game.send(attacker, 330, 300, 500);
+                game.pass(10);
+                server::joinAlliance(game.rex, game.alliance);
+                if (!stays) server::leaveAlliance(game.rex);
+                if (isRally) game.pass(300);
+                REQUIRE(server::findMarch(march));
+                game.arrive(march);
+                REQUIRE(server::findMarch(march)->state == kMarchReturning);
+                CHECK(server::findMarch(march)->fallen.empty() == stays);
+                CHECK(game.heard(attacked, "push.mail").empty() == stays);
+            }
+}
+
 TEST_CASE("six lords at most rally against a boss, and who leaves the alliance takes his troops along") {
     Allies game;
     const std::string place = game.order(game.anna, "boss 800");

@@ -198,8 +198,12 @@ TEST_CASE("who is out on his way to the alliance's building turns round; who hol
     const server::Id raid = game.send(game.anna, 306, 300, 400);
     game.pass(10);
     server::joinAlliance(game.ben, game.alliance);
-    CHECK(server::findMarch(raid)->state == kMarchReturning);
     CHECK(state() != 6);
+    const auto soldiers = [&] { return Kingdom::allSoldiers(game.anna) + Kingdom::allSoldiers(game.ben); };
+    const long long before = soldiers();
+    game.arrive(raid);
+    CHECK(server::findMarch(raid)->state == kMarchReturning);
+    CHECK(soldiers() == before);
     game.pass(86400);
     CHECK(state() == 2);
 }
