@@ -141,7 +141,8 @@ static void takeIn(Player& lord, Alliance& alliance, int rank, const Id& causer)
 static Dictionary* describeWith(const Alliance& alliance, const Player& viewer, long long power) {
     const Player* leader = lookAt(alliance.leader());
     const Dictionary& chief = leader ? leader->section("user") : *Dictionary::create();
-    const Alliance::Member* member = alliance.member(viewer.uid);
+    const Id known = viewer.isVisitor ? "" : viewer.uid;  // nothing proves who a visitor is
+    const Alliance::Member* member = alliance.member(known);
     Dictionary* wire =
         wireOf({{"uid", alliance.uid}, {"serverId", alliance.kingdom}, {"alliancename", alliance.name}, {"abbr", alliance.tag}});
     setAll(*wire, {{"icon", alliance.flag}, {"language", alliance.language}, {"intro", alliance.intro}, {"recruit", int(alliance.isOpen)}});
@@ -162,7 +163,7 @@ static Dictionary* describeWith(const Alliance& alliance, const Player& viewer, 
            {{"monthlyCardRestrictionN", alliance.whileClosed.monthCard},
             {"castleRestrictionN", alliance.whileClosed.level},
             {"powerRestrictionN", alliance.whileClosed.power}});
-    setAll(*wire, "applied", std::ranges::count(alliance.applicants, viewer.uid));
+    setAll(*wire, "applied", std::ranges::count(alliance.applicants, known));
     if (!member) return wire;
 
     setAll(*wire,

@@ -369,6 +369,20 @@ TEST_CASE("alliance rules: outsiders, low ranks and foreign ids get a text, and 
     CHECK(facts() == before);
 }
 
+TEST_CASE("alliance rules: who visits under a member's number reads only what every stranger may") {
+    Pack pack;
+    Player &member = pack.newMember(pack.uid), &outsider = pack.newLord();
+    REQUIRE(pack.refusalOf(pack.leader, "al.attr", R"({"announce": "We march at dawn"})").empty());
+    Player visitor{.uid = member.uid, .isVisitor = true};
+    const auto seenBy = [&](Player& asker) {
+        const Reply reply = pack.ask(asker, "get.user.info", R"({"uid": "$"})", {member.uid});
+        REQUIRE(reply->getDictionary("alliance"));
+        return CCSafeObject<Dictionary>(reply->getDictionary("alliance")->getDictionary("alliance"));
+    };
+    CHECK(seenBy(member)->getString("announce") == "We march at dawn");
+    CHECK(writeState(*seenBy(visitor)) == writeState(*seenBy(outsider)));
+}
+
 TEST_CASE("alliance rules: the log keeps a hundred entries, and pages through them while the clock stands still") {
     Pack pack;
     Player& ben = pack.newLord();
