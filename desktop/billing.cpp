@@ -6,6 +6,7 @@
 #include "engine/host/threads.h"
 #include "question.h"
 #include "records/GlobalData.h"
+#include "records/account/AccountStore.h"
 #include "records/data.h"
 #include "server/payment/receipt.h"
 #include <random>
@@ -60,7 +61,8 @@ constexpr std::pair<const char*, const char*> receiptStores[] = {
 
 void tellServerOf(const TestReceipt& receipt) {
     auto* request = autoreleased(new HttpRequest);
-    request->setUrl(service::page("listHost", "webPort", "/billing", {{"receipt", receipt.packed()}}));
+    const std::string secret = AccountStore::load().uuid;
+    request->setUrl(service::page("listHost", "webPort", "/billing", {{"receipt", receipt.packed()}, {"secret", secret}}));
     request->setResponseCallback([receipt](HttpClient*, HttpResponse* response) {
         if (response->isSucceed()) consumeTestReceipt(receipt.order, toInt(response->getText()));
         if (receipt.buyer != player().uid) return;  // it waits for him

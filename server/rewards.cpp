@@ -80,7 +80,7 @@ void addRewardRules(Rules& rules) {
     rules.add(GiveRow{Reward::kPower, givePower});
 }
 
-static Rewards summed(const Rewards& rewards) {
+Rewards summed(const Rewards& rewards) {
     Rewards sums;
     for (const Reward& reward : rewards) {
         if (reward.count <= 0) continue;

@@ -17,6 +17,8 @@ Dictionary* rewardEntry(int type, Ref* value);           // for the rows
 Dictionary* totalsOf(const Array& given);
 Array* previewOf(const Rewards& rewards);  // what would be given: {"type", "value"}; a thing's "value" is {"id", "num"}
 
+Rewards summed(const Rewards& rewards);  // equal ones as one, without any of nothing
+
 // "200200;5|3;1000|14:1010;1": an item; below 10 a type of reward; a type and a thing's id. Each `times` as many.
 Rewards parseRewards(std::string_view text, long long times = 1);
 

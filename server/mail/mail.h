@@ -18,7 +18,8 @@ struct Mail {
     CCSafeObject<Dictionary> header, detail;
     bool isWave = false;  // a battle of the horde's siege
 };
-std::string sendMail(const std::string& toUid, const Mail& mail, double now);             // its uid; "": there is no such lord
+std::string sendMail(const std::string& toUid, const Mail& mail, double now);  // its uid; "": there is no such lord
+void sendMoreOf(const std::string& toUid, const Mail& mail, double now);       // joins its last like, if that still holds a reward
 std::string mailText(const std::string& key, const std::vector<std::string>& arguments);  // they lose any "|"
 
 struct StoredMail : Mail {

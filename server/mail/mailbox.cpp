@@ -1,6 +1,7 @@
 #include "mailbox.h"
 #include "engine/base/convert.h"
 #include "server/alliance/alliance.h"
+#include "server/rewards.h"
 #include "server/stock.h"
 #include <ranges>
 
@@ -257,6 +258,14 @@ Dictionary* withCounts(const Player& owner, Dictionary* message) {
 
 namespace server {
 
+static void tellOfMail(const Player& owner, const StoredMail& mail) {
+    if (!isOnline(owner.uid)) return;
+    Dictionary* push = mailbox::rowOf({{&mail}}, false);
+    push->removeObjectForKey("chats");  // the push is the line
+    if (mail.type == mailType::battle && !mail.isWave) push->setObject(mailbox::contentsOf(mail), "fightContents");
+    tell(owner.uid, "push.mail", mailbox::withCounts(owner, push));
+}
+
 std::string sendMail(const std::string& toUid, const Mail& mail, double now) {
     const Player* owner = lookAt(toUid);
     if (!owner) return "";
@@ -264,12 +273,20 @@ std::string sendMail(const std::string& toUid, const Mail& mail, double now) {
         for (const StoredMail* last : mailsOf(toUid))
             if (last->type == mail.type && last->fromUid == mail.fromUid && !last->save) mailbox::remove(*last);
     const StoredMail& stored = mailbox::put(*owner, mail, now, false);
-    if (!isOnline(toUid)) return stored.uid;
-    Dictionary* push = mailbox::rowOf({{&stored}}, false);
-    push->removeObjectForKey("chats");  // the push is the line
-    if (mail.type == mailType::battle && !mail.isWave) push->setObject(mailbox::contentsOf(stored), "fightContents");
-    tell(toUid, "push.mail", mailbox::withCounts(*owner, push));
+    tellOfMail(*owner, stored);
     return stored.uid;
+}
+
+void sendMoreOf(const std::string& toUid, const Mail& mail, double now) {
+    for (const StoredMail* last : mailsOf(toUid)) {
+        if (std::tie(last->type, last->title, last->contents) != std::tie(mail.type, mail.title, mail.contents) || !last->holdsReward())
+            continue;
+        StoredMail& grown = *findMail(toUid, last->uid);
+        grown.reward = mailRewardText(summed(mailRewardsOf(grown.reward + "|" + mail.reward)));
+        grown.status = 0;
+        return tellOfMail(*lookAt(toUid), grown);
+    }
+    sendMail(toUid, mail, now);
 }
 
 std::string mailText(const std::string& key, const std::vector<std::string>& arguments) {

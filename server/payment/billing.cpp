@@ -1,11 +1,13 @@
 // Orders, receipts and credits. An order, "UID-NUMBER-PACKAGE", may be paid however late. A lord's "_orders" has the promise of each of the
-// last that were made for him, "_wanted" that of each package that he last asked for, for the stores that need no order, and "_paid" the
-// package of each order that was credited. Credit and mark belong to one turn, so neither is ever stored without the other.
+// last that were made for him, and "_wanted" that of each package that he last asked for, for the stores that need no order. Which orders
+// were credited stands in records of their own, as there is no end to them. Credit and mark belong to one turn, so neither is ever stored
+// without the other.
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "payment.h"
 #include "receipt.h"
 #include "records/core/effectIds.h"
+#include "server/account/secrets.h"
 #include "server/alliance/alliance.h"
 #include "server/deeds.h"
 #include "server/events/spendAndGet.h"
@@ -14,7 +16,10 @@
 #include "server/mail/mail.h"
 #include "server/net/pages.h"
 #include "server/rewards.h"
+#include "server/signature.h"
+#include "server/social/friends.h"
 #include "server/stock.h"
+#include "server/store.h"
 #include "server/wire.h"
 
 namespace server {
@@ -85,7 +90,21 @@ Dictionary* packageOfOrder(Player& lord, const Id& order) {
     const auto parts = splitText(order, "-");
     return parts.size() == 3 && parts[0] == lord.uid ? findPackage(lord, std::string(parts[2])) : nullptr;
 }
-bool isOrderPaid(Player& lord, const Id& order) { return lord.section("_paid").has(order); }
+
+constexpr Kind<bool> kPaidOrders{"paidOrder"};
+static Id paidKey(const Player& lord, const Id& order) { return lord.uid + "/" + sha256Of(order); }  // a store's order may be any text
+bool isOrderPaid(const Player& lord, const Id& order) { return read(kPaidOrders, paidKey(lord, order)); }
+static void markPaid(const Player& lord, const Id& order) { edit(kPaidOrders, paidKey(lord, order)) = true; }
+
+// Earlier versions kept them with the lord.
+static void moveOldPaidOrders(double) {
+    for (const Player* each : lookAtAll()) {
+        const Dictionary* paid = each->state->getDictionary("_paid");
+        if (!paid) continue;
+        for (const Id& order : paid->allKeys()) markPaid(*each, order);
+        lord(each->uid).state->removeObjectForKey("_paid");
+    }
+}
 
 static Dictionary* checkBeforePaying(Call& call) {
     const std::string product = call.params.getString("productId");
@@ -120,7 +139,7 @@ static void treatAlliance(Player& buyer, const Dictionary& package) {
                     .contents = mailText("88160024", {buyer.name()}),
                     .reward = mailRewardText(parseRewards(package.getString("gift")))};
     for (const Id& member : alliance->uids())
-        if (member != buyer.uid) sendMail(member, mail, turnTime());
+        if (member != buyer.uid) sendMoreOf(member, mail, turnTime());
 }
 
 static void giveGoods(Player& lord, const Dictionary& package, Dictionary& result) {
@@ -159,7 +178,7 @@ Dictionary* credit(Player& buyer, const Dictionary& package, const std::string& 
         if (buyer.state->getInt("_lastPayDay") != today) result->set("first_pay_today", 1);
         buyer.state->set("_lastPayDay", today);
     }
-    buyer.section("_paid").set(orderId, id);
+    markPaid(buyer, orderId);
     user.set("payTotal", int(std::min<long long>(user.getLong("payTotal") + baseGold, INT_MAX)));
     result->set("itemId", id);
     result->set("cost", package.getString("dollar"));
@@ -202,6 +221,12 @@ static Dictionary* wantedPackage(Player& lord, const std::string& item) {
     return holds ? promisedPackage(lord, *promise) : package;
 }
 
+// Friends and allies get presents. Of one for anybody else, the goods are the buyer's.
+static Player* receiverOf(Player& buyer, const Id& uid) {
+    const Alliance* alliance = allianceOf(buyer);
+    return areFriends(buyer, uid) || (alliance && alliance->member(uid)) ? findLord(uid) : nullptr;
+}
+
 // What was paid for stands in the signed data alone. An item "9000_1002" is a present. Null: there is no such package at that price.
 static Dictionary* redeem(Player& buyer, const TestReceipt& receipt, const Id& receiver) {
     const std::string item(splitText(receipt.item, "_")[0]);
@@ -209,8 +234,8 @@ static Dictionary* redeem(Player& buyer, const TestReceipt& receipt, const Id& r
     const Dictionary* package = ordered ? ordered : wantedPackage(buyer, item);
     if (!package || (receipt.product != package->getString("product_id") && receipt.product != package->getString("dollar")))
         return nullptr;
-    Dictionary* result = credit(buyer, *package, receipt.order, findLord(receiver));
-    if (ordered) buyer.section("_paid").set(item, package->getString("id"));
+    Dictionary* result = credit(buyer, *package, receipt.order, receiverOf(buyer, receiver));
+    if (ordered) markPaid(buyer, item);
     else if (result->getInt("status") == kPayDone) buyer.section("_wanted").removeObjectForKey(package->getString("id"));
     return result;
 }
@@ -228,11 +253,12 @@ static Dictionary* verifyReceipt(Call& call) {
     return result ? result : refusalOf("payment_kept", "orderId", orderId);  // so its store keeps it, and it comes again
 }
 
-// Publishers and card sellers tell the server themselves. The answer is the status.
+// Publishers and card sellers tell the server themselves. The answer is the status. Every client could sign a receipt in another's name, so
+// the buyer's own secret comes with it.
 static std::optional<std::string> hearBilling(const PageQuery& query) {
     const auto receipt = TestReceipt::unpack(valueOf(query, "receipt"));
     Player* buyer = receipt ? findLord(receipt->buyer) : nullptr;
-    if (!buyer) return std::nullopt;
+    if (!buyer || !mayPlay(*buyer, valueOf(query, "secret"), "")) return std::nullopt;
     Dictionary* result = redeem(*buyer, *receipt, "");
     if (!result) return std::nullopt;
     pushCredit(*buyer, result);
@@ -320,6 +346,7 @@ constexpr HandlerRow billingHandlers[] = {
 void addBillingRules(Rules& rules) {
     rules.add(billingHandlers);
     rules.add(InitRow{fillQuota});
+    rules.add(MendRow{"paid orders", moveOldPaidOrders});
     addPage({"/billing", hearBilling});
 }
 

@@ -18,7 +18,7 @@ Dictionary* findPackage(Player& lord, const std::string& idOrProduct);         /
 const char* whyNotSold(Player& lord, const Dictionary* package);               // null: it may be ordered
 Id makeOrder(Player& lord, const Dictionary& package, const Id& unpaid = "");  // or renews one that is still `unpaid`
 Dictionary* packageOfOrder(Player& lord, const Id& order);                     // as it was promised, if that is known; null: none of his
-bool isOrderPaid(Player& lord, const Id& order);
+bool isOrderPaid(const Player& lord, const Id& order);
 
 // Gives what the package holds, also when its offer has ended meanwhile, and answers the result that clients read. Each `orderId` counts
 // once: again it answers status 2. With a `receiver` the goods are his.

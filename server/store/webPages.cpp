@@ -35,6 +35,8 @@ static std::optional<std::string> takeWebPayment(const PageQuery& query) {
     const Dictionary* package = buyer ? packageOfOrder(*buyer, order) : nullptr;
     if (!package || (isBySms && price != package->getString("localPrice") + "THB")) return std::nullopt;
     if (isOrderPaid(*buyer, order)) return pageOf("Test payment", "<p>This order has been paid already.");
+    // Anybody can count up their numbers.
+    if (buyer->section("_webOrders").getString(package->getString("id")) != order) return std::nullopt;
     pushCredit(*buyer, credit(*buyer, *package, order));
     return pageOf("Test payment", "<p>Paid. No money has moved.");
 }
@@ -47,7 +49,7 @@ static std::optional<std::string> showPointMall(const PageQuery& query) {
 
 void addStoreWebRules(Rules& rules) {
     rules.add(HandlerRow{"molsea.payment.start", startWebPayment});
-    addPage({"/pay", takeWebPayment});
+    addPage({"/pay", takeWebPayment, kLordHimself});
     addPage({"/shop/", showPointMall});
 }
 

@@ -1,6 +1,10 @@
 #include "buyer.h"
+#include "engine/host/http.h"
+#include "server/account/secrets.h"
 #include "server/payment/receipt.h"
+#include "server/social/friends.h"
 #include "tests/logged.h"
+#include "tests/mail/mailPlay.h"
 
 static int openWindows() { return PopupViewController::getInstance()->getCurrViewCount(); }
 
@@ -122,6 +126,41 @@ TEST_CASE("only a true receipt of one's own credits, and only what it was paid f
     const std::string first = replaceAll(latest, "-121-", "-2-");  // the money for an order whose promise is forgotten counts too
     for (const std::string& each : {latest, first}) CHECK(send({anna.uid, "F" + each, "zuanshi_1", each}).getInt("status") == 0);
     CHECK(server::goldOf(anna) == before + 3000);
+}
+
+TEST_CASE("the billing's page believes the buyer alone, though any client can sign a receipt") {
+    Buyer game;
+    server::Player &anna = game.addLord("Anna"), &ben = game.addLord("Ben");
+    std::string secrets[2];
+    onServer(game, [&](server::Player&) {
+        for (int i : {0, 1}) secrets[i] = server::newSecret(server::lord((i ? ben : anna).uid));
+    });
+    const long long before = server::goldOf(anna);
+    int orders = 0;
+    const auto report = [&](const std::string& secret) {
+        const TestReceipt receipt{anna.uid, fmt::format("order{}", ++orders), "zuanshi_1", "9000"};
+        auto* request = autoreleased(new HttpRequest);
+        request->setUrl(service::page("listHost", "webPort", "/billing", {{"receipt", receipt.packed()}, {"secret", secret}}));
+        HttpClient::getInstance().send(request);
+        game.wait(1);
+        return server::goldOf(anna) - before;
+    };
+    CHECK(report("") == 0);
+    CHECK(report(secrets[1]) == 0);
+    CHECK(report(secrets[0]) == 1000);
+}
+
+TEST_CASE("a present reaches friends; bought for a stranger, it is the buyer's own") {
+    Buyer game;
+    server::Player &anna = game.addLord("Anna"), &ben = game.addLord("Ben");
+    for (const bool isFriend : {false, true}) {
+        if (isFriend) onServer(game, [&](server::Player&) { server::befriend(server::lord(anna.uid), server::lord(ben.uid)); });
+        const long long own = server::goldOf(anna), his = server::goldOf(ben);
+        const std::string order = isFriend ? "A" : "B", packed = TestReceipt{anna.uid, order, "zuanshi_1", "9000"}.packed();
+        game.as(anna, "pay", fmt::format(R"({{"orderId":"{}","signdata":"{}","toUID":"{}"}})", order, packed, ben.uid));
+        CHECK(server::goldOf(anna) - own == (isFriend ? 0 : 1000));
+        CHECK(server::goldOf(ben) - his == (isFriend ? 1000 : 0));
+    }
 }
 
 TEST_CASE("a receipt that waits for another lord bothers nobody") {

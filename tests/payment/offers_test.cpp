@@ -6,7 +6,9 @@
 #include "server/city/city.h"
 #include "server/mail/mail.h"
 #include "server/payment/monthCards.h"
+#include "server/payment/payment.h"
 #include "tests/cityPlay.h"
+#include "tests/mail/mailPlay.h"
 #include "tests/mishaps.h"
 #include "view/payment/offerParts.h"
 #include "view/payment/paymentWindows.h"
@@ -151,6 +153,37 @@ TEST_CASE("a pack with a gift mails it to the buyer's allies, and brings one of 
     CHECK(chances() == before + 1);
     CHECK(gifts(anna) == 1);
     CHECK(gifts(ben) + gifts(game.player()) == 0);
+}
+
+TEST_CASE("however many packs an ally buys, his gifts wait in one letter, and all of them are collected") {
+    Buyer game;
+    server::Player& anna = game.addLord("Anna");
+    server::joinAlliance(anna, server::foundAlliance(game.player(), "Wardens", "WRD"));
+    const auto letters = [] {
+        std::vector<MailInfo*> found;
+        for (auto& [uid, mail] : mailState().mailMap)
+            if (mail->title.find(lang("88160023")) != mail->title.npos) found.push_back(mail);
+        return found;
+    };
+    int orders = 0;
+    const auto buy = [&](int packs) {
+        onServer(game, [&](server::Player&) {
+            server::Player& buyer = server::lord(anna.uid);
+            while (packs-- > 0) server::credit(buyer, *server::findPackage(buyer, "9103"), fmt::format("order{}", ++orders));
+        });
+        game.wait(.5);
+    };
+    buy(1);
+    REQUIRE(letters().size() == 1);
+    const Reward gift = mailRewardsOf(letters()[0]->rewardId).at(0);
+    buy(2);
+    REQUIRE(letters().size() == 1);
+    CHECK(mailRewardsOf(letters()[0]->rewardId) == Rewards{{gift.type, gift.id, 3 * gift.count}});
+    const int before = held(gift.id);
+    game.as(game.player(), "mail.reward", fmt::format(R"({{"uid": "{}"}})", letters()[0]->uid));
+    CHECK(server::itemCount(game.player(), gift.id) == before + 3 * gift.count);
+    buy(1);
+    CHECK(letters().size() == 2);
 }
 
 TEST_CASE("a pack whose pages are a script's sells in the carousel and on its own page") {

@@ -7,6 +7,7 @@
 #include "server/mail/rooms.h"
 #include "server/marches/march.h"
 #include "server/net/GameServer.h"
+#include "server/payment/payment.h"
 #include "server/stock.h"
 #include "server/store.h"
 #include "server/wire.h"
@@ -365,6 +366,20 @@ TEST_CASE("turns: who took a name when letters that aren't seen still counted is
     });
     home.open();
     CHECK(uidOfName(name) == "1001");
+}
+
+TEST_CASE("turns: an order that was credited while lords still kept theirs isn't credited again") {
+    Home home;
+    home.open();
+    home.newLord();
+    home.realm->turn(kStart, [&] {
+        lord("1001").section("_paid").set("order", "9000");
+        erase(Kind<bool>{"done"}, "mend.paid orders");
+        return true;
+    });
+    home.open();
+    CHECK(isOrderPaid(*lookAt("1001"), "order"));
+    CHECK_FALSE(isOrderPaid(*lookAt("1001"), "another"));
 }
 
 TEST_CASE("turns: the tutorial leads new players if the server shall, but nobody with a grown city") {

@@ -115,11 +115,12 @@ void MailController::getSortMailByTime(std::vector<MailInfo*>& list) {
 
 // --- adding
 
-// A mail's row and contents never change; only what the player did with it.
+// A mail's row and contents never change; only what the player did with it, and a reward that waits, which may grow.
 static void updateMarks(MailInfo& mail, const Dictionary& dict) {
     mail.status = dict.getInt("status", mail.status);
     mail.save = dict.getInt("save", mail.save);
     if (mail.type != mailType::present) mail.rewardStatus = dict.getInt("rewardStatus", mail.rewardStatus);
+    mail.rewardId = dict.getString("rewardId", mail.rewardId);
     mail.deal = dict.getInt("deal", mail.deal);
     mail.inviteDeal = dict.getInt("deal", mail.inviteDeal);
 }
