@@ -22,7 +22,8 @@ void endMarchesOf(const Player& lord);                 // his city leaves its St
 void forgetMarchesTo(Place city, const Player& lord);  // who has left it: they come for him no more
 void clearCity(Player& lord);                          // off the map, and its guests go home; tells no map
 const char* checkTarget(Departure& departure);
-void lightenGatherer(March& march);  // its survivors stay for as much as they can carry
+const char* loadSkillOf(const March& march);  // the lord's, by which it carries more
+void lightenGatherer(March& march);           // its survivors stay for as much as they can carry
 void addMissiles(Player& lord, const std::string& id, int count);
 
 void addMarchSteps(Rules& rules);
