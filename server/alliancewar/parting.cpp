@@ -36,14 +36,16 @@ void part(Player& lord, const Alliance& alliance) {
     tellWarCountOf(alliance.uid);
 }
 
-// Nobody attacks his new ally's city: whoever is on his way there turns round at once, and the Radar gives the all-clear.
-void meet(Player&, const Alliance& alliance) {
+// Nobody attacks his new ally's city: whoever is on his way there turns round at once. Elsewhere he may still find the place free, but the
+// Radar gives the all-clear.
+void meet(Player& lord, const Alliance& alliance) {
     for (const Id& member : alliance.uids())
         for (const March* march : marchesOf(member)) {
             const Site* site = march->state == kMarchGoing && march->method != kMissileMarch ? siteAt(march->target) : nullptr;
             if (site && site->type == kCityTile && areAllies(site->subject, member) && marchKindOf(march->method)->isHostile)
                 turnRound(editMarch(march->uuid));
         }
+    withdrawWarningsOfFriends(lord.kingdom());
 }
 
 }

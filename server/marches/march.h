@@ -188,6 +188,7 @@ bool takeSite(March& march, Site& site, Dictionary& news);
 
 Dictionary* toWire(const March& march, const Id& address);  // as that lord may see it
 Dictionary* detailOf(const March& march);                   // as a member of "world.get.march"
+void withdrawWarningsOfFriends(int kingdom);                // of those who have become allies on their way
 void tellOfMarch(const March& march, const char* push, const Dictionary* news = nullptr, const Dictionary* spoils = nullptr);
 
 // --- the lord

@@ -146,3 +146,23 @@ TEST_CASE("six lords at most rally against a boss, and who leaves the alliance t
     CHECK(server::marchesOf(game.ben.uid)[0]->state == kMarchReturning);
     CHECK(game.whyNotJoin(*more[3], team) == "");
 }
+
+TEST_CASE("who becomes an ally on his way is no enemy any more: the Radar falls silent at once") {
+    Allies game;
+    const auto warnings = [&](Kingdom::Player& lord) { return game.ask(lord, "world.user.march")->getArray("enemy")->count(); };
+    game.order(game.anna, "spawn fuel 1 312 306");
+    game.arrive(game.send(game.anna, 312, 306, 100));
+    Kingdom::Player& tom = game.lord(330, 306, 15);
+    server::addAmount(game.cora, Reward::kFood, 5000);
+    const server::Id atField = game.send(tom, 312, 306, 500), atCity = game.send(game.rex, 306, 300, 500);
+    const server::Id scouts = game.send(game.cora, 330, 300, 0, R"("type": 1)");
+    game.pass(5);
+    for (Kingdom::Player* lord : {&game.anna, &game.ben, &game.rex}) CHECK(warnings(*lord) == 1);
+    for (Kingdom::Player* lord : {&game.rex, &tom}) server::joinAlliance(*lord, game.alliance);
+    for (const server::Id& march : {atCity, scouts}) CHECK(server::findMarch(march)->state == kMarchReturning);
+    CHECK(server::findMarch(atField)->state == kMarchGoing);  // the field may be free by then
+    for (Kingdom::Player* lord : {&game.anna, &game.ben, &game.rex}) {
+        CHECK(warnings(*lord) == 0);
+        CHECK(game.heard(*lord, "push.enemy.report").back()->has("et"));
+    }
+}
