@@ -193,7 +193,7 @@ struct ChargeRow {  // a currency that a price names in its `others` (stock.h)
     const char* currency;
     const char* lacking;  // key of the text
     long long (*held)(Player& player);
-    void (*take)(Player& player, long long amount);
+    void (*take)(Player& player, long long amount);  // below 0: it comes back
 };
 struct DeedRow {  // hears all that `happened` (deeds.h)
     void (*count)(Player& player, const Deed& deed);

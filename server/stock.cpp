@@ -167,6 +167,7 @@ const char* chargeItem(Player& player, int item, int count) {
 void giveBack(Player& player, const Price& price) {
     for (int i = 0; i < 4; ++i) addAmount(player, i, double(price.resources[i]));
     for (auto [item, count] : price.items) addItem(player, item, count);
+    for (auto& [name, amount] : price.others) currencyNamed(name).take(player, -amount);
 }
 
 // --- effects

@@ -18,6 +18,11 @@ struct Price {
     Price() = default;
     explicit Price(const Dictionary& record, int times = 1);  // its "wood", "stone", "iron", "food" and "item"
     Dictionary* toRecord() const;
+    void fields(auto& field) {
+        field("resources", resources);
+        field("items", items);
+        field("others", others);
+    }
 };
 
 // Takes the price, or changes nothing and answers the text that says why not. `buying`: gold stands in for what is missing.
@@ -25,7 +30,7 @@ struct Price {
 const char* charge(Player& player, const Price& price, bool buying = false, long long gold = 0);
 const char* chargeGold(Player& player, long long gold);
 const char* chargeItem(Player& player, int item, int count);
-void giveBack(Player& player, const Price& price);  // its resources and items
+void giveBack(Player& player, const Price& price);
 
 long long amountOf(const Player& player, int resource);
 void addAmount(Player& player, int resource, double amount);  // stays between 0 and what clients can count

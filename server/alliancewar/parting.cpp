@@ -1,4 +1,4 @@
-// Who leaves an alliance, and the marches between him and its members.
+// Who joins an alliance or leaves it, and the marches between him and its members.
 #include "territoryStore.h"
 
 namespace server {
@@ -13,7 +13,11 @@ bool isOfAlliance(const Site& site, const Id& alliance) {
 bool isHisAlone(const Site& site, const Id& uid) { return lordsAt(site) == std::vector<Id>{uid}; }
 
 // It set out before they were allies, and turns round only if they still are when it arrives. Else who is attacked would join for a moment.
-bool isAttack(const March& march, const Site& site) { return site.type == kCityTile && marchKindOf(march.method)->isHostile; }
+// Help goes to cities in other ways, and to none of the others.
+bool isAttack(const March& march, const Site& site) {
+    return marchKindOf(march.method)->isHostile &&
+           isOneOf(site.type, {kCityTile, kCampTile, kResourceTile, kRuinTile, kDiscoveryTile, kCostlyDiscoveryTile});
+}
 
 void sendBack(const Id& uuid) {
     March& march = editMarch(uuid);
@@ -29,18 +33,33 @@ void part(Player& lord, const Alliance& alliance) {
     for (const March* march : marchesOf(lord.uid)) {
         const Site* site = siteAt(march->target);
         const bool isInRally = !march->team.empty() && march->state == kMarchGoing;
-        if (parts(march) && (isInRally || (site && !isAttack(*march, *site) && isOfAlliance(*site, alliance.uid)))) sendBack(march->uuid);
+        if (parts(march) && (isInRally || (site && isOfAlliance(*site, alliance.uid)))) sendBack(march->uuid);
     }
     for (const Id& member : alliance.uids())
         for (const March* march : marchesOf(member)) {
             const Site* site = siteAt(march->target);
-            if (parts(march) && site && !isAttack(*march, *site) && isHisAlone(*site, lord.uid)) sendBack(march->uuid);
+            if (!parts(march) || !site || !isHisAlone(*site, lord.uid)) continue;
+            if (!isAttack(*march, *site)) sendBack(march->uuid);
+            else if (march->team.empty() || march->team == march->uuid) warn(editMarch(march->uuid), lord.uid);
         }
     tellWarCountOf(alliance.uid);
 }
 
+// Nobody attacks his new ally. Whoever joins calls his own troops back at once, and scouts have no business with each other. The attacks on
+// him go on, yet raise no alarm while he is an ally.
+void meet(Player& lord, const Alliance& alliance) {
+    for (const Id& member : alliance.uids())
+        for (const March* march : marchesOf(member)) {
+            const Site* site = march->state == kMarchGoing && march->method != kMissileMarch ? siteAt(march->target) : nullptr;
+            if (site && site->type == kCityTile && areAllies(site->subject, member) && marchKindOf(march->method)->isHostile &&
+                (member == lord.uid || march->method == kScoutMarch))
+                turnRound(editMarch(march->uuid));
+        }
+    withdrawWarningsOfFriends(lord.kingdom());
 }
 
-void addPartingRules(Rules&) { addAllianceRow({.left = part}); }
+}
+
+void addPartingRules(Rules&) { addAllianceRow({.joined = meet, .left = part}); }
 
 }  // namespace server

@@ -152,7 +152,6 @@ BattleOutcome battle(const Battle& setup) {
     const auto isLedByLord = [](const std::vector<Force>& side) { return !side.empty() && !side[0].owner.empty(); };
     const bool isBetweenLords = isLedByLord(setup.attackers) && isLedByLord(defenders);
     // Who falls in an attack on a lord is not carried home, unless his own lord has the medics ready.
-    constexpr const char* kMedicsSkill = "602700";
     for (ForceOutcome& force : outcome.attackers)
         suffer(force, Fell::away, !isBetweenLords || (!force.owner.empty() && spendArmedSkill(lord(force.owner), kMedicsSkill)));
     for (ForceOutcome& force : outcome.defenders)

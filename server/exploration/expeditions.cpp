@@ -47,17 +47,9 @@ std::vector<int> timeOfExpedition(const March& march, Player& lord) {
     return wayOf(walk, lord);
 }
 
-void comeBackInVain(March& march) {
-    if (Player* owner = findLord(march.owner)) {
-        Dictionary& today = expeditionsOf(*owner);
-        today.set("used", std::max(0, today.getInt("used") - 1));
-    }
-    turnRound(march);
-}
-
 void beginExploring(March& march, Site* spot) {
     const March* holder = spot ? holderOf(*spot) : nullptr;
-    if (!spot || (holder && (!needsSoldiers(*spot) || givesWay(march, *holder)))) return comeBackInVain(march);
+    if (!spot || (holder && !needsSoldiers(*spot))) return turnRound(march);
     Dictionary* news = Dictionary::create();
     const Place place = spot->place;
     if (!takeSite(march, *spot, *news)) return;
@@ -139,7 +131,7 @@ void addExpeditionRules(Rules& rules) {
                         [](Player& lord) { return (long long)expeditionsLeft(lord); },
                         [](Player& lord, long long count) {
                             Dictionary& today = expeditionsOf(lord);
-                            today.set("used", today.getInt("used") + int(count));
+                            today.set("used", std::max(0, today.getInt("used") + int(count)));
                         }});
     rules.add(InitRow{[](Player& lord, double, Dictionary& init) {
         Dictionary* mixed = init.getDictionary("mixedInfo") ? copyOf(*init.getDictionary("mixedInfo")) : Dictionary::create();

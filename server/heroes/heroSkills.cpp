@@ -64,6 +64,10 @@ static void onSkillEnd(const Dictionary& args, double) {
     if (Dictionary* hero = lord ? heroOf(*lord, args.getInt("hero")) : nullptr) endSkill(*lord, *hero, args.getString("skill"));
 }
 
+static void waitForAttack(Dictionary& use) {
+    setAll(use, {{"startTime", inMilliseconds(turnTime())}, {"endTime", 0}, {"stat", int(kSkillRuns)}});
+}
+
 Dictionary* useHeroSkill(Call& call, int id) {
     Player& lord = call.player;
     const std::string skill = call.params.getString("skillId");
@@ -97,7 +101,7 @@ Dictionary* useHeroSkill(Call& call, int id) {
         setAll(*gain, {{"armyId", unit}, {"free", addUnits(lord, unit, level.getInt("para"))}});
         startCooling(*hero, skill, kSkillIdle);
     } else {
-        setAll(use, {{"startTime", inMilliseconds(call.now)}, {"endTime", 0}, {"stat", int(kSkillRuns)}});  // until it is spent
+        waitForAttack(use);
     }
     refreshHero(lord, *hero);
     tellPower(lord, call.pushes);
@@ -115,6 +119,13 @@ int spendHeroAttackSkill(Player& lord, int id) {
     startCooling(*hero, skill, kSkillIdle);
     tell(lord, "push.hero.skill.use", entryOf(lord, *hero, skill));
     return skillLevelOf(*hero, skill).getInt("para");
+}
+
+void giveBackHeroAttackSkill(Player& lord, int id) {
+    Dictionary* hero = heroOf(lord, id);
+    if (!hero) return;
+    waitForAttack(useOf(*hero, kAttackSkill));
+    tell(lord, "push.hero.skill.use", entryOf(lord, *hero, kAttackSkill));
 }
 
 bool hasHeroAttackSkill(Player& lord, int id) {

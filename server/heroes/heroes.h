@@ -31,6 +31,7 @@ FightHero fightHeroOf(const Player& lord, int id);
 constexpr const char* kAttackSkill = "690008";
 bool hasHeroAttackSkill(Player& lord, int id);
 int spendHeroAttackSkill(Player& lord, int id);        // 0: it doesn't wait
+void giveBackHeroAttackSkill(Player& lord, int id);    // he has spent it in vain
 int postedHero(const Player& lord, int buildingType);  // 0: nobody, or not at home
 
 }  // namespace server

@@ -14,10 +14,10 @@
 namespace server {
 
 constexpr std::pair<const char*, const char*> spendingPushes[] = {
-    {"602700", "push.skill.use.rescue"},
-    {"605200", "push.skill.use.PlunderSkill"},
-    {"615200", "push.skill.use.RushHarvestSkill"},
-    {"615300", "push.skill.use.CollectionOfEmergencySkill"},
+    {kMedicsSkill, "push.skill.use.rescue"},
+    {kPlunderSkill, "push.skill.use.PlunderSkill"},
+    {kGatheringSkill, "push.skill.use.RushHarvestSkill"},
+    {kQuickBatchSkill, "push.skill.use.CollectionOfEmergencySkill"},
 };
 
 void armSkill(Player& player, const std::string& skill) { player.section("_armedSkills").set(skill, true); }
@@ -27,13 +27,30 @@ bool isSkillArmed(Player& player, const std::string& skill) {
     return armed && armed->has(skill);
 }
 
+static void tellArmedSkill(Player& player, const std::string& skill) {
+    for (auto [id, push] : spendingPushes)
+        if (id == skill) tell(player, push, cooldownOf(player, skill));
+}
+
 bool spendArmedSkill(Player& player, const std::string& skill) {
     if (!isSkillArmed(player, skill)) return false;
     player.section("_armedSkills").removeObjectForKey(skill);
     startCooldown(player, skill);
-    for (auto [id, push] : spendingPushes)
-        if (id == skill) tell(player, push, cooldownOf(player, skill));
+    tellArmedSkill(player, skill);
     return true;
+}
+
+// Two of them don't wait side by side.
+static const char* whyNotArmed(Player& player, const std::string& skill) {
+    if (skill == kMedicsSkill && isSkillArmed(player, kPlunderSkill)) return "105479";
+    if (skill == kPlunderSkill && isSkillArmed(player, kMedicsSkill)) return "105480";
+    return nullptr;
+}
+
+void giveBackArmedSkill(Player& player, const std::string& skill) {
+    player.section("_skillTimes").removeObjectForKey(skill);
+    if (!whyNotArmed(player, skill)) armSkill(player, skill);
+    tellArmedSkill(player, skill);
 }
 
 void startCooldown(Player& player, const std::string& skill) {
@@ -62,9 +79,7 @@ Dictionary* cooldownOf(Player& player, const std::string& skill) {
 // --- kinds
 
 static const char* arm(SkillUse& use) {
-    constexpr const char *kMedics = "602700", *kPlunder = "605200";
-    if (use.id == kMedics && isSkillArmed(use.player, kPlunder)) return "105479";
-    if (use.id == kPlunder && isSkillArmed(use.player, kMedics)) return "105480";
+    if (const char* why = whyNotArmed(use.player, use.id)) return why;
     armSkill(use.player, use.id);
     return nullptr;
 }

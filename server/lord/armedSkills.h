@@ -4,11 +4,15 @@
 
 namespace server {
 
-// Armed ones, which wait without an end: 602700, the fallen of an attack on a lord find beds; 605200 and 615200, the next plunder or
-// gathering carries half as much again; 615300, the next batch takes a second.
+// Armed ones, which wait without an end.
+constexpr const char* kMedicsSkill = "602700";      // the fallen of an attack on a lord find beds
+constexpr const char* kPlunderSkill = "605200";     // the next plunder carries half as much again
+constexpr const char* kGatheringSkill = "615200";   // and so does the next gathering
+constexpr const char* kQuickBatchSkill = "615300";  // the next batch takes a second
 void armSkill(Player& player, const std::string& skill);
 bool isSkillArmed(Player& player, const std::string& skill);
-bool spendArmedSkill(Player& player, const std::string& skill);  // its cool-down begins, and he is told. False: it wasn't armed.
+bool spendArmedSkill(Player& player, const std::string& skill);     // its cool-down begins, and he is told. False: it wasn't armed.
+void giveBackArmedSkill(Player& player, const std::string& skill);  // it was spent in vain: armed again, or else ready
 
 void startCooldown(Player& player, const std::string& skill);
 bool coolsDown(Player& player, const std::string& skill);

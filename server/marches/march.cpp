@@ -5,6 +5,7 @@
 #include "server/exploration/exploration.h"
 #include "server/exploration/prison.h"
 #include "server/heroes/heroes.h"
+#include "server/items/items.h"
 #include "server/items/states.h"
 #include "server/reports/reports.h"
 #include "server/rewards.h"
@@ -275,14 +276,29 @@ void turnHome(March& march, Turn why, Dictionary* news, Dictionary* spoils) {
     setOut(march, kMarchReturning, hasFallen ? wayOfFallen(wayBack(march)) : wayBack(march));
     tellOfMarch(march, (march.owner.empty() ? hordePushes : pushes)[int(why)], news, spoils);
     tellWarCounts(march);
-    for (March* other : companions) turnHome(*other, why == Turn::recalled ? why : Turn::done);
+    for (March* other : companions)
+        if (why == Turn::recalled) turnRound(*other);
+        else turnHome(*other, Turn::done);
+}
+
+const char* loadSkillOf(const March& march) { return march.targetType == kResourceTile ? kGatheringSkill : kPlunderSkill; }
+
+static void giveBackCost(March& march, Player& lord) {
+    const Price paid = std::exchange(march.paid, {});
+    giveBack(lord, paid);
+    for (auto [item, count] : paid.items) tellItem(lord, item);
+    if (std::ranges::max(paid.resources) > 0) tell(lord, "push.city.refresh", amounts(lord));
+    if (std::exchange(march.bonusLoad, 0)) giveBackArmedSkill(lord, loadSkillOf(march));
+    if (std::exchange(march.hero.vehicleAttack, 0)) giveBackHeroAttackSkill(lord, march.hero.id);
+    if (march.stamina <= 0) return;
+    addStamina(lord, std::exchange(march.stamina, 0));
+    Dictionary* news = staminaNews(lord);
+    if (march.method == kDiscoveryMarch) news->set("discoveryRemainCount", expeditionsLeft(lord));
+    tell(lord, "push.stamina.rollback", news);
 }
 
 void turnRound(March& march) {
-    if (Player* owner = march.stamina > 0 ? findLord(march.owner) : nullptr) {
-        addStamina(*owner, std::exchange(march.stamina, 0));
-        tell(*owner, "push.stamina.rollback", staminaNews(*owner));
-    }
+    if (Player* lord = findLord(march.owner)) giveBackCost(march, *lord);
     turnHome(march, Turn::recalled);
 }
 

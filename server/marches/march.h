@@ -22,7 +22,9 @@ struct March {
 
     Troops troops, fallen;  // who stands, and who fell in the last fight
     FightHero hero;
-    int stamina = 0;  // that it has cost
+    // What it has cost, and gives back when it goes in vain.
+    int stamina = 0;
+    Price paid;  // without the goods that it carries
     // What its lord was shown as he sent it; his bonuses may change on the way.
     Loads loads;                     // of one soldier of each type
     int tax = 0;                     // on a trade, per cent
@@ -74,6 +76,7 @@ struct March {
         field("fallen", fallen);
         field("hero", hero);
         field("stamina", stamina);
+        field("paid", paid);
         field("loads", loads);
         field("tax", tax);
         field("bonusLoad", bonusLoad);
@@ -160,7 +163,7 @@ void planStay(March& march, double milliseconds);  // its tile kind's `due` runs
 enum class Turn { recalled, won, lost, done };     // `done`: without a fight, as a scout's or with a full load
 // From where it is. `news` goes to all who hear, `spoils` to the owner alone.
 void turnHome(March& march, Turn why, Dictionary* news = nullptr, Dictionary* spoils = nullptr);
-void turnRound(March& march);       // in vain: its stamina comes back
+void turnRound(March& march);       // in vain: what it has cost comes back
 void recallFrom(const Site& site);  // all who stay there
 void endMarch(March& march);        // at once; whoever is in it is at home
 
@@ -185,6 +188,8 @@ bool takeSite(March& march, Site& site, Dictionary& news);
 
 Dictionary* toWire(const March& march, const Id& address);  // as that lord may see it
 Dictionary* detailOf(const March& march);                   // as a member of "world.get.march"
+void warn(March& march, const Id& uid);                     // that it comes for him
+void withdrawWarningsOfFriends(int kingdom);                // of those who have become allies on their way
 void tellOfMarch(const March& march, const char* push, const Dictionary* news = nullptr, const Dictionary* spoils = nullptr);
 
 // --- the lord

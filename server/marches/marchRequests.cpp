@@ -98,10 +98,11 @@ Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
     if (why) return merged(refusal(why), departure.refusalFields);
 
     addStamina(lord, -march.stamina);
+    march.paid = departure.price;
+    for (auto [resource, amount] : march.goods) march.paid.resources[resource] -= amount;
     if (march.hero.id) setHeroPlace(lord, march.hero.id, kHeroMarches);
     if (attacksCity(march)) march.hero.vehicleAttack = spendHeroAttackSkill(lord, march.hero.id);
-    constexpr const char* kArmedSkills[] = {"605200", "615200"};
-    if (march.bonusLoad) spendArmedSkill(lord, kArmedSkills[march.targetType == kResourceTile]);
+    if (march.bonusLoad) spendArmedSkill(lord, loadSkillOf(march));
     Dictionary* news = staminaNews(lord);
     if (departure.endsShield) {
         endShield(lord);

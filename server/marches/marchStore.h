@@ -15,14 +15,14 @@ constexpr const char *kTargetGone = "103730", *kTooLate = "108896", *kNoSuchMarc
 
 Array* soldierList(const Troops& troops);  // {"armyId", "count"} each
 Array* marchesAround(Place centre, const std::vector<const Site*>& sites, const Id& address, std::set<Id>& told);
-void warn(March& march, const Id& uid);  // that it comes for him
 void withdrawWarnings(const March& march);
 Array* warningsOf(Player& lord);
 void endMarchesOf(const Player& lord);                 // his city leaves its State, or falls; only missiles fly on
 void forgetMarchesTo(Place city, const Player& lord);  // who has left it: they come for him no more
 void clearCity(Player& lord);                          // off the map, and its guests go home; tells no map
 const char* checkTarget(Departure& departure);
-void lightenGatherer(March& march);  // its survivors stay for as much as they can carry
+const char* loadSkillOf(const March& march);  // the lord's, by which it carries more
+void lightenGatherer(March& march);           // its survivors stay for as much as they can carry
 void addMissiles(Player& lord, const std::string& id, int count);
 
 void addMarchSteps(Rules& rules);

@@ -44,18 +44,38 @@ Array* warningsOf(Player& lord) {
 }
 
 // Without a Radar nothing tells friend from foe, so a friend raises no alarm.
-void warn(March& march, const Id& uid) {
+static bool alarms(const March& march, const Player& lord) {
     const MarchKind* kind = marchKindOf(march.method);
+    if (lord.uid == march.owner || march.method == kAllianceEventMarch) return false;
+    const bool isFriendly = (kind && !kind->isHostile) || areAllies(march.owner, lord.uid);
+    return !isFriendly || (march.targetType == kCityTile && highestLevel(lord, kRadar) >= 1);
+}
+
+void warn(March& march, const Id& uid) {
     const Player* lord = lookAt(uid);
-    if (!lord || uid == march.owner || march.method == kAllianceEventMarch) return;
-    const bool isFriendly = (kind && !kind->isHostile) || areAllies(march.owner, uid);
-    if (isFriendly && (march.targetType != kCityTile || highestLevel(*lord, kRadar) < 1)) return;
+    if (!lord || !alarms(march, *lord)) return;
     march.warned.insert(uid);
     tell(uid, "push.enemy.report", warningOf(march, *lord));
 }
 
+static void withdrawWarning(const March& march, const Id& uid) {
+    tell(uid, "push.enemy.report", wireOf({{"uuid", march.uuid}, {"et", marchNow()}}));
+}
+
 void withdrawWarnings(const March& march) {
-    tell(std::vector(march.warned.begin(), march.warned.end()), "push.enemy.report", wireOf({{"uuid", march.uuid}, {"et", marchNow()}}));
+    for (const Id& uid : march.warned) withdrawWarning(march, uid);
+}
+
+void withdrawWarningsOfFriends(int kingdom) {
+    for (const March* march : movingMarches(kingdom)) {
+        if (march->state != kMarchGoing) continue;
+        for (const Id& uid : std::set(march->warned)) {
+            const Player* lord = lookAt(uid);
+            if (!lord || alarms(*march, *lord)) continue;
+            editMarch(march->uuid).warned.erase(uid);
+            withdrawWarning(*march, uid);
+        }
+    }
 }
 
 void forgetMarchesTo(Place city, const Player& lord) {

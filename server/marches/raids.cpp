@@ -15,7 +15,6 @@
 namespace server {
 namespace {
 
-constexpr const char* kPlunderSkill = "605200";
 constexpr int kPlunderBonus = 50, kWallBlow = 100, kBurningSeconds = 1800;
 constexpr const char* kShielded = "march_target_shielded";
 

@@ -52,7 +52,6 @@ void leaveCamp(March&, Site& camp) { removeSite(camp.place); }
 // --- fields
 
 constexpr int kSkillBonus = 50;
-constexpr const char* kGatheringSkill = "615200";
 
 double gatheringSpeed(Player& lord, const Site& field) {
     return fieldSpeed(field) * std::max(0.01, 1 + (effect(lord, effectIds::kGathering) + territoryGathering(lord, field.place)) / 100);

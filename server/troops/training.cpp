@@ -125,7 +125,6 @@ static double trainingTime(Call& call, const UnitBill& bill, int building) {
 }
 
 static Dictionary* train(Call& call, Making sort, bool atOnce) {
-    constexpr const char* kQuickBatch = "615300";
     Player& player = call.player;
     const Dictionary* unit = madeUnit(call, sort);
     const int count = call.params.getInt("num");
@@ -142,7 +141,12 @@ static Dictionary* train(Call& call, Making sort, bool atOnce) {
     job->set("itemId", unit->getInt("id"));
     job->set("num", count);
     job->setObject(price.toRecord(), "paid");
-    begin(*queue, call.now, atOnce ? 0 : spendArmedSkill(player, kQuickBatch) ? 1 : trainingTime(call, bill, unit->getInt("buildId")), job);
+    begin(*queue,
+          call.now,
+          atOnce                                      ? 0
+          : spendArmedSkill(player, kQuickBatchSkill) ? 1
+                                                      : trainingTime(call, bill, unit->getInt("buildId")),
+          job);
     Dictionary* reply = amounts(player);
     reply->set("gold", goldOf(player));
     reply->setObject(queue->objectForKey("updateTime"), "finish");

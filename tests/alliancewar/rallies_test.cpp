@@ -128,26 +128,25 @@ TEST_CASE("the leader speeds a member up, sends him home and calls all off; on t
 }
 
 TEST_CASE("an attack on the way spares who is an ally as it arrives, not who was one for a moment") {
-    for (const bool isRally : {false, true})
-        for (const bool stays : {false, true})
-            for (const bool attackerJoins : {false, true}) {
-                if (isRally && attackerJoins) continue;  // a rally is its alliance's
-                INFO("rally: ", isRally, ", stays: ", stays, ", attacker joins: ", attackerJoins);
-                Allies game;
-                Kingdom::Player &attacker = attackerJoins ? game.rex : game.anna, &attacked = attackerJoins ? game.anna : game.rex;
-                const server::Id march = isRally         ? game.rally()
-                                         : attackerJoins ? game.send(attacker, 300, 300, 500)
-                                                         : game.send(attacker, 330, 300, 500);
-                game.pass(10);
-                server::joinAlliance(game.rex, game.alliance);
-                if (!stays) server::leaveAlliance(game.rex);
-                if (isRally) game.pass(300);
-                REQUIRE(server::findMarch(march));
-                game.arrive(march);
-                REQUIRE(server::findMarch(march)->state == kMarchReturning);
-                CHECK(server::findMarch(march)->fallen.empty() == stays);
-                CHECK(game.heard(attacked, "push.mail").empty() == stays);
-            }
+    for (const std::string target : {"city", "field", "rally"})
+        for (const bool stays : {false, true}) {
+            INFO(target, ", stays: ", stays);
+            Allies game;
+            game.order(game.anna, "spawn fuel 1 320 306");
+            if (target == "field") game.arrive(game.send(game.rex, 320, 306, 500));
+            const server::Id march = target == "rally"  ? game.rally()
+                                     : target == "city" ? game.send(game.anna, 330, 300, 500)
+                                                        : game.send(game.anna, 320, 306, 500);
+            game.pass(10);
+            server::joinAlliance(game.rex, game.alliance);
+            if (!stays) server::leaveAlliance(game.rex);
+            if (!stays) CHECK(game.ask(game.rex, "world.user.march")->getArray("enemy")->count() == 1);
+            if (target == "rally") game.pass(300);
+            REQUIRE(server::findMarch(march));
+            game.arrive(march);
+            REQUIRE(server::findMarch(march));
+            CHECK(server::findMarch(march)->fallen.empty() == stays);
+        }
 }
 
 TEST_CASE("six lords at most rally against a boss, and who leaves the alliance takes his troops along") {
@@ -168,4 +167,24 @@ TEST_CASE("six lords at most rally against a boss, and who leaves the alliance t
     server::leaveAlliance(game.ben);
     CHECK(server::marchesOf(game.ben.uid)[0]->state == kMarchReturning);
     CHECK(game.whyNotJoin(*more[3], team) == "");
+}
+
+TEST_CASE("who becomes an ally on his way is no enemy any more: the Radar falls silent at once") {
+    Allies game;
+    const auto warnings = [&](Kingdom::Player& lord) { return game.ask(lord, "world.user.march")->getArray("enemy")->count(); };
+    game.order(game.anna, "spawn fuel 1 312 306");
+    game.arrive(game.send(game.anna, 312, 306, 100));
+    Kingdom::Player& tom = game.lord(330, 306, 15);
+    server::addAmount(game.cora, Reward::kFood, 5000);
+    const server::Id atField = game.send(tom, 312, 306, 500), atCity = game.send(game.rex, 306, 300, 500);
+    const server::Id scouts = game.send(game.cora, 330, 300, 0, R"("type": 1)");
+    game.pass(5);
+    for (Kingdom::Player* lord : {&game.anna, &game.ben, &game.rex}) CHECK(warnings(*lord) == 1);
+    for (Kingdom::Player* lord : {&game.rex, &tom}) server::joinAlliance(*lord, game.alliance);
+    for (const server::Id& march : {atCity, scouts}) CHECK(server::findMarch(march)->state == kMarchReturning);
+    CHECK(server::findMarch(atField)->state == kMarchGoing);  // the field may be free by then
+    for (Kingdom::Player* lord : {&game.anna, &game.ben, &game.rex}) {
+        CHECK(warnings(*lord) == 0);
+        CHECK(game.heard(*lord, "push.enemy.report").back()->has("et"));
+    }
 }

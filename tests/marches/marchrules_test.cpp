@@ -6,6 +6,7 @@
 #include "server/events/calendar.h"
 #include "server/exploration/exploration.h"
 #include "server/items/items.h"
+#include "server/lord/armedSkills.h"
 #include "server/mail/mail.h"
 #include <random>
 #include <unistd.h>
@@ -398,6 +399,53 @@ TEST_CASE("whose troops find an enemy where nobody was keeps his shield, and the
             CHECK(staminaOf(ben).points == kMostStamina);
             CHECK(expeditionsLeft(ben) == 10);
             CHECK(std::ranges::count(mailsOf(ben.uid), mailType::gathering, &StoredMail::type) == each.harvests);
+        }
+}
+
+TEST_CASE("a march in vain brings back all that it cost, once; one that its lord recalls doesn't") {
+    const struct {
+        const char* what;
+        int x, soldiers;
+        const char* more;
+    } cases[] = {
+        {"scouts", 1110, 0, R"("type": 1)"},
+        {"a plunder", 1110, 200, ""},
+        {"gatherers", 1104, 200, ""},
+        {"an escort", 1120, 200, R"("type": 15, "itemId": 200432)"},
+        {"goods", 1120, 0, R"("type": 3, "res": [{"t": 3, "v": 700}])"},
+    };
+    for (auto& each : cases)
+        for (const bool isRecalled : {false, true}) {
+            CAPTURE(each.what);
+            CAPTURE(isRecalled);
+            Kingdom kingdom;
+            Player &anna = kingdom.lord(1100, 600, 10, "A"), &enemy = kingdom.lord(1110, 600), &ally = kingdom.lord(1120, 600, 10, "A");
+            kingdom.order(anna, "spawn fuel 1 1104 600");
+            addAmount(anna, kFood, 5000);
+            addItem(anna, itemIds::kEscortContract, 1);
+            for (const char* skill : {kPlunderSkill, kGatheringSkill}) armSkill(anna, skill);
+            const auto owned = [&] {
+                return std::tuple(amountOf(anna, kFood),
+                                  itemCount(anna, itemIds::kEscortContract),
+                                  isSkillArmed(anna, kPlunderSkill),
+                                  isSkillArmed(anna, kGatheringSkill));
+            };
+            const auto before = owned();
+            const Id uuid = kingdom.send(anna, each.x, 600, each.soldiers, each.more);
+            const auto paid = owned();
+            CHECK(paid != before);
+            if (isRecalled) {
+                addItem(anna, itemIds::kRecallOrder, 1);
+                CHECK(kingdom.refusal(anna, "world.march.retreat", ofMarch(uuid, itemIds::kRecallOrder)) == "");
+            } else {
+                startState(enemy, 500000, 90000);
+                kingdom.join(ally, "B", true);
+                removeSite({1, tileAt(1104, 600)});
+                kingdom.arrive(uuid);
+            }
+            kingdom.arrive(uuid);
+            CHECK_FALSE(findMarch(uuid));
+            CHECK(owned() == (isRecalled && std::string_view(each.what) != "goods" ? paid : before));
         }
 }
 

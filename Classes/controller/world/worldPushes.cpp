@@ -124,6 +124,13 @@ void onWarTimes(Dictionary* params) {
     refreshMap();
 }
 
+// What a march has cost in vain.
+void onCostBack(Dictionary* params) {
+    world().readStamina(*params);
+    int& expeditions = player().discoveryRemainCount;
+    expeditions = params->getInt("discoveryRemainCount", expeditions);
+}
+
 constexpr PushRow worldPushRows[] = {
     {"push.create.alliance.resource.point", onMap<onResourceBuilding>},
     {"push.kingdom.sent.home", withParams<[](Dictionary* params) { logInAfterMove(*params); }>},
@@ -131,7 +138,7 @@ constexpr PushRow worldPushRows[] = {
     {"push.kingdom.war.time", withParams<onWarTimes>},
     {"push.world.remove.status", withParams<onStateEnded>},
     {"push.monster.attack", withParams<onSiege>},
-    {"push.stamina.rollback", withParams<[](Dictionary* params) { world().readStamina(*params); }>},
+    {"push.stamina.rollback", withParams<onCostBack>},
     {"push.territory.cancel", onMap<onTerritoryWithdrawn>},
     {"push.territory.create", onMap<onTerritoryPlaced>},
     {"push.territory.resource.cancel", [](Dictionary*) {}},
