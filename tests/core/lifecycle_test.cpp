@@ -156,6 +156,7 @@ TEST_CASE("what the server has done unheard is in the open window once the line 
         {"SnowBallActivityViewPopUp", "m_buyBtn", "snowball.buy"},
         {"TowerTalentView", "m_skillResetBtn", "plantscience.reset"},
         {"BuildingHospitalPopUpView", "m_healthBtn", "hospital.cure"},
+        {"DetectMailPopUpView", "m_unSaveBtn", "mail.save"},
     };
     registerFeatures();
     const std::vector<const WindowRow*> rows = features::windows();
