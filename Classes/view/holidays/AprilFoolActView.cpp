@@ -53,11 +53,11 @@ public:
         m_list.make(m_infoList, AprilFoolActCell::kSize);
         m_observers.on(notice::aprilFoolChanged, [this] { showLevels(); });
         m_observers.on(notice::toolsChanged, [this] { m_numTTF->setString(written::count(tokensHeld())); });
-        m_tick.every(1, [this] { tick(); });
         return true;
     }
     void onShown() override {
         setTitleName(lang("133072"));
+        m_tick.every(1, [this] { tick(); });
         showLevels();
         tick();
     }
