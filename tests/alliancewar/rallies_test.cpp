@@ -188,3 +188,14 @@ TEST_CASE("who becomes an ally on his way is no enemy any more: the Radar falls 
         CHECK(game.heard(*lord, "push.enemy.report").back()->has("et"));
     }
 }
+
+TEST_CASE("whoever joined a rally that is called off gets back what it has cost him") {
+    Allies game;
+    const server::Id team = game.rally();
+    server::addItem(game.ben, itemIds::kReserves2000, 1);
+    const int many = int(server::largestMarch(game.ben)) + 100;
+    game.send(game.ben, 300, 300, many, fmt::format(R"("type": 5, "team": "{}", "itemId": {})", team, itemIds::kReserves2000));
+    CHECK(server::itemCount(game.ben, itemIds::kReserves2000) == 0);
+    CHECK(game.refusal(game.anna, "alliance.team.cancel", fmt::format(R"({{"teamUid": "{}"}})", team)) == "");
+    CHECK(server::itemCount(game.ben, itemIds::kReserves2000) == 1);
+}
