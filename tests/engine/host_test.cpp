@@ -303,6 +303,20 @@ TEST_CASE("web requests answer on the main thread") {
     CHECK(std::distance(std::filesystem::directory_iterator(folder.path), {}) == 1);  // neither a page of errors nor a half file
 }
 
+TEST_CASE("a redirect leads to other ports of the machine that was asked, not to another machine") {
+    WebServer asked, other;
+    Answer near, far;
+    HttpClient::getInstance().send(request(asked(fmt::format("/to/127.0.0.1:{}/near", other.port)), near));
+    waitForWeb();
+    CHECK(near.text.starts_with("GET /near "));
+    auto posted = request(asked(fmt::format("/to/127.0.0.2:{}/far", other.port)), far);
+    posted->setRequestType(HttpRequest::Type::post);
+    HttpClient::getInstance().send(posted);
+    waitForWeb();
+    CHECK_FALSE(far.good);
+    CHECK(other.requests == 1);
+}
+
 TEST_CASE("cancelled web requests never answer, later ones do") {
     WebServer server;
     Answer first, second;
