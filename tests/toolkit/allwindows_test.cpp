@@ -11,6 +11,7 @@
 #include "desktop/screen_names.h"
 #include "desktop/window_faults.h"
 #include "engine/scene/director.h"
+#include "server/wire.h"
 #include "tests/game.h"
 #include "tests/logged.h"
 #include "tests/mishaps.h"
