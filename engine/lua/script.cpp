@@ -2,6 +2,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
+#include "engine/text/label.h"
 #include <ctime>
 #include <lua.hpp>
 #include <sys/stat.h>
@@ -109,15 +110,28 @@ static void keepSafeLibraries(lua_State* L) {
     lua_pop(L, 1);
 }
 
-// While a script runs, it gets no more than that, so that the machine keeps its memory.
+// While a script runs, it gets no more than that, so that the machine keeps its memory: in Lua and in the objects that it makes.
 static constexpr size_t kMostMemory = 256 << 20;
+static constexpr size_t kObject = 512, kLetter = 32;  // native code lays letters out, or makes values of them
 static struct Memory {
     size_t held = 0;
+    size_t ofObjects = 0;  // at most: it grows with all that is made, and is counted anew before a call
     bool isLimited = false;
+    bool lacks(size_t more) const { return isLimited && held + ofObjects + more > kMostMemory; }
 } memory;
 
+static size_t sizeOf(const Ref* object) {
+    size_t size = kObject;
+    if (auto* text = dynamic_cast<const String*>(object)) size += text->length();
+    if (auto* node = dynamic_cast<const Node*>(object)) size += node->getName().size();
+    if (auto* label = dynamic_cast<const Label*>(object)) size += label->getString().size() + label->getLetterCount() * kLetter;
+    if (auto* dictionary = dynamic_cast<const Dictionary*>(object))
+        for (auto& [key, entry] : *dictionary) size += key.view().size();
+    return size;
+}
+
 static void* allocate(void*, void* old, size_t oldSize, size_t size) {
-    if (memory.isLimited && size > oldSize && memory.held + size - oldSize > kMostMemory) return nullptr;
+    if (size > oldSize && memory.lacks(size - oldSize)) return nullptr;
     if (size == 0) std::free(old);
     void* fresh = size ? std::realloc(old, size) : nullptr;
     if (fresh || size == 0) memory.held += size - oldSize;
@@ -283,6 +297,10 @@ ScriptAnswer ScriptEngine::run(std::span<const ScriptValue> arguments) {
     }
     lua_pushvalue(L, bottom);  // function, handler, function
     for (const ScriptValue& argument : arguments) push(L, argument);
+    if (m_depth == 0 && memory.ofObjects > kMostMemory / 16) {
+        memory.ofObjects = 0;
+        for (auto& [object, known] : m_objects) memory.ofObjects += sizeOf(object);
+    }
     if (m_depth++ == 0) m_end = workedSeconds() + longestCall;
     memory.isLimited = true;
     const int result = lua_pcall(L, int(arguments.size()), int(answer.numbers.size()), bottom + 1);
@@ -358,6 +376,7 @@ void ScriptEngine::pushObject(lua_State* L, Ref* object) {
     known.box = box;
     known.slot = luaL_ref(L, LUA_REGISTRYINDEX);
     object->watch(Ref::scripts);
+    memory.ofObjects += kObject;
 }
 
 Ref* ScriptEngine::objectAt(lua_State* L, int index) const {
@@ -393,6 +412,11 @@ int ScriptEngine::enter(lua_State* L) {
     const int given = lua_gettop(L) - 1, least = call.arguments - int(call.defaults.size());
     if (given < least || given > call.arguments + call.ignored)
         return luaL_error(L, "%s has wrong number of arguments: %d, was expecting %d\n ", site.label.c_str(), given, least);
+    size_t letters = 0;
+    for (int i = 2; i <= given + 1; ++i)
+        if (lua_type(L, i) == LUA_TSTRING) letters += lua_objlen(L, i);
+    if (memory.lacks(letters * kLetter)) return luaL_error(L, "not enough memory");
+    memory.ofObjects += letters * kLetter;
     for (int i = given; i < call.arguments; ++i) engine().push(L, call.defaults[i - least]);
     const int results = call.run(L, site.only ? site.only : engine().objectAt(L, 1));
     if (results < 0)

@@ -344,10 +344,22 @@ TEST_CASE("scripts have Lua's language, but neither files nor programs nor memor
     }
 
     Logged errors(LogLevel::warn);
-    const char* greedy = "kept = {} for i = 1, 1000 do kept[i] = ('x'):rep(1048576) .. i end";
-    CHECK_FALSE(ScriptEngine::getInstance()->runString(greedy).succeeded);
-    CHECK(errors.take().at(0).find("not enough memory") != std::string::npos);
-    CHECK(ScriptEngine::getInstance()->runString("kept = nil").succeeded);
+    for (const char* greedy : {"('x'):rep(1048576) .. i",
+                               "cc.Label:create(('x'):rep(50000) .. i)",
+                               "cc.String:create(('x'):rep(1048576) .. i)",
+                               "cc.Json:decode('[' .. ('1,'):rep(1048576) .. i .. ']')"}) {
+        INFO(greedy);
+        CHECK_FALSE(
+            ScriptEngine::getInstance()->runString(fmt::format("kept = {{}} for i = 1, 1000 do kept[i] = {} end", greedy)).succeeded);
+        CHECK(errors.take().at(0).find("not enough memory") != std::string::npos);
+        CHECK(ScriptEngine::getInstance()->runString("kept = nil").succeeded);
+        game.wait(0.1);  // objects that nobody holds end with the frame
+        CHECK(ScriptEngine::getInstance()->runString("cc.Label:create('small')").succeeded);
+    }
+    // As deep as they lie in each other, they end without the stack running over.
+    const char* deep = "local outer = cc.Array:create() for i = 1, 300000 do local a = cc.Array:create() a:addObject(outer) outer = a end";
+    CHECK(ScriptEngine::getInstance()->runString(deep).succeeded);
+    game.wait(0.1);
 
     putFile("lua_package/code.lua", lua("return string.dump(function() end)"));
     CHECK_FALSE(ScriptEngine::getInstance()->runFile("lua_package/code.lua"));
