@@ -177,13 +177,13 @@ TEST_CASE("who becomes an ally on his way is no enemy any more: the Radar falls 
     Kingdom::Player& tom = game.lord(330, 306, 15);
     server::addAmount(game.cora, Reward::kFood, 5000);
     const server::Id atField = game.send(tom, 312, 306, 500), atCity = game.send(game.rex, 306, 300, 500);
-    const server::Id scouts = game.send(game.cora, 330, 300, 0, R"("type": 1)");
+    const server::Id scouts = game.send(game.cora, 330, 300, 0, R"("type": 1)"), atTom = game.send(game.ben, 330, 306, 500);
     game.pass(5);
-    for (Kingdom::Player* lord : {&game.anna, &game.ben, &game.rex}) CHECK(warnings(*lord) == 1);
+    for (Kingdom::Player* lord : {&game.anna, &game.ben, &game.rex, &tom}) CHECK(warnings(*lord) == 1);
     for (Kingdom::Player* lord : {&game.rex, &tom}) server::joinAlliance(*lord, game.alliance);
     for (const server::Id& march : {atCity, scouts}) CHECK(server::findMarch(march)->state == kMarchReturning);
-    CHECK(server::findMarch(atField)->state == kMarchGoing);  // the field may be free by then
-    for (Kingdom::Player* lord : {&game.anna, &game.ben, &game.rex}) {
+    for (const server::Id& march : {atField, atTom}) CHECK(server::findMarch(march)->state == kMarchGoing);
+    for (Kingdom::Player* lord : {&game.anna, &game.ben, &game.rex, &tom}) {
         CHECK(warnings(*lord) == 0);
         CHECK(game.heard(*lord, "push.enemy.report").back()->has("et"));
     }
