@@ -8,8 +8,8 @@
 #include FT_TRUETYPE_TABLES_H
 
 namespace {
-constexpr size_t kMostPages = 4, kMostSmileys = 300;
-constexpr float kChineseSize = 0.92f;  // its characters fill their square: a little smaller
+constexpr size_t kMostPages = 4, kMostSmileys = 4000;  // more than a screen ever shows
+constexpr float kChineseSize = 0.92f;                  // its characters fill their square: a little smaller
 
 enum Kind { latin, latinBold, chinese, thai, arabic, smileys, others, kinds };
 
