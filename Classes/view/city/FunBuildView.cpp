@@ -103,6 +103,14 @@ bool FunBuildView::init(int buildingId) {
     return true;
 }
 
+void FunBuildView::onNewLogin() {
+    const FunBuildInfo* record = building();
+    if (!record) return closeSelf();
+    showAction();
+    m_lvLabel->setString(levelText(*record));
+    showFacts();
+}
+
 void FunBuildView::showFacts() {
     const FunBuildInfo* record = building();
     if (!record) return;

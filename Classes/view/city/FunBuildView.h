@@ -10,6 +10,7 @@ public:
     static FunBuildView* create(int buildingId) { return make<FunBuildView>(buildingId); }
     using ArcPopupBaseView::init;
     bool init(int buildingId);
+    void onNewLogin() override;
 
 private:
     enum class Action { none, cancel, demolish, move };
