@@ -120,6 +120,7 @@ static float curve(const char* name, int step) {
     return members ? float(members->getDouble("k" + std::to_string(step))) : 0;
 }
 int goldForTime(int seconds) { return prices::ofTime(curve, seconds); }
+int goldForResource(int resource, long long amount) { return prices::ofResource(curve, resource, int(std::clamp(amount, 0LL, kMost))); }
 
 static const ChargeRow& currencyNamed(const std::string& name) {
     const auto row = std::ranges::find(rules().currencies, name, &ChargeRow::currency);
@@ -138,7 +139,7 @@ const char* charge(Player& player, const Price& price, bool buying, long long go
     for (int i = 0; i < 4; ++i) {
         const long long missing = price.resources[i] - amountOf(player, i);
         if (missing > 0 && !buying) return "102197";
-        total += prices::ofResource(curve, i, int(std::clamp(missing, 0LL, kMost)));
+        total += goldForResource(i, missing);
     }
     for (auto [item, count] : price.items) {
         const int missing = count - itemCount(player, item);

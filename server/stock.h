@@ -43,6 +43,7 @@ Dictionary* addItem(Player& player, int item, int count);  // answers {itemId, u
 int itemOfUuid(Player& player, const std::string& uuid);   // 0 when there is none
 
 int goldForTime(int seconds);
+int goldForResource(int resource, long long amount);
 // The sum of all `EffectRow`s: research, VIP, states... Per cent, or an amount: as the effect has it.
 double effect(const Player& player, int number, double now = turnTime());
 int shortened(double seconds, double percent);  // by a speed that is `percent` higher

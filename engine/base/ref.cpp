@@ -55,6 +55,20 @@ void Ref::tellWatchers() {
         if ((m_watchers >> watcher & 1) && onDestroyed[watcher]) onDestroyed[watcher](this);
 }
 
+// Objects can hold each other in a chain of any length, which mustn't end on the stack: what lies deeper goes with the frame.
+static void end(Ref* object) {
+    constexpr int kDeepest = 1000;
+    thread_local int depth = 0;
+    if (depth == kDeepest) {
+        object->retain();
+        object->autorelease();
+        return;
+    }
+    ++depth;
+    delete object;
+    --depth;
+}
+
 void Ref::release() {
     if (auto* trace = onCounted.load(std::memory_order_relaxed)) trace(this, false);
     // The only holder has nobody to agree with.
@@ -63,7 +77,7 @@ void Ref::release() {
     if (before == 1) m_references.store(0, std::memory_order_relaxed);
     else before = m_references.fetch_sub(1, std::memory_order_acq_rel);
     assert(before > 0);
-    if (before == 1) delete this;
+    if (before == 1) end(this);
 }
 
 void Ref::keepForEver() {

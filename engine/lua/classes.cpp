@@ -71,11 +71,20 @@ static void bindValues(ScriptEngine& scripts) {
     bindClass<void>(scripts, {"cc.Json"}, {{"decode", [](Text json) { return Value::parse(json); }}});
 }
 
+static int levelsOf(const Node& node) {
+    int below = 0;
+    for (const Node* child : node.getChildren()) below = std::max(below, levelsOf(*child));
+    return below + 1;
+}
+
 // The tree would stop the game over these.
 static void addChild(Node& parent, Node& child) {
+    constexpr int kMostLevels = 200;
     bool isAbove = false;
-    for (Node* node = &parent; node; node = node->getParent()) isAbove |= node == &child;
+    int levels = levelsOf(child);
+    for (Node* node = &parent; node; node = node->getParent(), ++levels) isAbove |= node == &child;
     if (isAbove || child.getParent()) logWarn("script: a node can hang in one place only");
+    else if (levels > kMostLevels) logWarn("script: no more than {} nodes hang one below the other", kMostLevels);
     else parent.addChild(&child);
 }
 

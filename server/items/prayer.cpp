@@ -20,13 +20,17 @@ constexpr struct {
     {"para2", "food", "goldfood", "FOOD", nullptr},
 };
 
-static int prayerPrice(Player& lord) { return 10 + 2 * todays(lord, "_prayers").getInt("paid"); }
+// It rises with each wish, but never above what the gift itself would cost.
+static int prayerPrice(Player& lord, int resource) {
+    const int gift = levelSum(lord, kAssistanceCentre, wishes[resource].para);
+    return std::min(10 + 2 * todays(lord, "_prayers").getInt("paid"), goldForResource(resource, gift));
+}
 
 static Dictionary* prayerInfo(Player& lord) {
     Dictionary* info = Dictionary::create();
-    for (auto& wish : wishes) {
-        info->set(wish.amount, levelSum(lord, kAssistanceCentre, wish.para));
-        info->set(wish.price, prayerPrice(lord));
+    for (int resource = 0; resource < int(std::size(wishes)); ++resource) {
+        info->set(wishes[resource].amount, levelSum(lord, kAssistanceCentre, wishes[resource].para));
+        info->set(wishes[resource].price, prayerPrice(lord, resource));
     }
     info->setObject(number(inMilliseconds(turnTime())), "ct");
     info->set("prayCount", todays(lord, "_prayers").getInt("made"));
@@ -61,7 +65,7 @@ static Dictionary* pray(Call& call) {
 
     const bool isFree = today.getInt("made") < levelSum(lord, kAssistanceCentre, "para5"),
                byItem = !isFree && lord.state->getInt("_freePrayers") > 0;
-    const int price = isFree || byItem ? 0 : prayerPrice(lord);
+    const int price = isFree || byItem ? 0 : prayerPrice(lord, resource);
     if (call.params.getInt("gold") != price || call.params.getInt("num") != amount) return refusal("88160002");
     if (const char* why = chargeGold(lord, price)) return refusal(why);
     today.set("made", today.getInt("made") + 1);

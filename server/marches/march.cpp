@@ -229,10 +229,8 @@ static bool leaveSite(March& march) {
     if (const TileKind* kind = tileKindOf(site->type); kind && kind->leave) kind->leave(march, *site);
     for (const March* other : movingMarches(march.target.kingdom))
         if (other->state == kMarchGoing && other->target == march.target && march.targetType != kCityTile &&
-            other->warned.contains(march.owner)) {
-            editMarch(other->uuid).warned.erase(march.owner);
-            tell(march.owner, "push.enemy.report", wireOf({{"uuid", other->uuid}, {"et", marchNow()}}));
-        }
+            other->warned.contains(march.owner))
+            withdrawWarning(*other, march.owner);
     if (march.targetType != kCityTile) tellWarCountsAt(march.target);
     return !siteAt(march.target);
 }

@@ -16,6 +16,7 @@ constexpr const char *kTargetGone = "103730", *kTooLate = "108896", *kNoSuchMarc
 Array* soldierList(const Troops& troops);  // {"armyId", "count"} each
 Array* marchesAround(Place centre, const std::vector<const Site*>& sites, const Id& address, std::set<Id>& told);
 void withdrawWarnings(const March& march);
+void withdrawWarning(const March& march, const Id& uid);  // he is no longer concerned
 Array* warningsOf(Player& lord);
 void endMarchesOf(const Player& lord);                 // his city leaves its State, or falls; only missiles fly on
 void forgetMarchesTo(Place city, const Player& lord);  // who has left it: they come for him no more

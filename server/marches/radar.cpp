@@ -43,12 +43,12 @@ Array* warningsOf(Player& lord) {
     return list;
 }
 
-// Without a Radar nothing tells friend from foe, so a friend raises no alarm.
+// Help is announced to a city, if it has a Radar: without one nothing tells friend from foe. An ally's attack will spare him.
 static bool alarms(const March& march, const Player& lord) {
     const MarchKind* kind = marchKindOf(march.method);
     if (lord.uid == march.owner || march.method == kAllianceEventMarch) return false;
-    const bool isFriendly = (kind && !kind->isHostile) || areAllies(march.owner, lord.uid);
-    return !isFriendly || (march.targetType == kCityTile && highestLevel(lord, kRadar) >= 1);
+    if (kind && !kind->isHostile) return march.targetType == kCityTile && highestLevel(lord, kRadar) >= 1;
+    return !areAllies(march.owner, lord.uid);
 }
 
 void warn(March& march, const Id& uid) {
@@ -58,12 +58,17 @@ void warn(March& march, const Id& uid) {
     tell(uid, "push.enemy.report", warningOf(march, *lord));
 }
 
-static void withdrawWarning(const March& march, const Id& uid) {
+static void giveAllClear(const March& march, const Id& uid) {
     tell(uid, "push.enemy.report", wireOf({{"uuid", march.uuid}, {"et", marchNow()}}));
 }
 
 void withdrawWarnings(const March& march) {
-    for (const Id& uid : march.warned) withdrawWarning(march, uid);
+    for (const Id& uid : march.warned) giveAllClear(march, uid);
+}
+
+void withdrawWarning(const March& march, const Id& uid) {
+    editMarch(march.uuid).warned.erase(uid);
+    giveAllClear(march, uid);
 }
 
 void withdrawWarningsOfFriends(int kingdom) {
@@ -71,9 +76,7 @@ void withdrawWarningsOfFriends(int kingdom) {
         if (march->state != kMarchGoing) continue;
         for (const Id& uid : std::set(march->warned)) {
             const Player* lord = lookAt(uid);
-            if (!lord || alarms(*march, *lord)) continue;
-            editMarch(march->uuid).warned.erase(uid);
-            withdrawWarning(*march, uid);
+            if (lord && !alarms(*march, *lord)) withdrawWarning(*march, uid);
         }
     }
 }

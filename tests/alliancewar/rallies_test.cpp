@@ -177,14 +177,25 @@ TEST_CASE("who becomes an ally on his way is no enemy any more: the Radar falls 
     Kingdom::Player& tom = game.lord(330, 306, 15);
     server::addAmount(game.cora, Reward::kFood, 5000);
     const server::Id atField = game.send(tom, 312, 306, 500), atCity = game.send(game.rex, 306, 300, 500);
-    const server::Id scouts = game.send(game.cora, 330, 300, 0, R"("type": 1)");
+    const server::Id scouts = game.send(game.cora, 330, 300, 0, R"("type": 1)"), atTom = game.send(game.ben, 330, 306, 500);
     game.pass(5);
-    for (Kingdom::Player* lord : {&game.anna, &game.ben, &game.rex}) CHECK(warnings(*lord) == 1);
+    for (Kingdom::Player* lord : {&game.anna, &game.ben, &game.rex, &tom}) CHECK(warnings(*lord) == 1);
     for (Kingdom::Player* lord : {&game.rex, &tom}) server::joinAlliance(*lord, game.alliance);
     for (const server::Id& march : {atCity, scouts}) CHECK(server::findMarch(march)->state == kMarchReturning);
-    CHECK(server::findMarch(atField)->state == kMarchGoing);  // the field may be free by then
-    for (Kingdom::Player* lord : {&game.anna, &game.ben, &game.rex}) {
+    for (const server::Id& march : {atField, atTom}) CHECK(server::findMarch(march)->state == kMarchGoing);
+    for (Kingdom::Player* lord : {&game.anna, &game.ben, &game.rex, &tom}) {
         CHECK(warnings(*lord) == 0);
         CHECK(game.heard(*lord, "push.enemy.report").back()->has("et"));
     }
+}
+
+TEST_CASE("whoever joined a rally that is called off gets back what it has cost him") {
+    Allies game;
+    const server::Id team = game.rally();
+    server::addItem(game.ben, itemIds::kReserves2000, 1);
+    const int many = int(server::largestMarch(game.ben)) + 100;
+    game.send(game.ben, 300, 300, many, fmt::format(R"("type": 5, "team": "{}", "itemId": {})", team, itemIds::kReserves2000));
+    CHECK(server::itemCount(game.ben, itemIds::kReserves2000) == 0);
+    CHECK(game.refusal(game.anna, "alliance.team.cancel", fmt::format(R"({{"teamUid": "{}"}})", team)) == "");
+    CHECK(server::itemCount(game.ben, itemIds::kReserves2000) == 1);
 }

@@ -240,7 +240,7 @@ TEST_CASE("a mine fills its store and no more") {
     // Boosted for the first half hour of two.
     const int gold = city.gold();
     CHECK(seconds(*city.ask("building.addOutPut", {{"uuid", mine}}), "effectTime") == city.now + 86400);
-    CHECK(city.gold() == gold - 10);
+    CHECK(city.gold() == gold - 25);
     city.now += 3600;
     CHECK(city.ask("build.collect", {{"uuid", mine}})->getInt("wood") == wood + 7700 + 1400);
 

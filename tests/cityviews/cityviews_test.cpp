@@ -20,11 +20,11 @@ void openWell(Game& game) {
 }
 
 TEST_CASE("wishes are free at first, then cost gold, which is asked for once") {
-    Game game({.level = 12});
+    Game game({.level = 20});
     openWell(game);
     const long long fuel = server::amountOf(game.player(), 0);
     const int each = sacrificeInfo().wood, gold = server::goldOf(game.player());
-    CHECK(each == 9710);
+    CHECK(each == 60000);
     game.play("server luck 5; tap m_okBtn; wait 1.5");
     CHECK(server::amountOf(game.player(), 0) - fuel == 5 * each);
     CHECK(game.text("luck") == "x5");

@@ -156,8 +156,40 @@ TEST_CASE("the merge shop charges its row's price, whatever the client thinks") 
     CHECK(held(itemIds::kSpeedUp1h) == 2);
 }
 
+TEST_CASE("items cost less than gold on the spot, for the longest job and for any boost") {
+    Game game({.level = 1});
+    const auto record = [](int id) -> const Dictionary& { return *server::configRecord(std::to_string(id)); };
+    const int day = record(itemIds::kSpeedUp1d).getInt("price");
+    const struct {
+        int type;
+        const char* price;
+        int item;
+    } boosts[] = {{buildingTypes::kOilWell, "para3", itemIds::kOilWellBoost},
+                  {buildingTypes::kFarm, "para3", itemIds::kFarmBoost},
+                  {buildingTypes::kSteelMill, "para3", itemIds::kSteelMillBoost},
+                  {buildingTypes::kAlloyMine, "para3", itemIds::kAlloyMineBoost},
+                  {buildingTypes::kChipWorks, "para3", itemIds::kChipWorksBoost},
+                  {buildingTypes::kRescueStation, "para5", itemIds::kRescueStationBoost}};
+    for (int level = 1; level <= 30; ++level) {
+        CAPTURE(level);
+        const int days = record(buildingTypes::kHeadquarters + level).getInt("time") / 86400;
+        CHECK(days * day <= server::goldForTime(days * 86400));
+        for (auto& boost : boosts) CHECK(record(boost.item).getInt("price") < record(boost.type + level).getInt(boost.price));
+    }
+}
+
+TEST_CASE("a wish never costs more than its gift") {
+    Game game({.level = 8});
+    const SacrificeInfo& well = sacrificeInfo();
+    for (int i = 0; i < well.prayCountFree + 5; ++i) {
+        CHECK(well.goldFood <= CCCommonUtils::getResGlodByType(Reward::kFood, well.food));
+        send<SacrificeBuyCommand>(game, 3, well.canFreePray() ? 0 : well.goldFood, well.food);
+        CHECK(well.prayCount == i + 1);
+    }
+}
+
 TEST_CASE("prayers are free at first, then cost 10 gold and 2 more each time, up to 30 a day") {
-    Game game({.level = 12});
+    Game game({.level = 20});
     const SacrificeInfo& well = sacrificeInfo();
     REQUIRE(well.prayCountFree > 0);
     std::vector<int> paid;

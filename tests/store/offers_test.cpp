@@ -1,3 +1,4 @@
+#include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
 #include "desktop/server_hook.h"
 #include "engine/host/http.h"
@@ -58,7 +59,8 @@ TEST_CASE("a channel's page credits once and closes the popup; cancelled, failed
     CHECK(pageText(game, "WebView") == "The payment was cancelled.");
 
     std::vector<server::WebRequest> asked;
-    runningServer()->interceptWeb = [&](const server::WebRequest& request) {
+    runningServer()->interceptWeb = [&](const server::WebRequest& request) -> std::optional<std::string> {
+        if (request.path != "/pay") return std::nullopt;
         asked.push_back(request);
         return "HTTP/1.1 500 Down\r\nContent-Length: 0\r\n\r\n";
     };
@@ -67,9 +69,14 @@ TEST_CASE("a channel's page credits once and closes the popup; cancelled, failed
     REQUIRE(asked.size() == 3);
     CHECK(says(game, lang("80170013")));
 
-    const auto fetchWith = [&](const char* changed, const std::string& to) {
+    // Signed as any client can.
+    const auto fetchWith = [&](const std::string& changed, const std::string& to) {
+        auto fields = asked[0].query;
+        if (!changed.empty()) fields[changed] = to;
+        if (changed != "sig")
+            fields["sig"] = md5Hex(fields["channel"] + fields["orderid"] + fields["sid"] + fields["uid"] + service::text("webPayKey"));
         service::Query query;
-        for (auto& [name, value] : asked[0].query) query.emplace_back(name.c_str(), name == changed ? to : value);
+        for (auto& [name, value] : fields) query.emplace_back(name.c_str(), value);
         auto* request = autoreleased(new HttpRequest);
         request->setUrl(service::pageAt("webPayBase", "/pay", query));
         HttpClient::getInstance().send(request);
@@ -77,7 +84,7 @@ TEST_CASE("a channel's page credits once and closes the popup; cancelled, failed
     };
     fetchWith("sig", std::string(32, '0'));
     fetchWith("uid", game.addLord("Anna").uid);
-    fetchWith("orderid", game.player().uid + "-9");
+    fetchWith("orderid", game.player().uid + "-9-71008");  // he has opened another
     CHECK(gold() == before);
     for (int time : {1, 2}) {
         INFO(time);

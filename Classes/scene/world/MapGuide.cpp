@@ -187,8 +187,8 @@ Node* MapGuide::getNodeByType(const std::string& key) {
 void MapGuide::addPopDialog(int index) {
     if (m_view.tiles().nodesOf(kTilePicture, index).empty()) return tellGuide("popDialog");
     const Rect words{-145, 98, 290, 104};  // in the layout
-    const Vec2 point = middleOfObject(world().tileOrLand(index)), shown = m_view.ground().convertToWorldSpace(point);
-    Node* balloon = placeOn(m_view.layers().effects, Node::create(), point + freePlaceNear(shown, {words}) - shown);
+    const Vec2 shown = m_view.ground().convertToWorldSpace(middleOfObject(world().tileOrLand(index)));
+    Node* balloon = placeOn(m_view.layers().screen, Node::create(), freePlaceNear(shown, {words}));
     CCBLoadFile("worldPopupDialog", balloon);
     balloon->runAction(Sequence::create(callAfter(5, [] { tellGuide("popDialog"); }), RemoveSelf::create()));
 }

@@ -25,7 +25,7 @@ static Node* createWorldScene(const SceneRequest& request) {
 }
 
 // Kings, offices and banners show on cities and on the Capitol.
-static void onKingdomNews(Dictionary*) {
+static void onKingdomNews() {
     onShownMap([](WorldMapView& view) { view.updateDynamicMap(); });
 }
 
@@ -33,12 +33,12 @@ static void onKingdomNews(Dictionary*) {
 template <std::string PlayerInfo::* office> static void onOfficeGiven(Dictionary* params) {
     if (params->getString("uid") == player().uid) player().*office = params->getString("posId");
     else if (player().*office == params->getString("posId")) (player().*office).clear();
-    onKingdomNews(params);
+    onKingdomNews();
 }
 
 template <std::string PlayerInfo::* office> static void onOfficeTaken(Dictionary* params) {
     if (params->getString("uid") == player().uid) (player().*office).clear();
-    onKingdomNews(params);
+    onKingdomNews();
 }
 
 constexpr SceneRow worldScenes[] = {
