@@ -7,14 +7,11 @@
 
 Picture roomFor(uint32_t width, uint32_t height, PictureData file, Pixels::Kind kind) {
     if (width == 0 || height == 0 || width > file.longestSide || height > file.longestSide) return nullptr;
-    size_t bytes = kind == Pixels::etc1 ? etc1Size(width, height) : size_t(width) * height * (kind == Pixels::alpha ? 1 : 4);
-    constexpr size_t small = 64 << 20, bestCompression = 1100;  // deflate's limit is 1032
-    if (bytes > small && bytes / bestCompression > file.size()) return nullptr;
     auto pixels = std::make_shared<Pixels>();
     pixels->width = int(width);
     pixels->height = int(height);
     pixels->kind = kind;
-    pixels->bytes.resize(bytes);
+    pixels->bytes.resize(kind == Pixels::etc1 ? etc1Size(width, height) : size_t(width) * height * (kind == Pixels::alpha ? 1 : 4));
     return pixels;
 }
 

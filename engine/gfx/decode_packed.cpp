@@ -84,7 +84,7 @@ Picture decodeCompressedPvr(PictureData data) {
     size_t start = pvrHead + (isNew ? littleEndian(&file[48], 4) : 0);
     constexpr uint64_t newEtc1 = 6;
     if (isNew && pixelFormat == newEtc1) {
-        Picture pixels = roomFor(width, height, file, Pixels::etc1);
+        Picture pixels = roomFor(width, height, data, Pixels::etc1);
         if (!pixels || start > file.size() || file.size() - start < pixels->bytes.size()) return nullptr;
         std::memcpy(pixels->bytes.data(), &file[start], pixels->bytes.size());
         return pixels;
@@ -92,7 +92,7 @@ Picture decodeCompressedPvr(PictureData data) {
     for (const Layout& layout : layouts) {
         if (isNew ? layout.newCode != pixelFormat : layout.oldCode != file[16]) continue;
         int unit = (layout.bits[0] + layout.bits[1] + layout.bits[2] + layout.bits[3]) / 8;
-        Picture pixels = roomFor(width, height, file);
+        Picture pixels = roomFor(width, height, data);
         if (!pixels || start > file.size() || (file.size() - start) / unit < size_t(width) * height) return nullptr;
         const uint8_t* in = &file[start];
         for (uint8_t* out = pixels->bytes.data(); out != pixels->bytes.data() + pixels->bytes.size(); out += 4, in += unit) {

@@ -5,7 +5,7 @@
 
 struct PictureData : std::span<const uint8_t> {
     using span::span;
-    uint32_t longestSide = 16384;  // a larger picture is refused before it takes any room
+    uint32_t longestSide = 4096;  // a larger picture is refused before it takes any room: a server may send what it likes
 };
 using Picture = std::shared_ptr<Pixels>;
 
@@ -16,7 +16,7 @@ Picture packedSize(const std::string& path);    // without its pixels; null for 
 Picture decodeEtc1(PictureData data);           // ".pkm"
 Picture decodeCompressedPvr(PictureData data);  // ".pvr.ccz"
 
-// An empty picture of that size, or null when no honest `file` can hold one: a few damaged bytes must not take all memory.
+// An empty picture of that size, or null when that is too large.
 Picture roomFor(uint32_t width, uint32_t height, PictureData file, Pixels::Kind kind = Pixels::rgba);
 void premultiply(Pixels& pixels);
 inline uint32_t bigEndian(const uint8_t* at, int bytes) {

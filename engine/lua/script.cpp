@@ -5,17 +5,35 @@
 #include "engine/text/label.h"
 #include <ctime>
 #include <lua.hpp>
+#include <pthread.h>
 #include <sys/stat.h>
 
 // Scripts call native code that calls scripts. Lua watches its own stack only.
 static constexpr int kDeepest = 40;
-static constexpr int kStepsBetweenLooks = 100'000;
+static constexpr int kStepsBetweenLooks = 100'000, kWatched = LUA_MASKCALL | LUA_MASKCOUNT;
 
 // What this thread has worked. While others have the processor, no script is to blame.
 static double workedSeconds() {
     timespec time;
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
     return double(time.tv_sec) + time.tv_nsec * 1e-9;
+}
+
+static double secondsNow() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
+
+// Lua calls functions from native ones, `gsub` and coroutines among them, and doesn't see how far that takes this thread's stack. A
+// quarter stays free for what scripts call.
+static bool isStackFull() {
+    static const char* const lowest = [] {
+        pthread_attr_t thread;
+        void* end = nullptr;
+        size_t size = 0;
+        pthread_getattr_np(pthread_self(), &thread);
+        pthread_attr_getstack(&thread, &end, &size);
+        pthread_attr_destroy(&thread);
+        return static_cast<const char*>(end) + size / 4;
+    }();
+    return static_cast<const char*>(__builtin_frame_address(0)) < lowest;
 }
 
 static ScriptEngine& engine() { return *ScriptEngine::getInstance(); }
@@ -28,6 +46,22 @@ static void pushGlobal(lua_State* L, const char* name) {
 
 static int addTrace(lua_State* L) {
     luaL_traceback(L, L, lua_isstring(L, 1) ? lua_tostring(L, 1) : "an error without a text", 1);
+    return 1;
+}
+
+// Nothing watches a script's handler while it hears of what `watch` has stopped, so it doesn't run then.
+static bool isStopped = false;
+static int handleError(lua_State* L) {
+    if (isStopped) return addTrace(L);
+    lua_pushvalue(L, lua_upvalueindex(1));
+    lua_insert(L, 1);
+    lua_call(L, 1, 1);
+    return 1;
+}
+
+static int handlerOf(lua_State* L) {
+    lua_settop(L, 1);
+    if (lua_isfunction(L, 1)) lua_pushcclosure(L, handleError, 1);
     return 1;
 }
 
@@ -102,6 +136,23 @@ static void keepSafeLibraries(lua_State* L) {
         lua_pushcclosure(L, loadText, 1);
         lua_setglobal(L, name);
     }
+    // A number such as 1LL opens the library that reaches all of the machine, once, and puts it among the loaded ones.
+    lua_pushcfunction(L, luaopen_ffi);
+    lua_call(L, 0, 0);
+    lua_getfield(L, LUA_REGISTRYINDEX, "_LOADED");
+    lua_pushnil(L);
+    lua_setfield(L, -2, "ffi");
+    lua_pop(L, 1);
+    // No limit holds in a finalizer, so scripts have none: neither here nor in the metatables of our objects.
+    lua_register(L, "newproxy", [](lua_State* L) {
+        lua_newuserdata(L, 0);
+        return 1;
+    });
+    luaL_loadstring(L, "local xpcall, handlerOf = ... return function(f, handler, ...) return xpcall(f, handlerOf(handler), ...) end");
+    lua_getglobal(L, "xpcall");
+    lua_pushcfunction(L, handlerOf);
+    lua_call(L, 2, 1);
+    lua_setglobal(L, "xpcall");
     // Nothing looks into a loop that was compiled to machine code, so none is.
     luaJIT_setmode(L, 0, LUAJIT_MODE_ENGINE | LUAJIT_MODE_OFF);
     lua_getglobal(L, "jit");
@@ -152,7 +203,7 @@ ScriptEngine::ScriptEngine(lua_State* L) : m_state(L) {
     luaL_openlibs(L);
     keepSafeLibraries(L);
     lua_register(L, "print", print);
-    lua_sethook(L, watch, LUA_MASKCOUNT, kStepsBetweenLooks);
+    lua_sethook(L, watch, kWatched, kStepsBetweenLooks);
     Ref::onDestroyed[Ref::scripts] = [](Ref* object) { engine().forget(object); };
 
     // Modules are the game's files, never those of the machine.
@@ -193,7 +244,7 @@ int ScriptEngine::loadModule(lua_State* L) {
     std::string path;
     for (const std::string& folder : m_folders)
         if (path.empty()) path = FileUtils::getInstance().fullPathForFilename(folder + file);
-    if (path.empty()) path = FileUtils::getInstance().fullPathForFilename(file);
+    if (path.empty() && !file.starts_with('/')) path = FileUtils::getInstance().fullPathForFilename(file);
     if (path.empty()) {
         lua_pushfstring(L, "\n\tno file %s", file.c_str());
         return LUA_ERRFILE;
@@ -202,7 +253,13 @@ int ScriptEngine::loadModule(lua_State* L) {
     return compile(L, path);
 }
 
+void ScriptEngine::startAnew() {
+    m_isStuck = false;
+    m_worked = 0;
+}
+
 void ScriptEngine::forgetModules() {
+    startAnew();
     lua_getfield(m_state, LUA_REGISTRYINDEX, "_LOADED");
     for (const std::string& name : std::exchange(m_modules, {})) {
         lua_pushstring(m_state, name.c_str());
@@ -224,8 +281,8 @@ bool ScriptEngine::runFile(const std::string& name) {
     Chunk& chunk = m_chunks.try_emplace(path, Chunk{.slot = LUA_NOREF}).first->second;
     if (chunk.size != file.st_size || chunk.time != time) {
         luaL_unref(L, LUA_REGISTRYINDEX, chunk.slot);
+        if (chunk.size >= 0) startAnew();
         chunk = {file.st_size, time, LUA_NOREF};
-        m_isStuck = false;
         if (compile(L, path) == 0) {
             chunk.slot = luaL_ref(L, LUA_REGISTRYINDEX);
         } else {
@@ -269,9 +326,11 @@ ScriptAnswer ScriptEngine::call(const char* global, std::span<const ScriptValue>
 }
 
 // From here on each step of the script fails, also where it catches errors, until the call is over.
-void ScriptEngine::watch(lua_State* L, lua_Debug*) {
-    if (engine().m_depth == 0 || workedSeconds() < engine().m_end) return;
-    engine().m_isStuck = true;
+void ScriptEngine::watch(lua_State* L, lua_Debug* about) {
+    isStopped = isStackFull();
+    if (isStopped) luaL_error(L, "stack overflow");
+    if (about->event == LUA_HOOKCALL || engine().m_depth == 0 || workedSeconds() < engine().m_end) return;
+    engine().m_isStuck = isStopped = true;
     lua_sethook(L, watch, LUA_MASKCOUNT, 1);
     luaL_error(L, "a script doesn't end");
 }
@@ -291,7 +350,9 @@ ScriptAnswer ScriptEngine::run(std::span<const ScriptValue> arguments) {
         return answer;
     }
     pushGlobal(L, "__G__TRACKBACK__");
-    if (!lua_isfunction(L, -1)) {
+    if (lua_isfunction(L, -1)) {
+        lua_pushcclosure(L, handleError, 1);
+    } else {
         lua_pop(L, 1);
         lua_pushcfunction(L, addTrace);
     }
@@ -301,12 +362,20 @@ ScriptAnswer ScriptEngine::run(std::span<const ScriptValue> arguments) {
         memory.ofObjects = 0;
         for (auto& [object, known] : m_objects) memory.ofObjects += sizeOf(object);
     }
-    if (m_depth++ == 0) m_end = workedSeconds() + longestCall;
+    const double started = workedSeconds();
+    if (m_depth++ == 0) {
+        // Many calls must not hold the game either: what they take beyond their share comes off the time of the next.
+        constexpr double kShare = 0.25;
+        const double now = secondsNow();
+        m_worked = std::max(0., m_worked - (now - std::exchange(m_lastCall, now)) * kShare);
+        m_end = started + longestCall - m_worked;
+    }
     memory.isLimited = true;
     const int result = lua_pcall(L, int(arguments.size()), int(answer.numbers.size()), bottom + 1);
     answer.succeeded = result == 0;
     memory.isLimited = --m_depth > 0;
-    if (m_depth == 0 && m_isStuck) lua_sethook(L, watch, LUA_MASKCOUNT, kStepsBetweenLooks);
+    if (m_depth == 0) m_worked += workedSeconds() - started;
+    if (m_depth == 0 && m_isStuck) lua_sethook(L, watch, kWatched, kStepsBetweenLooks);
     if (result == LUA_ERRMEM) lua_gc(L, LUA_GCCOLLECT, 0);
     if (answer.succeeded) {
         answer.object = objectAt(L, bottom + 2);
@@ -451,6 +520,8 @@ void ScriptEngine::define(const ScriptClass& type, std::vector<ScriptCall> calls
         lua_pop(L, 1);
         defined.table = luaL_ref(L, LUA_REGISTRYINDEX);
         indexing(defined.table);
+        lua_rawgeti(L, LUA_REGISTRYINDEX, defined.table);
+        lua_setfield(L, -2, "__metatable");
         defined.metatable = luaL_ref(L, LUA_REGISTRYINDEX);
         m_metatables.clear();
     }

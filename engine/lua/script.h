@@ -68,7 +68,9 @@ public:
     ScriptAnswer runString(const std::string& text);
     bool hasFunction(const char* global) const;
     ScriptAnswer call(const char* global, std::span<const ScriptValue> arguments = {});
-    double longestCall = 5;  // seconds. A script that takes longer is stopped, and none runs any more until another file comes.
+    // Seconds, also of many calls that leave hardly any time between them. Who takes longer is stopped, and no script runs any more until
+    // another file comes.
+    double longestCall = 5;
 
     void define(const ScriptClass& type, std::vector<ScriptCall> calls);  // a second time: more calls
     void push(lua_State* L, const ScriptValue& value);
@@ -106,12 +108,14 @@ private:
     int metatableOf(Ref* object);
     void forget(Ref* object);
     int loadModule(lua_State* L);
+    void startAnew();  // other files may do better
     static int enter(lua_State* L);
     static void watch(lua_State* L, lua_Debug*);
 
     lua_State* m_state;
     int m_depth = 0;
     double m_end = 0;  // of the call that runs
+    double m_worked = 0, m_lastCall = 0;
     bool m_isStuck = false;
     std::vector<std::string> m_folders;
     std::set<std::string> m_modules;

@@ -397,6 +397,33 @@ TEST_CASE("a picture that nobody sees gives its memory back when it is short, an
     FileUtils::remove(path);
 }
 
+TEST_CASE("however many pictures a server sends, the machine keeps memory for other things") {
+    const std::string shown = BUILD_DIR "/shown.png", late = BUILD_DIR "/late.png";
+    const File small = packed(kGreen, true), other = png(kGreen);
+    FileUtils::write(shown, small.data(), small.size());
+    FileUtils::write(late, other.data(), other.size());
+    Canvas canvas;
+    TextureCache& cache = TextureCache::getInstance();
+    CCSafeObject<Texture> texture = cache.addImage(shown);
+    auto* sprite = Sprite::createWithTexture(texture);
+    sprite->setPosition(32, 32);
+    canvas.scene->addChild(sprite);
+    for (int i = 0; i < 20; ++i) cache.addImage(std::make_shared<Pixels>(Pixels{4096, 4096}), fmt::format("huge {}", i));
+    canvas.draw();
+    CHECK(canvas.at(32, 32) == 'w');
+    CHECK_FALSE(cache.addImage(late));
+
+    texture->letGo();
+    for (int i = 0; i < 20; ++i) cache.removeTextureForKey(fmt::format("huge {}", i));
+    canvas.draw();
+    CHECK(canvas.at(32, 32) == 'g');
+    CHECK(cache.addImage(late));
+    for (auto& path : {shown, late}) {
+        cache.removeTextureForKey(path);
+        FileUtils::remove(path);
+    }
+}
+
 TEST_CASE("a packed picture is only decoded when it is first drawn, unless a worker asks for it") {
     const std::string path = BUILD_DIR "/packed.png";
     const File whole = packed(kGreen, true);

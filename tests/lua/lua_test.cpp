@@ -288,6 +288,7 @@ TEST_CASE("a script's fault gives nothing, one entry with its trace, and leaves 
     } rows[] = {
         {"error('out of luck')", "out of luck"},
         {"local function down() return 1 + down() end down()", "stack overflow"},
+        {"local function down() ('x'):gsub('x', down) end down()", "stack overflow"},  // of the native stack
         {"LuaController:getInstance():showRescueView()", "without end"},
         {"LuaController:getSECLang('soon')", "LuaController:getSECLang"},
         {"gone:setVisible(false)", "Node:setVisible"},
@@ -317,13 +318,25 @@ TEST_CASE("a script that doesn't end is stopped, and none runs until another fil
     ScriptEngine& scripts = *ScriptEngine::getInstance();
     const double usual = std::exchange(scripts.longestCall, 0.1);
     Logged errors(LogLevel::warn);
-    putFile("update_script/Main.lua", "jit.on() while true do pcall(function() while true do end end) end");
-    CHECK_FALSE(scripts.runFile("update_script/Main.lua"));
-    CHECK(errors.take().at(0).find("doesn't end") != std::string::npos);
-    scripts.longestCall = usual;
+    const auto isStopped = [&] { return errors.take().at(0).find("doesn't end") != std::string::npos; };
+    for (const char* endless : {"jit.on() while true do pcall(function() while true do end end) end",
+                                "local function loop() while true do end end xpcall(loop, loop)"}) {
+        INFO(endless);
+        putFile("update_script/Main.lua", endless);
+        CHECK_FALSE(scripts.runFile("update_script/Main.lua"));
+        CHECK(isStopped());
+    }
     CHECK_FALSE(scripts.runString("return 1").succeeded);
     putFile("update_script/Main.lua", "return 1");
     CHECK(scripts.runFile("update_script/Main.lua"));
+
+    // Nor do many calls hold the game that are short enough each.
+    int calls = 0;
+    while (calls < 100 && scripts.runString("local stop = os.clock() + 0.05 while os.clock() < stop do end").succeeded) ++calls;
+    CHECK(calls < 100);
+    CHECK(isStopped());
+    scripts.longestCall = usual;
+    scripts.forgetModules();
 }
 
 TEST_CASE("scripts have Lua's language, but neither files nor programs nor memory") {
@@ -331,6 +344,7 @@ TEST_CASE("scripts have Lua's language, but neither files nor programs nor memor
     const std::pair<const char*, const char*> rows[] = {
         {"return os.execute or os.remove or os.getenv or io.open or io.popen or package.loaded.io.lines or package.loadlib", "nil"},
         {"return loadfile or dofile or debug.getregistry or debug.setupvalue or jit.attach", "nil"},
+        {"local number = 1LL return package.loaded.ffi or pcall(require, 'ffi')", "false"},
         {"return pcall(require, 'ffi') or pcall(require, 'string.buffer') or pcall(require, 'jit.util')", "false"},
         {"return load(string.dump(function() end)) or loadstring(string.dump(function() end), 'x', 'b')", "nil"},
         {"local code = string.dump(function() end) return load(function() local piece = code code = nil return piece end, 'x', 'b')",
@@ -342,6 +356,17 @@ TEST_CASE("scripts have Lua's language, but neither files nor programs nor memor
         INFO(code);
         CHECK(lua(code) == expected);
     }
+    const std::string stranger = BUILD_DIR "/stranger";
+    REQUIRE(FileUtils::write(stranger + ".lua", "return 'a password'"));
+    CHECK(lua("return pcall(require, '" + stranger + "')") == "false");
+    FileUtils::remove(stranger + ".lua");
+    // Nothing watches a finalizer.
+    lua("for _, object in ipairs({newproxy(true), cc.Node:create()}) do\n"
+        "  local about = getmetatable(object)\n"
+        "  if about then about.__gc = function() finalized = true end end\n"
+        "end");
+    game.wait(0.1);
+    CHECK(lua("collectgarbage() return finalized") == "nil");
 
     Logged errors(LogLevel::warn);
     for (const char* greedy : {"('x'):rep(1048576) .. i",
