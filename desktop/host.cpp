@@ -5,6 +5,7 @@
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
+#include "engine/host/download.h"
 #include "engine/host/files.h"
 #include "engine/host/http.h"
 #include "engine/host/settings.h"
@@ -133,6 +134,7 @@ void Host::openFolder() {
         return UserDefault::getInstance().open("");
     }
     useFolders(m_options.data, *folder);
+    if (!server.empty()) takeArchivesFrom(m_options.data + "/server/packages");
     forgetOtherAddress(address);
 }
 

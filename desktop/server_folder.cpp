@@ -2,19 +2,23 @@
 #include "Ext/net/UDPListener.h"
 #include "Ext/serviceSettings.h"
 #include "engine/base/log.h"
-#include "engine/host/download.h"
 #include "engine/host/files.h"
 #include "engine/host/http.h"
 #include "engine/host/settings.h"
 #include "engine/host/threads.h"
+#include "engine/host/zip.h"
 #include "host.h"
 #include "records/account/AccountStore.h"
 #include "server/net/proof.h"
 #include "server/signature.h"
+#include <filesystem>
+#include <map>
 #include <netdb.h>
 #include <thread>
 
 static constexpr const char* kLastServer = "last_server";
+// The receipts are of purchases that the server hasn't heard of yet.
+static constexpr std::initializer_list<const char*> playersFiles = {"LocalDeviceUid.bin", "receipts", "settings"};
 
 static std::string folderFor(const std::string& home, const std::string& server) { return home + "/servers/" + percentEncoded(server); }
 static std::string withPort(const std::string& server) { return server + (server.find(':') == server.npos ? ":9933" : ""); }
@@ -34,22 +38,27 @@ std::string numericAddress(const std::string& server) {
     return host + whole.substr(colon);
 }
 
-// The key that it proves to have; "": it proves none.
-static std::optional<std::string> keyOfServer(const std::string& address) {
+void askServerKey(const std::string& services, const std::string& address, std::function<void(std::optional<std::string> key)> then) {
     constexpr int kToConnect = 3, kToAnswer = 8;  // seconds
     const std::string question = randomSecret();
-    std::optional<std::string> key;
-    bool isOver = false;
     const auto request = CCSafeObject<HttpRequest>::adopt(new HttpRequest);
-    request->setUrl(service::page("listHost", "webPort", server::kProofPage, {{"question", question}}));
+    request->setUrl(services + server::kProofPage + "?question=" + question);
     request->setConnectTimeout(kToConnect);
     request->options.timeout = kToAnswer;
-    request->setResponseCallback([&](HttpClient*, HttpResponse* response) {
-        isOver = true;
+    request->setResponseCallback([=](HttpClient*, HttpResponse* response) {
         const bool isAnswer = response->isSucceed() || response->getResponseCode() >= 300;
-        if (isAnswer) key = server::whoProves(response->getText(), question, address);
+        then(isAnswer ? std::optional(server::whoProves(response->getText(), question, address)) : std::nullopt);
     });
     HttpClient::getInstance().send(request);
+}
+
+static std::optional<std::string> keyOfServer(const std::string& address) {
+    std::optional<std::string> key;
+    bool isOver = false;
+    askServerKey(service::address("listHost", "webPort"), address, [&](std::optional<std::string> answer) {
+        isOver = true;
+        key = answer;
+    });
     while (!isOver) {
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
         drainMainQueue();
@@ -59,7 +68,7 @@ static std::optional<std::string> keyOfServer(const std::string& address) {
 
 // He may run the server of this home beside his game, and join it.
 static bool isOwnKey(const std::string& home, const std::string& key) {
-    return !key.empty() && key == server::whoProves(server::proofOf(server::keyIn(home + "/players"), "", ""), "", "");
+    return !key.empty() && key == server::publicKeyOf(server::keyIn(home + "/players"));
 }
 
 // What the player has chosen at home. The server can change only its copy.
@@ -79,16 +88,33 @@ static void bringChoices(const std::string& home, const std::string& folder) {
     copy.flush();
 }
 
+// Each server has its room, but one may come with a new key each day. What the others have sent is fetched again if he comes back; only
+// what he is known by stays.
+void limitDownloads(const std::string& home, const std::string& joined, uint64_t most) {
+    std::multimap<std::filesystem::file_time_type, std::filesystem::path, std::greater<>> others;  // the last visit first
+    std::error_code error;
+    for (const auto& entry : std::filesystem::directory_iterator(home + "/servers", error))
+        if (entry.path() != joined && entry.path() != ownServerFolder(home))
+            others.emplace(std::filesystem::last_write_time(entry.path() / "settings", error), entry.path());
+    uint64_t used = 0;
+    for (const auto& [time, folder] : others) {
+        used += spaceOfFolder(folder);
+        if (used <= most) continue;
+        for (const auto& entry : std::filesystem::directory_iterator(folder, error))
+            if (std::ranges::count(playersFiles, entry.path().filename().string()) == 0) FileUtils::remove(entry.path());
+    }
+}
+
 std::optional<std::string> joinedServerFolder(const std::string& home, const std::string& server, const std::string& address) {
     const std::string byAddress = folderFor(home, withPort(server));
     const auto key = address.empty() ? std::nullopt : keyOfServer(address);
     if (!key) return {};
     if (isOwnKey(home, *key)) return ownServerFolder(home);
-    keepArchivesIn(home + "/servers/archives");
     const std::string folder = key->empty() ? byAddress : folderFor(home, *key);
     // Until it had a key, its address was all that it was known by.
     if (!FileUtils::exists(folder)) std::rename(byAddress.c_str(), folder.c_str());
     if (!FileUtils::exists(folder)) bringChoices(home, folder);
+    limitDownloads(home, folder);
     return folder;
 }
 
@@ -115,9 +141,8 @@ void takeOverOldHome(const std::string& home) {
                    return !bytes || FileUtils::write(folder + "/" + name, asText(*bytes));
                });
     };
-    // The receipts are of purchases that the last one hasn't heard of yet.
     if (bring(ownServerFolder(home), {"LocalDeviceUid.bin", "settings"}) &&
-        bring(last == usual ? ownServerFolder(home) : folderFor(home, withPort(last)), {"LocalDeviceUid.bin", "receipts", "settings"}))
-        for (const char* name : {"LocalDeviceUid.bin", "receipts", "settings"}) FileUtils::remove(old + name);
+        bring(last == usual ? ownServerFolder(home) : folderFor(home, withPort(last)), playersFiles))
+        for (const char* name : playersFiles) FileUtils::remove(old + name);
     else logError("{} can't be written to", home);
 }

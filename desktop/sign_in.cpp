@@ -4,6 +4,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/javaMethods.h"
 #include "controller/core/GameController.h"
+#include "controller/net/NetController.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/base/find.h"
 #include "engine/host/threads.h"
@@ -11,6 +12,7 @@
 #include "question.h"
 #include "records/account/accountKinds.h"
 #include "server/signature.h"
+#include "server_folder.h"
 #include <map>
 #include <optional>
 
@@ -63,7 +65,7 @@ void askWord(const TestPerson& person, std::function<void(bool isKnown)> then) {
     else then(false);
 }
 
-void answerPlatform(const AccountKind& kind, const std::string& message, const TestPerson* person) {
+void answerPlatform(const AccountKind& kind, const std::string& message, const TestPerson* person, const std::string& token = "") {
     Value answer = Value::map();
     answer.set("msgId", message);
     answer.set("platform", std::to_string(kind.platform));
@@ -72,31 +74,37 @@ void answerPlatform(const AccountKind& kind, const std::string& message, const T
         answer.set("userId", id);
         answer.set("userName", person->name);
         answer.set("gmail", person->mail);
-        answer.set("accessToken", tokenOf(kind, *person));
+        answer.set("accessToken", token);
     }
     postNotification("onResponsed3rdPlatform", String::create(answer.toJson()));
 }
 
-void endSignIn(const AccountKind& kind, const TestPerson* person, bool isCancelled) {
+void endSignIn(const AccountKind& kind, const TestPerson* person, const std::string& token, bool isCancelled = false) {
     signIns.here[std::string(kind.name)] = person;
     if (kind.platform < 0) {
-        if (person) FBUtilies::loggedIn(idIn("fb", *person), person->name, tokenOf(kind, *person), person->mail);
+        if (person) FBUtilies::loggedIn(idIn("fb", *person), person->name, token, person->mail);
         return;
     }
     constexpr const char* names[] = {"google", "oicq", "weibo"};
     const std::string name = names[kind.platform];
     const char* end = isCancelled && name == "google" ? "canceled" : "failed";
     if (person) end = name == "weibo" ? "success" : "sucess";
-    answerPlatform(kind, fmt::format("login_{}_{}", end, name), person);
+    answerPlatform(kind, fmt::format("login_{}_{}", end, name), person, token);
 }
 
 // With the next frame, as a network's own screen would.
 void signInTo(const AccountKind& kind) {
     runOnMainThread([&kind] {
         askWhoSignsIn(kind, [&kind](int answer) {
-            if (answer < 0) return endSignIn(kind, nullptr, answer == kCancel);
+            if (answer < 0) return endSignIn(kind, nullptr, "", answer == kCancel);
             const TestPerson& person = people[answer];
-            askWord(person, [&kind, &person](bool isKnown) { endSignIn(kind, isKnown ? &person : nullptr, !isKnown); });
+            askWord(person, [&kind, &person](bool isKnown) {
+                if (!isKnown) return endSignIn(kind, nullptr, "", true);
+                // The player may have been sent on from the server that he joined.
+                makeToken(kind, person, net().getRealIp(), [&kind, &person](const std::string& token) {
+                    endSignIn(kind, token.empty() ? nullptr : &person, token);
+                });
+            });
         });
     });
 }
@@ -113,9 +121,13 @@ std::span<const TestPerson> testPeople() { return people; }
 
 const TestPerson* signedInPerson(const std::string& network) { return signIns.here[network]; }
 
-std::string tokenOf(const AccountKind& kind, const TestPerson& person) {
+void makeToken(const AccountKind& kind, const TestPerson& person, const std::string& host, std::function<void(const std::string&)> then) {
     const std::string id = idIn(std::string(kind.name), person);
-    return signatureOf(fmt::format("{}:{}:{}", kind.idField, id, signIns.words[&person]), "signInKey");
+    const std::string proof = sha256Of(signatureOf(fmt::format("{}:{}:{}", kind.idField, id, signIns.words[&person]), "signInKey"));
+    const std::string address = host + ":" + service::text("gamePort");
+    askServerKey(fmt::format("http://{}:{}", host, service::text("webPort")), address, [=](std::optional<std::string> key) {
+        then(key ? tokenFor(key->empty() ? address : *key, proof) : "");
+    });
 }
 
 std::string idIn(const std::string& network, const TestPerson& person) { return network + person.number; }

@@ -1,5 +1,6 @@
 #pragma once
 // Stands in for all outside accounts: the social network, and the platforms' sign-ins. Nobody real signs in, only test people.
+#include <functional>
 #include <span>
 #include <string>
 
@@ -13,7 +14,8 @@ struct TestPerson {
 std::span<const TestPerson> testPeople();
 const TestPerson* signedInPerson(const std::string& network);  // a name of AccountKind; null: nobody is
 std::string idIn(const std::string& network, const TestPerson& person);
-std::string tokenOf(const AccountKind& kind, const TestPerson& person);  // proves that he has signed in, and knows his word
+// Proves to the server at that host, and to no other, that he has signed in and knows his word. "": nobody answers there.
+void makeToken(const AccountKind& kind, const TestPerson& person, const std::string& host, std::function<void(const std::string&)> then);
 
 void provideSignIn(bool asksPlayer);
 // For the next sign-in: a test person's name or the beginning of it, "cancel", "fail", or "ask", as in a window. False: none of that name.

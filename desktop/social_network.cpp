@@ -80,13 +80,16 @@ void tellIdleFriends(const Args&) {
 
 // The local server keeps the requests, so that another device finds them.
 void askNetwork(const char* path, const TestPerson& as, service::Query query, std::function<void(const std::string& answer)> then) {
-    query.insert(query.begin(), {{"id", idIn("fb", as)}, {"token", tokenOf(accountKind("fb"), as)}, {"uid", player().uid}});
-    auto* request = autoreleased(new HttpRequest);
-    request->setUrl(service::pageAt("graphBase", path, query));
-    request->setResponseCallback([then](HttpClient*, HttpResponse* response) {
-        if (response->isSucceed()) then(response->getText());
+    query.insert(query.begin(), {{"id", idIn("fb", as)}, {"uid", player().uid}});
+    makeToken(accountKind("fb"), as, service::text("listHost"), [=](const std::string& token) mutable {
+        query.emplace_back("token", token);
+        auto* request = autoreleased(new HttpRequest);
+        request->setUrl(service::pageAt("graphBase", path, query));
+        request->setResponseCallback([then](HttpClient*, HttpResponse* response) {
+            if (response->isSucceed()) then(response->getText());
+        });
+        HttpClient::getInstance().send(request);
     });
-    HttpClient::getInstance().send(request);
 }
 
 void tellRequests(const Args&) {

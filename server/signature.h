@@ -26,6 +26,11 @@ inline std::string sha256Of(const std::string& text) {
     return fmt::format("{:02x}", fmt::join(digest, ""));
 }
 
+// What proves an outside account to the server with that key, and to no other. `proof` is the digest of what the sign-in answers.
+inline std::string tokenFor(const std::string& serverKey, const std::string& proof) {
+    return serverKey + ":" + sha256Of(proof + " " + serverKey);
+}
+
 inline std::string randomSecret() {  // 32 digits
     uint8_t bytes[16];
     if (RAND_bytes(bytes, sizeof bytes) != 1) std::abort();

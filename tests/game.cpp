@@ -83,6 +83,10 @@ Game::Game(const Start& start) {
     runningServer()->intercept = [this](const std::string& name, Dictionary& params) -> std::optional<server::Answer> {
         m_sent[name].push_back(&params);
         if (onRequest) onRequest(name);
+        if (m_unheard.erase(name)) {
+            runningServer()->realm().request(player(), name, params, now());
+            return server::Answer();
+        }
         auto other = m_answers.extract(name);
         if (!other) return std::nullopt;
         return server::Answer{other.mapped()};

@@ -13,6 +13,7 @@
 #include "server/handlers.h"
 #include <functional>
 #include <map>
+#include <set>
 
 class Node;
 
@@ -49,7 +50,8 @@ public:
     double now() const;                                                                                        // UTC seconds
     const std::vector<CCSafeObject<Dictionary>>& sent(const std::string& request) { return m_sent[request]; }  // the parameters of each
     void forgetSent() { m_sent.clear(); }
-    void answer(const std::string& request, Dictionary* reply);  // the next one gets this; null: no answer at all
+    void answer(const std::string& request, Dictionary* reply);                 // the next one gets this; null: no answer at all
+    void loseAnswer(const std::string& request) { m_unheard.insert(request); }  // the next one is done, and nobody hears of it
     void refuse(const std::string& request, const std::string& textKey = "E100085") { answer(request, server::refusal(textKey)); }
     void push(const std::string& name, Dictionary* params);
 
@@ -67,4 +69,5 @@ private:
     std::vector<CCSafeObject<Dictionary>> m_replies;  // of `as`
     std::map<std::string, std::vector<CCSafeObject<Dictionary>>> m_sent;
     std::map<std::string, CCSafeObject<Dictionary>> m_answers;
+    std::set<std::string> m_unheard;
 };

@@ -3,7 +3,8 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-// Answers with a file of its table, else with the request's own text. "/missing", "/created" and "/cut" go wrong in their ways.
+// Answers with a file of its table, else with the request's own text. "/missing", "/created" and "/cut" go wrong in their ways, and
+// "/to/ADDRESS" leads there.
 struct WebServer {
     int socket = ::socket(AF_INET, SOCK_STREAM, 0), port = 0;
     std::map<std::string, std::string> files;
@@ -12,7 +13,7 @@ struct WebServer {
     explicit WebServer(std::map<std::string, std::string> byPath = {}) : files(std::move(byPath)) {
         sockaddr_in address{};
         address.sin_family = AF_INET;
-        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        address.sin_addr.s_addr = htonl(INADDR_ANY);
         bind(socket, reinterpret_cast<sockaddr*>(&address), sizeof address);
         listen(socket, 16);
         socklen_t size = sizeof address;
@@ -47,6 +48,8 @@ struct WebServer {
             if (request.starts_with("GET " + path + " ")) body = content;
         if (request.starts_with("GET /created")) status = "201 Created";
         if (request.starts_with("GET /missing")) status = "404 Not Found";
+        if (const size_t to = request.find(" /to/"); to < request.find("\r\n"))
+            status = "307 Elsewhere\r\nLocation: http://" + request.substr(to + 5, request.find(' ', to + 5) - to - 5);
         std::string answer = "HTTP/1.1 " + status + "\r\nConnection: close\r\nContent-Length: ";
         answer += std::to_string(request.starts_with("GET /cut ") ? body.size() + 10 : body.size()) + "\r\n\r\n" + body;
         send(client, answer.data(), answer.size(), MSG_NOSIGNAL);

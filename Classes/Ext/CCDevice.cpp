@@ -112,8 +112,15 @@ void CCDevice::setPushTypeData(const std::string& text) { run(java::notices::set
 std::string CCDevice::getPushClickData() { return text(java::notices::getPushClickData); }
 std::string CCDevice::getPushRecordData() { return text(java::notices::getPushRecordData); }
 void CCDevice::clearPushCache() { run(java::notices::clearPushCache); }
-void CCDevice::openURL(const std::string& url) { run(java::device::showWebView, url); }
-void CCDevice::updateVersion(const std::string& link, const std::string& extra) { run(java::services::gotoMarket, link, extra); }
+bool CCDevice::isPageOrStore(const std::string& url) {
+    return url.starts_with("http://") || url.starts_with("https://") || url.starts_with("market://");
+}
+void CCDevice::openURL(const std::string& url) {
+    if (isPageOrStore(url)) run(java::device::showWebView, url);
+}
+void CCDevice::updateVersion(const std::string& link, const std::string& extra) {
+    if (isPageOrStore(link)) run(java::services::gotoMarket, link, isPageOrStore(extra) ? extra : "");
+}
 void CCDevice::rateApp() { run(java::rating::rate); }
 void CCDevice::createBranchLinkUrl(const std::string& parameters) { run(java::services::createBranchLinkUrl, parameters); }
 std::string CCDevice::clipboardGetText() { return text(java::device::clipboardGetText); }

@@ -43,6 +43,8 @@ public:
     static std::string getPushClickData();
     static std::string getPushRecordData();
     static void clearPushCache();
+    // The phone would also open its files and start its programs, so what a server or a letter names goes there only as one of these.
+    static bool isPageOrStore(const std::string& url);
     static void updateVersion(const std::string& link, const std::string& extra = {});
     static void createBranchLinkUrl(const std::string& parameters);  // posts `notice::inviteLinkCame` later
     static std::string clipboardGetText();

@@ -4,6 +4,7 @@
 #include "engine/base/values.h"
 #include <source_location>
 #include <span>
+#include <type_traits>
 
 class PopupBaseView;
 
@@ -18,9 +19,25 @@ struct SceneRow {
     void (*backKey)();  // null: nothing; popups come first
 };
 
+// What a push does: nothing when its parameters are missing, unless the handler takes none.
+class PushHandler {
+public:
+    template <class Handler> constexpr PushHandler(Handler handler) {
+        if constexpr (std::is_invocable_v<Handler>) m_plain = handler;
+        else m_handler = handler;
+    }
+    void operator()(Dictionary* params) const {
+        if (m_plain) m_plain();
+        else if (params) m_handler(params);
+    }
+
+private:
+    void (*m_plain)() = nullptr;
+    void (*m_handler)(Dictionary* params) = nullptr;
+};
 struct PushRow {
     const char* name;
-    void (*handle)(Dictionary* params);
+    PushHandler handle;
     bool beforeInit = false;  // also while the init data are still missing
 };
 

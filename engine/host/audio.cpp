@@ -7,6 +7,9 @@
 
 namespace {
 constexpr int kRate = 44100, kChannels = 16;
+// Effects lie unpacked in memory, and hours of silence fit into a small file: whoever runs a server may send one.
+constexpr double kLongestEffect = 30;
+constexpr size_t kMostBytes = 128 << 20;
 
 using Sound = std::shared_ptr<Mix_Chunk>;
 
@@ -47,7 +50,17 @@ struct AudioEngine::State {
     bool musicOn = false, musicPaused = false;  // as asked for; true to it also without a device
     float musicVolume = 1, effectsVolume = 1;
 
+    static bool isTooLong(const std::string& path) {
+        Mix_Music* file = Mix_LoadMUS(path.c_str());
+        const bool isLong = file && Mix_MusicDuration(file) > kLongestEffect;
+        if (file) Mix_FreeMusic(file);
+        return isLong;
+    }
     static Sound read(const std::string& path) {
+        if (isTooLong(path)) {
+            logWarn("{}: too long for an effect", path);
+            return nullptr;
+        }
         Sound sound(Mix_LoadWAV(path.c_str()), [](Mix_Chunk* chunk) {
             if (chunk) Mix_FreeChunk(chunk);
         });
@@ -59,6 +72,12 @@ struct AudioEngine::State {
         if (effects.count(file)) return "";
         std::string path = FileUtils::getInstance().fullPathForFilename(file);
         if (path.empty()) logWarn("no sound {}", file);
+        size_t held = 0;
+        for (auto& [name, sound] : effects) held += sound ? sound->alen : 0;
+        if (held > kMostBytes) {
+            logWarn("no room for sound {}", file);
+            path.clear();
+        }
         if (path.empty() || !device) effects[file] = nullptr;
         return device ? path : "";
     }

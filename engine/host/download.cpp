@@ -35,33 +35,24 @@ bool isPlainName(std::string_view name) {
 
 // --- on a worker
 
-static std::string& keptArchives() {
+static std::string& archivesAtHand() {
     static std::string folder;
     return folder;
 }
-void keepArchivesIn(const std::string& folder) { keptArchives() = folder; }
-static std::string keptArchive(const Download& job) {
-    return keptArchives().empty() || job.unchecked || !isPlainName(job.md5) ? "" : keptArchives() + "/" + job.md5 + ".zip";
-}
+void takeArchivesFrom(const std::string& folder) { archivesAtHand() = folder; }
 
 static bool isWhole(const Download& job) {
     if (job.unchecked) return FileUtils::exists(job.archive);
     return !job.md5.empty() && md5OfFile(job.archive) == job.md5;
 }
 
-static bool takeKept(const Download& job) {
+static bool isAtHand(const Download& job) {
+    const size_t path = job.url.find('/', job.url.find("//") + 2);
+    if (archivesAtHand().empty() || job.unchecked || path == job.url.npos || job.url.find("..") != job.url.npos) return false;
     std::error_code error;
-    return std::filesystem::copy_file(keptArchive(job), job.archive, std::filesystem::copy_options::overwrite_existing, error);
-}
-
-static void keep(const Download& job) {
-    const std::string kept = keptArchive(job);
-    if (kept.empty() || !FileUtils::makeFolder(keptArchives())) return;
-    std::error_code error;
-    const uint64_t size = std::filesystem::file_size(job.archive, error);
-    // No server's archives crowd out the disk; the others' are only fetched again.
-    if (!error && size > roomIn(keptArchives())) FileUtils::remove(keptArchives());
-    else std::rename(job.archive.c_str(), kept.c_str());
+    return std::filesystem::copy_file(
+               archivesAtHand() + job.url.substr(path), job.archive, std::filesystem::copy_options::overwrite_existing, error) &&
+           isWhole(job);
 }
 
 static bool unpack(const Download& job) {
@@ -102,9 +93,7 @@ static void install(const Job& job) {
     runOnMainThread([job] {
         if (job->onChecked) job->onChecked();
     });
-    const bool isDone = unpack(*job);
-    if (isDone) keep(*job);
-    finish(job, isDone ? Outcome::done : Outcome::unpack);
+    finish(job, unpack(*job) ? Outcome::done : Outcome::unpack);
 }
 
 static void onFetched(const Job& job, const HttpResponse& response) {
@@ -151,7 +140,7 @@ static void fetch(const Job& job, uint64_t room) {
 void download(Download wanted) {
     runOnWorker([job = std::make_shared<Download>(std::move(wanted))] {
         const bool isThere = (job->fetched || !job->unchecked) && isWhole(*job);
-        if (isThere || (takeKept(*job) && isWhole(*job))) install(job);
+        if (isThere || isAtHand(*job)) install(job);
         else runOnMainThread([job, room = roomIn(job->folder)] { fetch(job, room); });
     });
 }

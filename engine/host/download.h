@@ -23,8 +23,9 @@ struct Download {
 };
 void download(Download job);
 
-// Full path of a folder in which whole archives stay, by their MD5: what another server has brought isn't fetched again.
-void keepArchivesIn(const std::string& folder);
+// Full path of a folder with archives that came with the game, each under the path of its address: those aren't fetched. What another
+// server has brought is, or this one would see by it where else he plays.
+void takeArchivesFrom(const std::string& folder);
 
 int percentOf(size_t got, size_t total);  // 0 without a total
 

@@ -26,6 +26,7 @@ struct HttpClient::Work {
     curl_mime* form = nullptr;
     FILE* file = nullptr;
     char curlError[CURL_ERROR_SIZE] = {};
+    std::string machine;  // that was asked first
     std::vector<char> data;
     size_t got = 0;  // with the headers
     long status = 0;
@@ -52,6 +53,17 @@ struct HttpClient::Work {
         if (work->round.expired()) return 1;
         if (work->onProgress && got > 0) work->onProgress(size_t(got), size_t(total));
         return 0;
+    }
+
+    // Pages may trust the machine that asks, so a redirect leads to no other: but for one that proves its name, as those do that hand out
+    // pictures and downloads.
+    static int onConnected(void* self, char* address, char*, int, int) {
+        auto* work = static_cast<Work*>(self);
+        if (work->machine.empty()) work->machine = address;
+        const char* scheme = nullptr;
+        curl_easy_getinfo(work->handle, CURLINFO_SCHEME, &scheme);
+        const bool isProved = scheme && strcasecmp(scheme, "https") == 0;
+        return isProved || work->machine == address ? CURL_PREREQFUNC_OK : CURL_PREREQFUNC_ABORT;
     }
 
     curl_mime* makeForm() {
@@ -82,6 +94,8 @@ struct HttpClient::Work {
         set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
         set(CURLOPT_FOLLOWLOCATION, 1L);
         set(CURLOPT_MAXREDIRS, 5L);
+        set(CURLOPT_PREREQFUNCTION, onConnected);
+        set(CURLOPT_PREREQDATA, this);
         set(CURLOPT_NOSIGNAL, 1L);
         set(CURLOPT_CONNECTTIMEOUT, long(connectTimeout));
         set(CURLOPT_LOW_SPEED_LIMIT, 1L);

@@ -63,20 +63,25 @@ Result<std::vector<ZipEntry>> zipEntries(const std::string& path) {
 }
 
 // On a disk an empty file takes some too.
-static constexpr uint64_t kLeastSpace = 4096;
+static constexpr uint64_t kLeastSpace = 4096, kMostSpace = 1 << 30;
 static uint64_t spaceOf(uint64_t size) { return std::max(kLeastSpace, size); }
 
-uint64_t roomIn(const std::string& folder) {
-    constexpr uint64_t kMost = 1 << 30;
+uint64_t spaceOfFolder(const std::string& folder) {
     uint64_t used = 0;
     std::error_code error;
     for (std::filesystem::recursive_directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
         std::error_code unknown;  // of a folder, and of a file that has just been renamed or removed
         const uint64_t size = entry->file_size(unknown);
-        used += unknown ? kLeastSpace : std::min(kMost, spaceOf(size));
+        used += unknown ? kLeastSpace : std::min(kMostSpace, spaceOf(size));
     }
+    return used;
+}
+
+uint64_t roomIn(const std::string& folder) {
+    const uint64_t used = spaceOfFolder(folder);
+    std::error_code error;
     const auto disk = std::filesystem::space(folder, error);
-    return error ? 0 : std::min(kMost - std::min(kMost, used), uint64_t(disk.available) / 2);
+    return error ? 0 : std::min(kMostSpace - std::min(kMostSpace, used), uint64_t(disk.available) / 2);
 }
 
 bool unzip(const std::string& path, const std::function<std::string(const ZipEntry&)>& take) {

@@ -4,6 +4,7 @@
 
 struct GlyphPage {
     CCSafeObject<Texture> texture;  // replaced by a larger one when the page grows
+    bool hasOwnColors = false;      // whatever colour the text has
 };
 
 // Pixels. `left` and `top` lead from the pen on the baseline to the upper left corner, y up.

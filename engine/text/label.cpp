@@ -143,7 +143,8 @@ void Label::layOut() {
         run.fits = m_box.width > 0
                        ? !run.text.cut && (m_box.height <= 0 || run.text.size.height <= m_box.height + run.font.lineHeight() * 0.2f)
                        : m_shrinkWidth <= 0 || run.text.size.width <= m_shrinkWidth;
-        if (run.fits || run.scale <= m_shrink) break;
+        // Where lines may follow without end, a word too long for one is cut in its own size.
+        if (run.fits || run.scale <= m_shrink || (m_box.width > 0 && m_box.height <= 0)) break;
     }
     run.border = float(m_outline);
     run.borderColor = m_outlineColor;
@@ -210,18 +211,19 @@ void Label::draw(Renderer& renderer, const Affine& transform) {
     auto colorOf = [&](size_t i) {
         const Run::Glyph& glyph = run.glyphs[i];
         if (i < run.borders) return border;
+        if (glyph.picture.page->hasOwnColors) return packColor({255, 255, 255}, opacity);
         if (glyph.letter >= m_letterColors.size()) return fill;
         Color4B own = m_letterColors[glyph.letter];
         return packColor({uint8_t(own.r * shown.r / 255), uint8_t(own.g * shown.g / 255), uint8_t(own.b * shown.b / 255)},
                          uint8_t(own.a * opacity / 255));
     };
     DrawState state;
-    state.program = run.font.bitmap ? nullptr : programs::glyphs();
     for (size_t i = 0; i < run.glyphs.size(); ++i) {
         const Run::Glyph& glyph = run.glyphs[i];
         if (glyph.letter >= m_shownLetters) continue;
         const GlyphPicture& picture = glyph.picture;
         state.texture = picture.page->texture;
+        state.program = run.font.bitmap || picture.page->hasOwnColors ? nullptr : programs::glyphs();
         float w = 1.f / state.texture->getPixelsWide(), h = 1.f / state.texture->getPixelsHigh();
         Rect part{picture.x * w, picture.y * h, picture.width * w, picture.height * h};
         if (exact) {

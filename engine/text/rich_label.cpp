@@ -113,8 +113,9 @@ template <class Call> void CCRichLabelTTF::forEachPlace(const Span& span, Call c
         size_t first = std::max(span.first, line.first), end = std::min(span.end, line.end);
         if (first >= end) continue;
         const TextRun::Letter &from = m_run->text.letters[first], &last = m_run->text.letters[end - 1];
-        float width = last.x + m_run->font.advance(last.code) - from.x;
-        call(Rect(m_run->corner.x + from.x, m_run->corner.y - from.y - height, width, height));
+        const float left = std::min(from.x, last.x);  // some words run to the left
+        const float right = std::max(from.x + m_run->font.advance(from.code), last.x + m_run->font.advance(last.code));
+        call(Rect(m_run->corner.x + left, m_run->corner.y - from.y - height, right - left, height));
     }
 }
 

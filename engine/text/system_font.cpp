@@ -1,15 +1,17 @@
 #include "system_font.h"
 #include "engine/base/log.h"
+#include <deque>
 #include <filesystem>
 #include <ft2build.h>
 #include FT_FREETYPE_H
 #include FT_ADVANCES_H
+#include FT_TRUETYPE_TABLES_H
 
 namespace {
-constexpr size_t kMostPages = 4;
-constexpr float kChineseSize = 0.92f;  // its characters fill their square: a little smaller
+constexpr size_t kMostPages = 4, kMostSmileys = 4000;  // more than a screen ever shows
+constexpr float kChineseSize = 0.92f;                  // its characters fill their square: a little smaller
 
-enum Kind { latin, latinBold, chinese, thai, arabic, kinds };
+enum Kind { latin, latinBold, chinese, thai, arabic, smileys, others, kinds };
 
 // In order of choice; of a collection, the member whose family has the word.
 struct Source {
@@ -35,6 +37,10 @@ constexpr Source sources[] = {
     {arabic, "NotoSansArabicUI-Bold.ttf", ""},
     {arabic, "NotoNaskhArabicUI-Bold.ttf", ""},
     {arabic, "NotoNaskhArabic-Bold.ttf", ""},
+    {smileys, "NotoColorEmoji.ttf", ""},
+    // Hebrew, and signs that nobody else has
+    {others, "NotoSansHebrew-Bold.ttf", ""},
+    {others, "DejaVuSans-Bold.ttf", ""},
 };
 constexpr const char* folders[] = {"/system/fonts", "/usr/share/fonts", "/usr/local/share/fonts"};
 
@@ -42,6 +48,13 @@ struct Measure {
     FT_UInt index = 0;  // 0: the face lacks the letter
     float advance = 0;
 };
+
+// To the size. A face that only has pictures leaves them in its head.
+float unitsOf(FT_Face face) {
+    if (face->units_per_EM) return face->units_per_EM;
+    const auto* head = static_cast<const TT_Header*>(FT_Get_Sfnt_Table(face, FT_SFNT_HEAD));
+    return head && head->Units_Per_EM ? head->Units_Per_EM : 1000;
+}
 
 struct Face {
     FT_Face face = nullptr;
@@ -54,7 +67,7 @@ struct Face {
             FT_Fixed advance = 0;
             entry->second.index = FT_Get_Char_Index(face, code);
             if (FT_Get_Advance(face, entry->second.index, FT_LOAD_NO_SCALE, &advance) == 0)
-                entry->second.advance = float(advance) / face->units_per_EM * scale;
+                entry->second.advance = float(advance) / unitsOf(face) * scale;
         }
         return entry->second;
     }
@@ -77,6 +90,7 @@ struct Fonts {
     FT_Library library = nullptr;
     Face faces[kinds];
     GlyphAtlas atlas;
+    std::deque<GlyphPage> smileyPages;  // a picture each
     std::unordered_map<Key, GlyphPicture, KeyHash> pictures;
     unsigned generation = 1;
     bool preferChinese = false;
@@ -98,7 +112,7 @@ struct Fonts {
                 open(faces[source.kind], file->second, source.family);
         faces[chinese].scale = kChineseSize;
         for (Face& face : faces)
-            if (face.face) face.middle = float(face.face->ascender + face.face->descender) / 2 / face.face->units_per_EM * face.scale;
+            if (face.face) face.middle = float(face.face->ascender + face.face->descender) / 2 / unitsOf(face.face) * face.scale;
         if (!faces[latin].face && !faces[chinese].face) logWarn("no typeface found on this system: texts in its font stay empty");
     }
 
@@ -128,7 +142,7 @@ struct Fonts {
     Kind faceFor(char32_t code, bool bold) {
         Kind chosen = first(bold);
         if (faces[chosen].measure(code).index) return chosen;
-        for (Kind kind : {chinese, latinBold, latin, thai, arabic})
+        for (Kind kind : {chinese, latinBold, latin, thai, arabic, smileys, others})
             if (faces[kind].measure(code).index) return kind;
         return chosen;
     }
@@ -137,6 +151,29 @@ struct Fonts {
 Fonts& fonts() {
     static auto* all = new Fonts;
     return *all;
+}
+
+// Such a one stands behind a smiley and would change its skin, or frame a digit.
+bool changesSmiley(char32_t code) { return (code >= 0x1F3FB && code <= 0x1F3FF) || code == 0x20E3; }
+
+// Smileys are pictures of one size, and grow no larger than that.
+GlyphPicture paintedPicture(std::deque<GlyphPage>& pages, const Face& face, FT_UInt index, float pixels) {
+    if (FT_Select_Size(face.face, 0) != 0 || FT_Load_Glyph(face.face, index, FT_LOAD_COLOR) != 0) return {};
+    const FT_GlyphSlot drawn = face.face->glyph;
+    const FT_Bitmap& bitmap = drawn->bitmap;
+    if (bitmap.pixel_mode != FT_PIXEL_MODE_BGRA || !bitmap.width || !bitmap.rows) return {};
+    Pixels whole{int(bitmap.width), int(bitmap.rows)};
+    for (int row = 0; row < whole.height; ++row) {
+        const uint8_t* from = bitmap.buffer + ptrdiff_t(row) * bitmap.pitch;
+        for (int x = 0; x < whole.width; ++x, from += 4) whole.bytes.insert(whole.bytes.end(), {from[2], from[1], from[0], from[3]});
+    }
+    const float shrink = std::min(1.f, pixels * face.scale / face.face->size->metrics.y_ppem);
+    const auto small = scaledDown(whole, int(std::ceil(whole.width * shrink)), int(std::ceil(whole.height * shrink)));
+    pages.push_back({Texture::create(small), true});
+    GlyphPicture picture{&pages.back(), 0, 0, uint16_t(small->width), uint16_t(small->height)};
+    picture.left = std::round(float(drawn->bitmap_left) * shrink);
+    picture.top = std::round(float(drawn->bitmap_top) * shrink);
+    return picture;
 }
 
 // A letter with a border around it, as one shape: all that lies no further from the letter than the border is wide.
@@ -161,7 +198,7 @@ std::vector<uint8_t> widened(const FT_Bitmap& letter, float border, int room) {
 void systemFont::preferChinese(bool on) { fonts().preferChinese = on; }
 
 float systemFont::advance(char32_t code, bool bold) {
-    if (isSilent(code)) return 0;
+    if (isSilent(code) || changesSmiley(code)) return 0;
     Fonts& all = fonts();
     return all.faces[all.faceFor(code, bold)].measure(code).advance;
 }
@@ -169,7 +206,7 @@ float systemFont::advance(char32_t code, bool bold) {
 float systemFont::baseline(bool bold) { return fonts().faces[fonts().first(bold)].middle; }
 
 GlyphPicture systemFont::picture(char32_t code, bool bold, float pixels, float border) {
-    if (isSilent(code) || code == ' ' || code == 0x3000 || code == 0xA0) return {};
+    if (isSilent(code) || changesSmiley(code) || code == ' ' || code == 0x3000 || code == 0xA0) return {};
     Fonts& all = fonts();
     Kind kind = all.faceFor(code, bold);
     Face& face = all.faces[kind];
@@ -179,6 +216,8 @@ GlyphPicture systemFont::picture(char32_t code, bool bold, float pixels, float b
     };
     auto [entry, isNew] = entryFor(border);
     if (!isNew) return entry->second;
+    if (FT_HAS_COLOR(face.face))
+        return entry->second = border > 0 ? GlyphPicture() : paintedPicture(all.smileyPages, face, face.measure(code).index, pixels);
     // Fitted to the pixel rows only: that sharpens small letters and leaves their widths alone.
     if (FT_Set_Char_Size(face.face, 0, FT_F26Dot6(pixels * face.scale * 64), 72, 72) != 0 ||
         FT_Load_Glyph(face.face, face.measure(code).index, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP | FT_LOAD_RENDER) != 0)
@@ -201,8 +240,9 @@ GlyphPicture systemFont::picture(char32_t code, bool bold, float pixels, float b
 
 unsigned systemFont::generation() {
     Fonts& all = fonts();
-    if (all.atlas.pageCount() > kMostPages) {
+    if (all.atlas.pageCount() > kMostPages || all.smileyPages.size() > kMostSmileys) {
         all.pictures.clear();
+        all.smileyPages.clear();
         all.atlas.clear();
         ++all.generation;
     }

@@ -1,6 +1,8 @@
 #include "text_run.h"
+#include "engine/base/utf8.h"
 #include "engine/text/system_font.h"
 #include <bit>
+#include <span>
 
 namespace {
 constexpr float kLine = 1.2f;       // of the system font's size
@@ -8,7 +10,44 @@ constexpr float kTolerance = 0.5f;  // points that a line may stick out
 
 bool isBlank(char32_t c) { return c == ' ' || c == '\t' || c == 0x3000; }
 bool isWide(char32_t c) { return c >= 0x2E80 && c != 0xFEFF; }
+bool isSmiley(char32_t c) { return c >= 0x1F000 && c < 0x20000; }
 bool isOneOf(char32_t c, std::u32string_view set) { return set.find(c) != set.npos; }
+
+bool isDigit(char32_t c) { return (c >= '0' && c <= '9') || (c >= 0x660 && c < 0x66A) || (c >= 0x6F0 && c < 0x6FA); }
+// Hebrew, Arabic and their neighbours.
+bool runsLeft(char32_t c) { return c >= 0x590 && !isDigit(c) && (c < 0x900 || (c >= 0xFB1D && c < 0xFE00) || (c >= 0xFE70 && c < 0xFEFF)); }
+bool runsRight(char32_t c) {
+    return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= 0xC0 && c < 0x590) || (c >= 0x900 && c < 0x2000) ||
+           (c >= 0x2E80 && c < 0xFB00);
+}
+
+void turnRound(std::span<TextRun::Letter> letters, const TextFont& font) {
+    float left = letters.front().x, right = left;
+    for (const TextRun::Letter& letter : letters) {
+        left = std::min(left, letter.x);
+        right = std::max(right, letter.x + font.advance(letter.code));
+    }
+    for (TextRun::Letter& letter : letters) letter.x = left + right - letter.x - font.advance(letter.code);
+}
+
+// Such words stand from right to left, and among themselves as well, up to one that runs to the right. Numbers are read like all others.
+void turnWords(std::span<TextRun::Letter> line, const TextFont& font) {
+    const auto next = [](auto from, auto end, bool (*isSuch)(char32_t)) {
+        return std::find_if(from, end, [isSuch](const TextRun::Letter& letter) { return isSuch(letter.code); });
+    };
+    for (auto first = next(line.begin(), line.end(), runsLeft); first != line.end();) {
+        const auto stop = next(first, line.end(), runsRight);
+        auto end = stop;
+        while (!runsLeft(end[-1].code) && !isDigit(end[-1].code)) --end;
+        turnRound({first, end}, font);
+        for (auto digit = next(first, end, isDigit); digit != end; digit = next(digit, end, isDigit)) {
+            const auto number = digit;
+            while (digit != end && isDigit(digit->code)) ++digit;
+            turnRound({number, digit}, font);
+        }
+        first = next(stop, line.end(), runsLeft);
+    }
+}
 
 bool mayBreakBetween(char32_t left, char32_t right) {
     // Blanks stay at the end of a line.
@@ -25,7 +64,7 @@ TextFont TextFont::choose(const std::string& fontFile, float size, std::u32strin
 }
 
 TextFont TextFont::choose(const BitmapFont* bitmap, bool bold, float size, std::u32string_view text) {
-    TextFont font{nullptr, size, bold || std::any_of(text.begin(), text.end(), isWide)};
+    TextFont font{nullptr, size, bold || std::ranges::any_of(text, [](char32_t c) { return isWide(c) && !isSmiley(c) && !isSilent(c); })};
     auto known = [bitmap](char32_t c) { return c < ' ' || bitmap->letter(c); };
     if (bitmap && std::all_of(text.begin(), text.end(), known) && bitmap->open()) font.bitmap = bitmap;
     return font;
@@ -89,6 +128,7 @@ TextRun& TextRun::lay(std::u32string_view text, const TextFont& font, float widt
             letters.push_back({text[i], pen, float(n) * step});
             pen += font.advance(text[i]);
         }
+        turnWords(std::span(letters).subspan(lines[n].first), font);
     }
     size.height = float(lines.size()) * step - spacing;
     return *this;

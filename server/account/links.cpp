@@ -12,7 +12,8 @@
 namespace server {
 
 constexpr Kind<Id> kLinkOwners{"link"};            // uids, by "facebook:ID"
-constexpr Kind<std::string> kProofs{"linkProof"};  // digests, likewise
+constexpr Kind<std::string> kProofs{"linkProof"};  // digests, likewise; `kForUs` ends that of a token which holds for this server alone
+constexpr char kForUs = '!';
 
 Dictionary* gameOf(Player& owner) {
     Dictionary* who = wireOf({{"gameUserName", owner.name()}, {"gameUserLevel", owner.section("user").getInt("level")}});
@@ -55,6 +56,16 @@ static void noteProof(Player& player, const std::string& account) {
     if (!oldest.empty() && !read(kLinkOwners, oldest)) erase(kProofs, oldest);
 }
 
+static std::string digestOf(const std::string& token) {
+    const bool isForUs = !serverAddress.key.empty() && token.starts_with(serverAddress.key + ":");
+    return sha256Of(token) + (isForUs ? std::string(1, kForUs) : "");
+}
+
+// Before, an account had one token for all servers. Ours is made from its digest.
+static bool isTokenOf(const std::string& proof, const std::string& token) {
+    return isSameSecret(digestOf(token), proof) || (!proof.ends_with(kForUs) && isSameSecret(token, tokenFor(serverAddress.key, proof)));
+}
+
 static std::string doorOf(const std::string& account, const Id& asker) { return account + " " + asker; }
 
 bool provesAccount(const std::string& account, const std::string& token, const Id& asker) {
@@ -62,7 +73,7 @@ bool provesAccount(const std::string& account, const std::string& token, const I
     if (const std::string* first = read(kProofs, account)) {
         const std::string door = doorOf(account, asker);
         if (isLocked(door)) return false;
-        const bool isRight = isSameSecret(*first, sha256Of(token));
+        const bool isRight = isTokenOf(*first, token);
         if (isRight) forgetGuesses(door);
         else ifTakenBack([door] { countGuess(door); });
         return isRight;
@@ -70,7 +81,7 @@ bool provesAccount(const std::string& account, const std::string& token, const I
     const Id* owner = read(kLinkOwners, account);
     Player* player = findLord(asker);
     if (!player || token.empty() || account.size() > kLongest || (owner && *owner != asker)) return false;
-    edit(kProofs, account) = sha256Of(token);
+    edit(kProofs, account) = digestOf(token);
     noteProof(*player, account);
     return true;
 }

@@ -44,6 +44,7 @@ static Dictionary* addPost(Call& call) {
     if (text.empty() || countUtf8(text) > kLongestPost || language.size() > kLongestLanguage) return refusal(kOdd);
     if (isMuted(call.player, call.now)) return refusal("E100173");
     if (isBlocked(call.player, *alliance)) return refusal("E100080");
+    if (speaksTooFast(call)) return refusal("105307");
     auto& posts = edit(kBoards, alliance->uid).newestLast;
     posts.push_back({call.player.uid, own ? own->uid : "", text, language, call.now});
     if (posts.size() > kPostsKept) posts.erase(posts.begin());

@@ -2,6 +2,7 @@
 #include "allianceStore.h"
 #include "engine/base/convert.h"
 #include "engine/base/utf8.h"
+#include "server/chat/moderation.h"
 #include "server/city/city.h"
 #include "server/marches/march.h"
 #include "server/stock.h"
@@ -45,13 +46,18 @@ static bool isFlag(const std::string& name) {
 
 bool isFreeToFound(Player& lord) { return highestLevel(lord, kHeadquarters) >= switchOf("alliance_cost", "k6"); }
 
+static const char* whyNotProse(const Player& author, const std::string& text) {
+    if (!text.empty() && isMuted(author, turnTime())) return "E100173";
+    return countUtf8(text) <= kLongestIntro ? nullptr : kOdd;
+}
+
 static Dictionary* found(Call& call) {
     const std::string name = call.params.getString("name"), intro = call.params.getString("intro");
     const std::string language = call.params.getString("language");
     if (allianceOf(call.player)) return refusal(kHasAlliance);
     if (isGuest(call.player)) return refusal(kNotAsGuest);
     if (!isNameFree(name)) return refusal(kTaken);
-    if (countUtf8(intro) > kLongestIntro) return refusal(kOdd);
+    if (const char* why = whyNotProse(call.player, intro)) return refusal(why);
     if (const char* why = chargeGold(call.player, isFreeToFound(call.player) ? 0 : switchOf("alliance_cost", "k5"))) return refusal(why);
     Alliance& alliance = edit(kAlliances, foundAlliance(call.player, name, freeTagFor(name)));
     alliance.intro = intro;
@@ -92,9 +98,10 @@ static const char* setLanguage(Player&, Alliance& alliance, Text language) {
     return isLanguage(language) ? nullptr : kOdd;
 }
 
-template <std::string Alliance::* field> const char* setProse(Player&, Alliance& alliance, Text text) {
+template <std::string Alliance::* field> const char* setProse(Player& lord, Alliance& alliance, Text text) {
+    if (text == alliance.*field) return nullptr;
     alliance.*field = text;
-    return countUtf8(text) <= kLongestIntro ? nullptr : kOdd;
+    return whyNotProse(lord, text);
 }
 
 static const char* setNumber(int& field, Text digits, int most) {

@@ -48,12 +48,6 @@ struct KeptChannel {
 };
 constexpr Kind<KeptChannel> kChannels{"chat"};
 
-struct Spoken {  // by one lord, lately
-    std::vector<double> times;
-    void fields(auto& field) { field("times", times); }
-};
-constexpr Kind<Spoken> kSpoken{"chat.spoken"};
-
 ChatChannel countryChannel(int kingdom) { return {chatChannel::country, "state" + std::to_string(kingdom)}; }
 ChatChannel allianceChannel(const Id& alliance) { return {chatChannel::alliance, alliance}; }
 
@@ -198,15 +192,6 @@ static void takeKey(Call& call, ChatLine& line) {
     if (countUtf8(extra) > textLimits::kChatLine) return;
     line.text = key;
     line.more = merged(wireOf("extra", extra), line.more.get());
-}
-
-static bool speaksTooFast(Call& call) {
-    constexpr size_t kMostLines = 10;
-    constexpr double kSeconds = 10;
-    auto& times = edit(kSpoken, call.player.uid).times;
-    std::erase_if(times, [&](double time) { return time <= call.now - kSeconds; });
-    times.push_back(call.now);
-    return times.size() > kMostLines;
 }
 
 template <int type> static Dictionary* sayLine(Call& call) {

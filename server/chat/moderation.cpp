@@ -32,6 +32,21 @@ Dictionary* addMute(const Player& lord, Dictionary& wire) {
     return &wire;
 }
 
+struct Spoken {  // by one lord, lately
+    std::vector<double> times;
+    void fields(auto& field) { field("times", times); }
+};
+constexpr Kind<Spoken> kSpoken{"chat.spoken"};
+
+bool speaksTooFast(Call& call) {
+    constexpr size_t kMostLines = 10;
+    constexpr double kSeconds = 10;
+    auto& times = edit(kSpoken, call.player.uid).times;
+    std::erase_if(times, [&](double time) { return time <= call.now - kSeconds; });
+    times.push_back(call.now);
+    return times.size() > kMostLines;
+}
+
 static void tellOfMute(Player& lord) {
     Dictionary* news = wireOf({{"uid", lord.uid}, {"banTime", 0}, {"banGmName", ""}});
     tell(wholeKingdom(lord.kingdom()), "push.chat.ban", addMute(lord, *news));

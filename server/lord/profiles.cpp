@@ -213,18 +213,21 @@ static Dictionary* tellPowerInfo(Call& call) {
 
 // --- name and portrait
 
-// The names under which the game itself writes.
-static bool isOfTheGame(const std::string& key) {
+bool isOfTheGame(const std::string& name) {
     constexpr std::string_view senders[] = {"system", "command staff", "field command", "系统", "指挥部", "前线指挥"};
-    return std::ranges::count(senders, key);
+    const std::string key = nameKey(name);
+    return std::ranges::count(senders, key) || key.starts_with("[mod]");
 }
+
+// So begin an alliance's tag and a moderator's mark, which others see before a name.
+static bool beginsWithMark(const std::string& key) { return key.starts_with('(') || key.starts_with('['); }
 
 const char* whyNotName(const std::string& name, const Player& asker) {
     const std::string seen = nameKey(name);
-    const bool isOdd = name.empty() || name.front() == ' ' || name.back() == ' ' || name.front() == '(' ||
+    const bool isOdd = name.empty() || name.front() == ' ' || name.back() == ' ' || beginsWithMark(seen) ||
                        std::ranges::any_of(name, [](unsigned char letter) { return letter < 32 || letter == 127; }) || !isWholeUtf8(name);
     if (seen.size() < textLimits::kFewestNameBytes || Utf8Utils::strlen(name.c_str()) > textLimits::kName || isOdd) return "name_bad";
-    if (isOfTheGame(seen)) return "name_taken";
+    if (isOfTheGame(name)) return "name_taken";
     const Id holder = uidOfName(name);
     return holder.empty() || holder == asker.uid ? nullptr : "name_taken";
 }

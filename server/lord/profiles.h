@@ -12,9 +12,10 @@ struct ProfileField {
     Ref* (*of)(const Player& lord);  // null: left out
 };
 void addProfileField(const ProfileField& field);
-double lastSeen(const Player& lord);   // UTC seconds
-std::string kingdomName(int kingdom);  // as players read it
-Dictionary* troubleOf(int state);      // {"buffID", "attr"}, as profiles and reports name what weighs on a lord; null: this doesn't
+double lastSeen(const Player& lord);        // UTC seconds
+std::string kingdomName(int kingdom);       // as players read it
+Dictionary* troubleOf(int state);           // {"buffID", "attr"}, as profiles and reports name what weighs on a lord; null: this doesn't
+bool isOfTheGame(const std::string& name);  // so the game itself signs, or a moderator
 const char* whyNotName(const std::string& name, const Player& asker);  // null: it is his to take
 void giveName(Player& lord, const std::string& name);                  // one that `whyNotName` lets pass; allies and neighbours see it
 

@@ -5,11 +5,13 @@
 #include "mailbox.h"
 #include "server/alliance/alliance.h"
 #include "server/chat/moderation.h"
+#include "server/lord/profiles.h"
 #include "server/stateFile.h"
 
 namespace server::rooms {
 
-constexpr size_t kMostMembers = 50, kLinesKept = 200, kMostRooms = 20, kLongestName = 60, kLongestLine = 500;
+constexpr size_t kMostMembers = 50, kLinesKept = 200, kLongestName = 60, kLongestLine = 500;
+constexpr size_t kMostRooms = 20, kMostOfOneLord = 5;  // that he is in, and into which the same lord may bring him
 constexpr const char *kNoSuchRoom = "2210013", *kTooManyRooms = "2210014", *kRoomIsFull = "105356", *kChooseSomebody = "105344";
 
 enum LineKind { founded, invited, removed, left, spoken, renamed };
@@ -51,7 +53,8 @@ struct Room {
     }
 };
 struct Seat {
-    void fields(auto&) {}
+    Id broughtBy;
+    void fields(auto& field) { field("by", broughtBy); }
 };
 constexpr Kind<Room> kRooms{"room"};
 constexpr Kind<Seat> kSeats{"room.seat"};  // "lord/room"
@@ -145,25 +148,43 @@ static void post(Room& room, Line line, const std::vector<Id>& hearers, double n
     line.time = now;
     room.lines.push_back(line);
     if (room.lines.size() > kLinesKept) room.lines.erase(room.lines.begin());
-    room.hiddenFor.clear();
+    std::erase_if(room.hiddenFor, [&](const Id& uid) { return !lookAt(uid) || !isHidden(*lookAt(uid), line); });
     tell(hearers, "push.chat.room.msg", messageOf(room, line));
 }
 
-static void seat(Room& room, const Id& uid) {
-    room.members.push_back(uid);
-    edit(kSeats, uid + "/" + room.id);
-}
-
-// Those who go hear of it too.
+// Those who go hear of it too, unless they have deleted its row.
 static void unseat(Room& room, const Line& line, double now) {
-    const std::vector<Id> before = room.members;
+    std::vector<Id> hearers = room.members;
+    std::erase_if(hearers, [&](const Id& uid) { return room.hiddenFor.contains(uid) && std::ranges::count(line.lords, uid); });
     for (const Id& uid : line.lords) {
         std::erase(room.members, uid);
         erase(kSeats, uid + "/" + room.id);
     }
     if (!room.members.empty() && !room.has(room.founder)) room.founder = room.members.front();
-    post(room, line, before, now);
+    post(room, line, hearers, now);
     if (room.members.empty()) erase(kRooms, room.id);
+}
+
+// One that a lord gives up for another: he has deleted its row, or blocked whoever brought him.
+static bool isSpare(const Player& lord, const Id& room) {
+    return read(kRooms, room)->hiddenFor.contains(lord.uid) || hasBlocked(lord, read(kSeats, lord.uid + "/" + room)->broughtBy);
+}
+
+static bool hasSeatLeft(const Player& lord, const Id& broughtBy) {
+    std::vector<Id> kept = roomsOf(lord.uid);
+    std::erase_if(kept, [&](const Id& id) { return isSpare(lord, id); });
+    const auto isOfSame = [&](const Id& id) { return read(kSeats, lord.uid + "/" + id)->broughtBy == broughtBy; };
+    const size_t most = lord.uid == broughtBy ? kMostRooms : kMostOfOneLord;
+    return kept.size() < kMostRooms && size_t(std::ranges::count_if(kept, isOfSame)) < most;
+}
+
+static void seat(Room& room, const Id& uid, const Id& broughtBy, double now) {
+    const std::vector<Id> others = roomsOf(uid);
+    const auto spare = std::ranges::find_if(others, [&](const Id& id) { return isSpare(*lookAt(uid), id); });
+    if (others.size() >= kMostRooms && spare != others.end())
+        unseat(edit(kRooms, *spare), {.kind = left, .sender = uid, .lords = {uid}}, now);
+    room.members.push_back(uid);
+    edit(kSeats, uid + "/" + room.id) = {broughtBy};
 }
 
 Id found(const Player& founder, const std::string& name, const std::vector<Id>& others, double now) {
@@ -172,8 +193,8 @@ Id found(const Player& founder, const std::string& name, const std::vector<Id>& 
     room.id = id;
     room.founder = founder.uid;
     room.name = name;
-    seat(room, founder.uid);
-    for (const Id& uid : others) seat(room, uid);
+    seat(room, founder.uid, founder.uid, now);
+    for (const Id& uid : others) seat(room, uid, founder.uid, now);
     post(room, {.kind = founded, .sender = founder.uid, .lords = room.members}, room.members, now);
     return id;
 }
@@ -217,7 +238,7 @@ static std::vector<Id> newcomers(Call& call, const Room* room) {
     std::erase_if(uids, [&](const Id& uid) {
         const Player* lord = lookAt(uid);
         return !lord || uid == call.player.uid || (room && room->has(uid)) || hasBlocked(*lord, call.player.uid) ||
-               roomsOf(uid).size() >= kMostRooms;
+               !hasSeatLeft(*lord, call.player.uid);
     });
     return uids;
 }
@@ -225,18 +246,23 @@ static std::vector<Id> newcomers(Call& call, const Room* room) {
 static const char* whyNotSay(Call& call, const std::string& text, size_t longest) {
     if (isMuted(call.player, call.now)) return "E100173";
     if (trimmed(text).empty()) return "105311";
-    return countUtf8(text) > longest ? "2210007" : nullptr;
+    if (countUtf8(text) > longest) return "2210007";
+    return speaksTooFast(call) ? "105307" : nullptr;
+}
+
+static const char* whyNotCall(Call& call, const std::string& name, size_t longest) {
+    return isOfTheGame(name) ? "name_taken" : whyNotSay(call, name, longest);
 }
 
 static Dictionary* makeRoom(Call& call) {
     const std::string name = call.params.getString("name"), first = call.params.getString("msg");
     const std::vector<Id> others = newcomers(call, nullptr);
     // A room is named after its members unless the founder knows better, so its first name may be long.
-    if (const char* why = whyNotSay(call, name, kLongestLine)) return refusal(why);
+    if (const char* why = whyNotCall(call, name, kLongestLine)) return refusal(why);
     if (const char* why = first.empty() ? nullptr : whyNotSay(call, first, kLongestLine)) return refusal(why);
     if (others.empty()) return refusal(kChooseSomebody);
     if (others.size() + 1 > kMostMembers) return refusal(kRoomIsFull);
-    if (roomsOf(call.player.uid).size() >= kMostRooms) return refusal(kTooManyRooms);
+    if (!hasSeatLeft(call.player, call.player.uid)) return refusal(kTooManyRooms);
     const Id id = found(call.player, name, others, call.now);
     if (!first.empty()) say(id, call.player, first, call.now);
     return summaryOf(*read(kRooms, id));
@@ -259,7 +285,7 @@ static Dictionary* invite(Call& call, const Room& before) {
     if (uids.empty()) return refusal(kChooseSomebody);
     if (before.members.size() + uids.size() > kMostMembers) return refusal(kRoomIsFull);
     Room& room = edit(kRooms, before.id);
-    for (const Id& uid : uids) seat(room, uid);
+    for (const Id& uid : uids) seat(room, uid, call.player.uid, call.now);
     post(room, {.kind = invited, .sender = call.player.uid, .lords = uids}, room.members, call.now);
     return Dictionary::create();
 }
@@ -286,7 +312,7 @@ static Dictionary* quitMany(Call& call) {
 
 static Dictionary* renameRoom(Call& call, const Room& before) {
     const std::string name = call.params.getString("name");
-    if (const char* why = whyNotSay(call, name, kLongestName)) return refusal(why);
+    if (const char* why = whyNotCall(call, name, kLongestName)) return refusal(why);
     Room& room = edit(kRooms, before.id);
     room.name = name;
     post(room, {.kind = renamed, .sender = call.player.uid, .text = name}, room.members, call.now);

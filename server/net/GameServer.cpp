@@ -5,6 +5,7 @@
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
+#include "proof.h"
 #include "server/account/notices.h"
 #include "server/account/secrets.h"
 #include <poll.h>
@@ -25,6 +26,7 @@ static Realm::Options realmOptions(const GameServer::Options& options) {
 
 GameServer::GameServer(const Options& options)
     : m_options(options), m_realm(realmOptions(options), gameClock::wall()), m_now(m_realm.time()) {
+    m_publicKey = publicKeyOf(keyIn(m_options.players, true));
     m_realm.deliver = [this](const Id& address, const Message& message) { push(address, message.name, message.params); };
 }
 
@@ -345,7 +347,7 @@ void GameServer::onCall(Session& session, const std::string& command, Dictionary
     // In the background it hears no push.
     if (!player && session.isPutOut) return sendCall(session, "push.user.off", nullptr);
     if (!player) return;
-    serverAddress = {m_options.address, port()};
+    serverAddress = {m_options.address, port(), m_publicKey};
     const std::optional<Answer> other = intercept ? intercept(command, params) : std::nullopt;
     const Answer answer = other ? *other : m_realm.request(*player, command, params, m_now);
     for (const Message& push : answer.pushes)

@@ -100,6 +100,7 @@ private:
     void namePackages(Dictionary& reply) const;  // in the reply to a login: the fields of "login.json" among the packages
 
     Options m_options;
+    std::string m_publicKey;  // by which clients know it, wherever it is
     Realm m_realm;
     std::vector<std::unique_ptr<UDPListener>> m_udp;
     std::vector<std::unique_ptr<TcpListener>> m_tcp;

@@ -1,5 +1,6 @@
 #pragma once
-// Where the client whose request is being answered reaches this server: for replies that send him to another kingdom.
+// Where the client whose request is being answered reaches this server, for replies that send him to another kingdom, and by which key
+// he knows it.
 #include <string>
 
 namespace server {
@@ -7,6 +8,7 @@ namespace server {
 struct ServerAddress {
     std::string host = "127.0.0.1";
     int port = 9933;
+    std::string key;
 };
 inline ServerAddress serverAddress;
 

@@ -22,6 +22,8 @@ std::string keyIn(const std::string& players, bool makes) {
     return key;
 }
 
+std::string publicKeyOf(const std::string& key) { return whoProves(proofOf(key, "", ""), "", ""); }
+
 std::string proofOf(const std::string& key, const std::string& question, const std::string& address) {
     const std::string text = question + " " + address;
     const Key pair(EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, bytesOf(key), key.size()), EVP_PKEY_free);

@@ -248,6 +248,7 @@ std::string GameServer::answerWeb(const WebRequest& request) {
         const auto page = translationPage(request.query);
         return page ? response(200, *page) : response(403);
     }
+    serverAddress = {m_options.address, port(), m_publicKey};
     for (const PageRow& row : pageRows()) {
         const auto name = nameIn(row, request.path);
         if (!name) continue;

@@ -8,6 +8,7 @@
 #include "server/dailyrewards/dailyRewards.h"
 #include "server/mail/mail.h"
 #include "server/net/GameServer.h"
+#include "server/net/address.h"
 #include "server/signature.h"
 #include "server/store.h"
 #include "tests/game.h"
@@ -67,6 +68,26 @@ TEST_CASE("an outside account leads to one player, and only who proves it hears 
     CHECK(game.as(game.player(), "user.bind", bindAs("facebook", "fb1", 2)).getString("gameUserName") == "Ben");  // nor locks him out
     game.jump(901);
     CHECK(game.as(anna, "user.bind", bindAs("facebook", "fb1", 2)).getString("gameUserName") == "Ben");
+}
+
+TEST_CASE("what one server is told of an account opens the game on no other") {
+    Game game({.level = 5});
+    game.play("signin Ada; open SetAccountNextView; wait 0.6; tap m_gNode; wait 1");
+    const std::string told = game.sent("user.bind").back()->getString("accessToken");
+    const std::string older = signatureOf("googlePlay:gp70001:", "signInKey");  // the same for all servers
+    CHECK(told == tokenFor(server::serverAddress.key, sha256Of(older)));
+    server::Player &anna = game.addLord("Anna"), &ben = game.addLord("Ben");
+    const auto foundBy = [&](const char* field, const std::string& id, const std::string& token) {
+        return game.as(ben, "user.bind", bindAs(field, id, 2, token)).getString("gameUid");
+    };
+    CHECK(foundBy("googlePlay", "gp70001", told) == game.player().uid);
+    CHECK(foundBy("googlePlay", "gp70001", tokenFor("another", sha256Of(older))) == "");
+
+    // An account that was linked before finds its game by the new token.
+    const std::string before = signatureOf("facebook:fb1:", "signInKey"), now = tokenFor(server::serverAddress.key, sha256Of(before));
+    game.as(anna, "user.bind", bindAs("facebook", "fb1", 1, before));
+    CHECK(foundBy("facebook", "fb1", tokenFor("another", sha256Of(before))) == "");
+    CHECK(foundBy("facebook", "fb1", now) == anna.uid);
 }
 
 TEST_CASE("accounts and links that lead nowhere don't fill the store") {

@@ -76,6 +76,24 @@ TEST_CASE("chat: pulling brings each older line once while new ones arrive, and 
     CHECK(textsOnScreen("m_msgLabel") != before);
 }
 
+TEST_CASE("chat: whoever is blocked or heard again takes nobody else's lines out of sight") {
+    Game game;
+    game.play("server lord Ben; server lord Anna");
+    for (int i = 0; i < 65; ++i) game.play(fmt::format("server say {} state Line {}", i < 40 ? "Ben" : "Anna", i));
+    const auto heldOf = [&](const std::string& name) {
+        for (int i = 0; i < 10 && chats().country.hasMore; ++i) pullDown(game);
+        return std::ranges::count(chats().country.lines, name, [](auto& line) { return line->senderName; });
+    };
+    game.logInAgain();
+    game.play("tap m_chatBG; wait 1.5; tap Line 64; wait 1; tap block; wait 1; tap m_btnOk; wait 1");
+    CHECK(heldOf("Ben") == 40);
+    game.play("close; wait 1");
+    game.logInAgain();
+    game.play("tap m_chatBG; wait 1.5; open ShieldUnlockPopUpView; wait 1; tap m_unBlockBtn; wait 1; key back; wait 1");
+    CHECK(heldOf("Anna") == 25);
+    CHECK(heldOf("Ben") == 40);
+}
+
 TEST_CASE("chat: who reads older lines keeps them in sight") {
     Game game({.level = 12, .neighbours = true});
     game.play("tap m_chatBG; wait 2; tap m_tab0; wait 1.5; drag 320,700 320,420 1; wait 2");

@@ -157,6 +157,7 @@ TEST_CASE("chat: only moderators mute, nobody mutes them, and a mute ends") {
     CHECK((refused->getString("errorCode") == "105201" && refused->getString("banGmName") == talk.warden.name()));
     CHECK(refused->getDouble("banTime") > talk.now * 1000);
     CHECK(talk.say(talk.anna, "But", "chat.notice", R"(, "usePoint": 1)") == "E100173");
+    CHECK(talk.refusalOf(talk.anna, "al.create", R"({"name": "Iron Crows", "intro": "But"})") == "E100173");
     talk.now += 3600;
     CHECK(talk.say(talk.anna, "As I was saying") == "");
 

@@ -29,6 +29,7 @@
 #include "server/stock.h"
 #include "tests/game.h"
 #include "tests/test.h"
+#include "tests/windowPlay.h"
 #include "tests/wireData.h"
 
 namespace {
@@ -140,6 +141,43 @@ TEST_CASE("open windows show what a new login tells, and keep what was chosen") 
         game.reconnect(take(what));
         if (game.find("HeroPopupView")) game.play("key back; wait 1");
         CHECK_FALSE(windows());
+    }
+}
+
+// Some close, for there is nothing left to choose.
+TEST_CASE("what the server has done unheard is in the open window once the line is back") {
+    constexpr struct {
+        const char *window, *button, *request;
+    } cases[] = {
+        {"QJLotteryActView", "m_refreshBtn", "lottery.start"},
+        {"QJLotteryActRewardView", "target 0", "lottery.start"},
+        {"MerchantView", "m_btnRefresh", "hot.item.refresh"},
+        {"SacrificePopUpView", "m_okBtn", "user.pray"},
+        {"SnowBallActivityViewPopUp", "m_buyBtn", "snowball.buy"},
+        {"TowerTalentView", "m_skillResetBtn", "plantscience.reset"},
+        {"BuildingHospitalPopUpView", "m_healthBtn", "hospital.cure"},
+        {"DetectMailPopUpView", "m_unSaveBtn", "mail.save"},
+    };
+    registerFeatures();
+    const std::vector<const WindowRow*> rows = features::windows();
+    for (auto& [name, button, request] : cases) {
+        INFO(name);
+        const WindowRow& row = **std::ranges::find(rows, std::string_view(name), &WindowRow::name);
+        Game game({.level = 12});
+        if (*row.fixture) game.play(row.fixture);
+        CCSafeObject<PopupBaseView> window = row.open();
+        game.wait(1);
+        game.loseAnswer(request);
+        game.play(fmt::format("tap {}; wait .4", button));
+        if (game.find("YesNoDialog")) game.play("tap m_btnOk; wait .4");
+        REQUIRE(game.sent(request).size() == 1);
+        game.reconnect();
+        if (PopupViewController::getInstance()->getCurrentPopupView() != window) continue;
+        const std::multiset<std::string> texts = textsOf(window);
+        game.play("close; wait .5");
+        window = row.open();
+        game.wait(1.5);
+        CHECK(texts == textsOf(window));
     }
 }
 

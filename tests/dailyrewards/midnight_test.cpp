@@ -7,8 +7,6 @@
 #include "controller/payment/MonthCardController.h"
 #include "controller/payment/PayController.h"
 #include "controller/quests/DailyActiveController.h"
-#include "desktop/screen_names.h"
-#include "engine/text/label.h"
 #include "records/items/SacrificeInfo.h"
 #include "records/payment/StoreState.h"
 #include "tests/cityPlay.h"
@@ -16,7 +14,6 @@
 #include "tests/windowPlay.h"
 #include "view/store/store.h"
 #include <fmt/ranges.h>
-#include <set>
 
 namespace {
 constexpr const char* kMonthCard = "9007";
@@ -69,20 +66,6 @@ void checkAll(bool areThere) {
     }
 }
 
-// What stands on labels. Clocks run on.
-void addTexts(Node* node, std::multiset<std::string>& texts) {
-    if (!node->isVisible()) return;
-    if (std::string text = dynamic_cast<Label*>(node) && isOnScreen(node) ? textOf(node) : ""; !text.empty()) {
-        if (text.find(':') != text.npos) std::erase_if(text, [](unsigned char letter) { return std::isdigit(letter); });
-        texts.insert(text);
-    }
-    for (auto& child : node->getChildren()) addTexts(child, texts);
-}
-std::multiset<std::string> textsOf(Node* window) {
-    std::multiset<std::string> texts;
-    addTexts(window, texts);
-    return texts;
-}
 }
 
 TEST_CASE("what is daily is there again just after midnight, and not before, on screen as in the background") {

@@ -1,4 +1,5 @@
 #include "desktop/driver.h"
+#include "desktop/server_folder.h"
 #include "engine/base/clock.h"
 #include "engine/host/files.h"
 #include "engine/host/settings.h"
@@ -10,6 +11,7 @@
 #include "engine/ui/edit_box.h"
 #include "engine/ui/scroll_view.h"
 #include "tests/test.h"
+#include <filesystem>
 #include <sstream>
 
 namespace {
@@ -187,6 +189,25 @@ TEST_CASE("homes of before: own server and last one know the player, and what wa
         CHECK_FALSE(has("Main.lua"));
     }
     CHECK_FALSE(FileUtils::exists(home + "/settings"));
+    FileUtils::remove(home);
+}
+
+TEST_CASE("where servers have sent too much together, the downloads of the longest ago go, and the player stays known there") {
+    const std::string home = BUILD_DIR "/test-homes/many", servers = home + "/servers/";
+    FileUtils::remove(home);
+    for (const std::string server : {"own", "joined", "lately", "long ago"}) {
+        FileUtils::makeFolder(servers + server + "/dresource");
+        FileUtils::write(servers + server + "/settings", "settings 2\nend\n");
+        FileUtils::write(servers + server + "/dresource/sheet", std::string(10000, ' '));
+    }
+    const std::string old = servers + "long ago/settings";
+    std::filesystem::last_write_time(old, std::filesystem::last_write_time(old) - std::chrono::hours(1));
+    limitDownloads(home, servers + "joined", 20000);
+    for (const std::string server : {"own", "joined", "lately", "long ago"}) {
+        INFO(server);
+        CHECK(FileUtils::exists(servers + server + "/settings"));
+        CHECK(FileUtils::exists(servers + server + "/dresource/sheet") == (server != "long ago"));
+    }
     FileUtils::remove(home);
 }
 

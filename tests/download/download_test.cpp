@@ -295,21 +295,24 @@ TEST_CASE("another version is announced once a day, with numbered notes") {
     CHECK_FALSE(game.find("m_updateBtn"));
 }
 
-TEST_CASE("an archive that one server has sent isn't fetched again for another") {
+TEST_CASE("an archive that came with the game isn't fetched, one that another server has sent is") {
     Game game;
     ContentServer server;
-    const std::string archive = zipped({{"art/a.txt", "new"}});
-    server.serve("/a.zip", archive);
-    keepArchivesIn(inHome("archives"));
-    for (const std::string folder : {"one/", "two/"}) {
-        putFile(folder + "there", "");
-        download({.url = service::address("contentHost", "contentPort") + "/a.zip",
-                  .archive = inHome(folder + "a.zip"),
-                  .md5 = md5Hex(archive),
-                  .folder = inHome(folder)});
-        game.wait(0.5);
-        CHECK(fileText(folder + "art/a.txt") == "new");
+    const std::string ours = zipped({{"art/a.txt", "ours"}}), theirs = zipped({{"art/a.txt", "theirs"}});
+    putFile("came/qj/a.zip", ours);
+    takeArchivesFrom(inHome("came"));
+    for (const std::string& archive : {ours, theirs}) {
+        server.serve("/qj/a.zip", archive);
+        for (const std::string folder : {"one/", "two/"}) {
+            putFile(folder + "there", "");
+            download({.url = service::address("contentHost", "contentPort") + "/qj/a.zip",
+                      .archive = inHome(folder + "a.zip"),
+                      .md5 = md5Hex(archive),
+                      .folder = inHome(folder)});
+            game.wait(0.5);
+            CHECK(fileText(folder + "art/a.txt") == (archive == ours ? "ours" : "theirs"));
+        }
     }
-    keepArchivesIn("");
-    CHECK(std::ranges::count(server.asked, "/a.zip") == 1);
+    takeArchivesFrom("");
+    CHECK(std::ranges::count(server.asked, "/qj/a.zip") == 2);
 }

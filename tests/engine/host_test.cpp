@@ -303,6 +303,20 @@ TEST_CASE("web requests answer on the main thread") {
     CHECK(std::distance(std::filesystem::directory_iterator(folder.path), {}) == 1);  // neither a page of errors nor a half file
 }
 
+TEST_CASE("a redirect leads to other ports of the machine that was asked, not to another machine") {
+    WebServer asked, other;
+    Answer near, far;
+    HttpClient::getInstance().send(request(asked(fmt::format("/to/127.0.0.1:{}/near", other.port)), near));
+    waitForWeb();
+    CHECK(near.text.starts_with("GET /near "));
+    auto posted = request(asked(fmt::format("/to/127.0.0.2:{}/far", other.port)), far);
+    posted->setRequestType(HttpRequest::Type::post);
+    HttpClient::getInstance().send(posted);
+    waitForWeb();
+    CHECK_FALSE(far.good);
+    CHECK(other.requests == 1);
+}
+
 TEST_CASE("cancelled web requests never answer, later ones do") {
     WebServer server;
     Answer first, second;
@@ -317,10 +331,13 @@ TEST_CASE("cancelled web requests never answer, later ones do") {
 TEST_CASE("sounds play, stop and may be missing or damaged") {
     setenv("SDL_AUDIODRIVER", "dummy", 1);
     Folder folder;
-    // A tenth of a second of silence.
-    std::string samples(17640, 0), wave = "RIFF" + std::string("\x0c\x45\0\0", 4) + "WAVEfmt ";
-    wave += std::string("\x10\0\0\0\1\0\2\0\x44\xac\0\0\x10\xb1\2\0\4\0\x10\0", 20) + "data" + std::string("\xe8\x44\0\0", 4) + samples;
-    FileUtils::write(folder / "good.wav", wave);
+    const auto silence = [](uint32_t bytes) {
+        const auto number = [](uint32_t value) { return std::string(reinterpret_cast<const char*>(&value), 4); };
+        return "RIFF" + number(bytes + 36) + "WAVEfmt " + std::string("\x10\0\0\0\1\0\2\0\x44\xac\0\0\x10\xb1\2\0\4\0\x10\0", 20) + "data" +
+               number(bytes) + std::string(bytes, 0);
+    };
+    FileUtils::write(folder / "good.wav", silence(17640));
+    FileUtils::write(folder / "long.wav", silence(17640 * 400));
     FileUtils::write(folder / "bad.ogg", "OggS no sound");
     auto& audio = AudioEngine::getInstance();
     unsigned one = audio.playEffect(folder / "good.wav", true), two = audio.playEffect(folder / "good.wav", false, 1.5f, -1, 0.5f);
@@ -333,9 +350,10 @@ TEST_CASE("sounds play, stop and may be missing or damaged") {
     Logged log;
     for (int i = 0; i < 2; ++i) {
         CHECK(audio.playEffect(folder / "none.ogg") == 0);
+        CHECK(audio.playEffect(folder / "long.wav") == 0);
         CHECK(audio.playEffect(folder / "bad.ogg") == 0);
     }
-    CHECK(log.take().size() == 2);
+    CHECK(log.take().size() == 3);
     CHECK(audio.lastEffect() == folder / "bad.ogg");
 
     audio.playBackgroundMusic(folder / "good.wav", true);

@@ -72,6 +72,9 @@ TEST_CASE("a box wraps, then shrinks to its least size; without a height it grow
     label->setString("aaaaaaaaaaa");  // shrinks before a word is cut, but not below the least
     CHECK(label->getShownScale() == doctest::Approx(0.7));
     CHECK(label->getLineCount() == 2);
+    label->setDimensions(70, 0);  // with room below it breaks in its own size
+    CHECK(label->getShownScale() == 1);
+    CHECK(label->getContentSize() == Size(70, 72));
 
     label->setDimensions(0, 0);
     label->setShrinkWidth(88);
@@ -135,9 +138,23 @@ TEST_CASE("the system's font has letters for all whom the game knows") {
         return std::tuple(picture.width, picture.height, picture.left, picture.top);
     };
     const auto emptyBox = shapeOf(0xE123);
-    for (char32_t code : U"aЖ大한ไﻌع") {
+    for (char32_t code : U"aЖ大한ไﻌعש😀👍") {
         INFO(uint32_t(code));
         if (code) CHECK(shapeOf(code) != emptyBox);
+    }
+}
+
+TEST_CASE("what is written from right to left is read so, with its numbers") {
+    const std::pair<const char*, const char*> rows[] = {
+        {"Ann: שלום, Ben", "Ann: םולש, Ben"},
+        {"בשעה 18 בשער 7!", "7 רעשב 18 העשב!"},
+    };
+    for (auto& [text, seen] : rows) {
+        auto letters = TextRun().lay(toUtf32(text), {}, 0).letters;
+        std::ranges::stable_sort(letters, {}, &TextRun::Letter::x);
+        std::u32string order;
+        for (const TextRun::Letter& letter : letters) order += letter.code;
+        CHECK(toUtf8(order) == seen);
     }
 }
 

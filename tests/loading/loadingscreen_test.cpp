@@ -66,6 +66,15 @@ TEST_CASE("who comes back from the store without the update that is needed is as
     game.play("tap m_btnOk; until DozizedoScene 5");
 }
 
+TEST_CASE("an update that would open a file or a program of the phone counts as none") {
+    Game game;
+    ContentServer server;
+    server.announce(R"({"downloadurl": "intent:#Intent;end", "downloadurlcdn": "file:///sdcard/game.apk", "updateType": 2})");
+    LogoutCommand::reloadNow();
+    game.play("until DozizedoScene 5");
+    runningServer()->onAccepted = nullptr;
+}
+
 TEST_CASE("the clouds hide the whole screen when the scene behind them changes, by day and by night") {
     static constexpr SceneRow world[] = {{11, [](const SceneRequest&) -> Node* { return Layer::create(); }, true, true, nullptr}};
     features::add(world);

@@ -97,7 +97,8 @@ TEST_CASE("portraits cost the shown price, each time, and none is in review") {
 TEST_CASE("a name is refused, or reaches everybody") {
     Game game({.level = 12});
     server::Player& anna = game.addLord("Anna", 12);
-    std::vector<std::string> refused = {"ab", "anna", " Rex", "Rex ", "(ASH)Rex", "abcdefghijklmnopq", "a\\nb c", ""};
+    std::vector<std::string> refused = {
+        "ab", "anna", " Rex", "Rex ", "(ASH)Rex", "[MOD]Rex", "\u200B(ASH)Rex", "abcdefghijklmnopq", "a\\nb c", ""};
     for (const char* alike : {"An\u200Bna", "An\u034Fna", "An\u200Ana", "Anna\u00A0", "\u200B\u200B\u200B", "Sys\u200Dtem"})
         refused.push_back(alike);
     for (const char* sender : {"105305", "3000001", "105536"}) refused.push_back(lang(sender));  // of the game's own letters

@@ -2,6 +2,7 @@
 #include "server/Realm.h"
 #include "server/chat/moderation.h"
 #include "server/mail/mail.h"
+#include "server/mail/rooms.h"
 #include "server/mail/translation.h"
 #include "server/stock.h"
 #include "tests/packagedData.h"
@@ -230,6 +231,28 @@ TEST_CASE("a room is its members' alone; only the founder removes, the oldest me
     post.ask(post.ben, "chat.room.member.quitmult", R"({"roomids": ["$"]})", id);
     for (Player* lord : {&post.anna, &post.ben, &post.cleo})
         CHECK(post.ask(*lord, "chat.room.user.rooms", "{}")->getArray("rooms")->count() == 0);
+}
+
+TEST_CASE("nobody fills a lord's rooms or floods them, and whose row he has deleted makes way") {
+    PostOffice post;
+    const auto found = [&](Player& founder) {
+        return post.refusalOf(founder, "chat.room.mk", R"({"name": "Watch", "members": ["$"]})", post.anna.uid);
+    };
+    const auto roomsOfAnna = [&] { return rooms::roomsOf(post.anna.uid); };
+    for (int i = 0; i < 20; ++i) found(post.ben);
+    CHECK(roomsOfAnna().size() == 5);
+    CHECK(found(post.cleo) == "");
+    for (const Id& room : roomsOfAnna()) post.ask(post.anna, "mail.delete", R"({"uids": "$"})", room);
+    CHECK(found(post.ben) == "");
+    while (roomsOfAnna().size() < 20) REQUIRE(found(post.lordWithoutMail()) == "");
+    CHECK(found(post.lordWithoutMail()) == "");
+    CHECK(roomsOfAnna().size() == 20);
+
+    post.pause = 0.5;
+    const Id room = rooms::roomsOf(post.ben.uid).back();
+    const auto shout = [&] { return post.refusalOf(post.ben, "chat.room.send", R"({"id": "$", "msg": "Hey"})", room); };
+    for (int i = 0; i < 10; ++i) REQUIRE(shout() == "");
+    CHECK(shout() == "105307");
 }
 
 TEST_CASE("the translation page answers only what a client has signed") {

@@ -216,6 +216,16 @@ TEST_CASE("network: login answers") {
         CHECK(AccountStore::load().uid.empty());
         CHECK(AccountStore::load().ip == mine.ip);
     }
+    SUBCASE("one that leads to itself: the player says how long to go on") {
+        state.removeObjectForKey("_refused");
+        const std::string itself = fmt::format(R"({{"ip": "127.0.0.1", "port": "{}", "zone": "MUV1", "uid": "{}"}})", line.port, mine.uid);
+        state.setObject(wireData(itself), "_server");
+        AccountStore::save(mine);
+        int logins = 0;
+        do again();
+        while (line.asked.empty() && ++logins < 20);
+        CHECK(line.asked == std::vector<std::string>{"E100048"});
+    }
 }
 
 TEST_CASE("network: replies find their requests, and the rest are pushes") {

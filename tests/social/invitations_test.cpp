@@ -12,6 +12,7 @@
 #include "records/data.h"
 #include "server/account/links.h"
 #include "server/city/city.h"
+#include "server/net/address.h"
 #include "server/payment/payment.h"
 #include "server/signature.h"
 #include "server/social/network.h"
@@ -70,7 +71,7 @@ TEST_CASE("friends are asked in pages, and a dialog that is called off keeps its
     CHECK(says(game, lang("107067")));
 
     const auto requestsFor = [&](const server::Player& reader) {
-        const std::string token = signatureOf("facebook:fb70001:", "signInKey");
+        const std::string token = tokenFor(server::serverAddress.key, sha256Of(signatureOf("facebook:fb70001:", "signInKey")));
         return fetched(game, service::pageAt("graphBase", "/network/requests", {{"id", "fb70001"}, {"token", token}, {"uid", reader.uid}}));
     };
     CHECK(requestsFor(game.player()));

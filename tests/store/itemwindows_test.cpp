@@ -101,6 +101,31 @@ TEST_CASE("the mall: a typed count is bought without the return key, asks once m
     CHECK(!game.find("m_newNode"));
 }
 
+TEST_CASE("the mall: goods whose answer was lost have been bought, and the dialog asks for them no more") {
+    Game game({.level = 12, .prepare = emptyBag});
+    const int before = gold();
+    game.play("tap m_storeBG; until StoreMallView 1; wait .4");
+    const auto buy = [&] {
+        tapIn(game, "item200202", "m_buyBtnSpr1");
+        game.play("tap m_btnOk; wait .4");
+    };
+    game.refuse("item.buy");
+    buy();
+    game.play("key back; wait .3");  // the refusal
+    game.reconnect([&] { server::addGold(game.player(), -100); });
+    CHECK(topWindow() == "StoreBuyConfirmDialog");
+    game.answer("item.buy", nullptr);
+    game.play("tap m_btnOk; wait .4");
+    game.reconnect();
+    CHECK(topWindow() == "StoreBuyConfirmDialog");  // it never arrived
+    game.loseAnswer("item.buy");
+    game.play("tap m_btnOk; wait .4");
+    game.reconnect();
+    game.wait(2);
+    CHECK(topWindow() == "StoreView");
+    CHECK(std::pair(gold(), held(itemIds::kSpeedUp1h)) == std::pair(before - 140, 1));
+}
+
 TEST_CASE("the mall: every tab is stocked at level 10, and a box shows its contents while it is held") {
     Game game({.level = 10, .screen = "640x1385"});
     openStore(StoreTab::mall);

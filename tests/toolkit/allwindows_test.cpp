@@ -6,10 +6,12 @@
 #include "commands/init/InitCommand.h"
 #include "controller/Features.h"
 #include "controller/core/SceneController.h"
+#include "controller/net/PushBase.h"
 #include "controller/world/WorldMap.h"
 #include "desktop/screen_names.h"
 #include "desktop/window_faults.h"
 #include "engine/scene/director.h"
+#include "server/wire.h"
 #include "tests/game.h"
 #include "tests/logged.h"
 #include "tests/mishaps.h"
@@ -140,7 +142,8 @@ void checkEmptyPushes(Game& game, const WindowRows& rows, const std::vector<cons
                 row->open();
                 game.wait(0.1);
             }
-            const std::string before = wrongStock();  // samples are no true stock
+            const std::string before = wrongStock();                      // samples are no true stock
+            PushBase::handleResponse(server::wireOf("cmd", push->name));  // our server always sends parameters, others may not
             game.push(push->name, Dictionary::create());
             CHECK(wrongStock() == before);
         }

@@ -149,6 +149,7 @@ void ChatUnLockCommand::onReply(const Dictionary& params) {
     if (!entry) return;
     hintOfBlock("105315", lang("105320", entry->name));
     chatShieldInfo().removeFromList(entry->uid);
+    chats().readAnew();
     postNotification(notice::shieldedChanged);
 }
 

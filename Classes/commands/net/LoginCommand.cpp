@@ -85,7 +85,15 @@ void LoginCommand::setAccountInfo() {
 
 // --- the answer
 
+// In a row. A server may send everybody on, also in a circle.
+static int loginsInVain = 0;
+
 static void loginAgain() {
+    constexpr int kAtOnce = 5;
+    if (++loginsInVain > kAtOnce) {
+        loginsInVain = 0;
+        return void(netHooks().ask(lang("E100048"), {{lang("105248"), loginAgain}}));
+    }
     net().disconnect();
     // Only the loading scene listens. In the game the way to a new login leads through it.
     if (g_isInLoadingScene) postNotification(notice::loggedInAgain);
@@ -164,9 +172,11 @@ bool LoginCommand::handleRecieve(Dictionary* reply) {
 }
 
 void LoginCommand::accept(Dictionary& params) {
+    loginsInVain = 0;
     g_is_force_merge = params.getBool("force_merge");
-    const bool hasDownload = dynamic_cast<String*>(params.objectForKey("downloadurl"));
-    if (hasDownload) data().updateDownloadUrl = params.getString("downloadurl");
+    const auto* download = dynamic_cast<String*>(params.objectForKey("downloadurl"));
+    const bool hasDownload = download && (download->str().empty() || CCDevice::isPageOrStore(download->str()));
+    if (hasDownload) data().updateDownloadUrl = download->str();
     data().updateType = hasDownload ? params.getInt("updateType") : 0;
     const std::string store = params.getString("downloadurlcdn");
     data().updateStoreUrl = store.empty() ? data().updateDownloadUrl : store;

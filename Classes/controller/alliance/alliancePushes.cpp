@@ -5,7 +5,6 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "controller/Features.h"
 #include "controller/chat/ChatServiceNative.h"
-#include "controller/net/PushBase.h"
 #include "controller/platform/AppLibHelper.h"
 #include "controller/queue/QueueController.h"
 #include "controller/social/sharing.h"
@@ -180,28 +179,28 @@ static void onRallies(Dictionary* params) {
 }
 
 constexpr PushRow pushes[] = {
-    {"al.point.push", withParams<[](Dictionary* params) { storeValue(alliance().alliancePoint, params->objectForKey("alliancePoint")); }>},
-    {"al.shop.update", withParams<onShopStock>},
-    {"player.rank", withParams<[](Dictionary* params) { storeValue(alliance().rank, params->objectForKey("rank")); }>},
-    {"push.al.active", withParams<onActivity>},
-    {"push.al.active.mission", withParams<onMissions>},
-    {"push.al.apply", withParams<onApplication>},
-    {"push.al.contribution.cur", withParams<onOwnContribution>},
-    {"push.al.contribution.num", withParams<onContributors>},
-    {"push.al.dismiss", [](Dictionary*) { onEnded("115097"); }},
-    {"push.al.event", withParams<onEvent>},
-    {"push.al.fight.bulletin", [](Dictionary*) {}},
-    {"push.al.group.purchase", withParams<onGroupPurchase>},
-    {"push.al.help.new", withParams<onCallForHelp>},
-    {"push.al.help.update", withParams<onHelp>},
-    {"push.al.join", withParams<onAccepted>},
-    {"push.al.leader.trans", withParams<onNewLeader>},
-    {"push.al.leave", [](Dictionary*) { onEnded("115098"); }},
-    {"push.al.science", withParams<onScience>},
-    {"push.al.sign", withParams<onSignIn>},
-    {"push.al.update", withParams<onUpdate>},
-    {"push.alliance.march.spd", withParams<[](Dictionary* params) { postNotification(notice::rallyTimeChanged, params); }>},
-    {"push.alliance.num", withParams<onRallies>},
+    {"al.point.push", [](Dictionary* params) { storeValue(alliance().alliancePoint, params->objectForKey("alliancePoint")); }},
+    {"al.shop.update", onShopStock},
+    {"player.rank", [](Dictionary* params) { storeValue(alliance().rank, params->objectForKey("rank")); }},
+    {"push.al.active", onActivity},
+    {"push.al.active.mission", onMissions},
+    {"push.al.apply", onApplication},
+    {"push.al.contribution.cur", onOwnContribution},
+    {"push.al.contribution.num", onContributors},
+    {"push.al.dismiss", [] { onEnded("115097"); }},
+    {"push.al.event", onEvent},
+    {"push.al.fight.bulletin", [] {}},
+    {"push.al.group.purchase", onGroupPurchase},
+    {"push.al.help.new", onCallForHelp},
+    {"push.al.help.update", onHelp},
+    {"push.al.join", onAccepted},
+    {"push.al.leader.trans", onNewLeader},
+    {"push.al.leave", [] { onEnded("115098"); }},
+    {"push.al.science", onScience},
+    {"push.al.sign", onSignIn},
+    {"push.al.update", onUpdate},
+    {"push.alliance.march.spd", [](Dictionary* params) { postNotification(notice::rallyTimeChanged, params); }},
+    {"push.alliance.num", onRallies},
 };
 
 void registerAlliancePushes() { features::add(pushes); }

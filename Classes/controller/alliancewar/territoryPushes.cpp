@@ -4,7 +4,6 @@
 #include "QJTerritoryController.h"
 #include "controller/Features.h"
 #include "controller/marches/marchMessages.h"
-#include "controller/net/PushBase.h"
 #include "controller/queue/QueueController.h"
 #include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
@@ -56,8 +55,8 @@ static void onMine(Dictionary* params) {
 }
 
 constexpr PushRow territoryPushRows[] = {
-    {"push.territory.resource.update", withParams<onMine>},
-    {"push.territory.update", withParams<onBuilding>},
+    {"push.territory.resource.update", onMine},
+    {"push.territory.update", onBuilding},
 };
 
 constexpr InitRow territoryInitRows[] = {

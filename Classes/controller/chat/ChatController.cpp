@@ -9,6 +9,7 @@
 #include "controller/platform/GATrackingController.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/chat/ChatMailInfo.h"
+#include "records/chat/ChatShieldInfo.h"
 #include "records/chat/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -75,8 +76,9 @@ void ChatController::receiveChat(const Dictionary& dict) {
     if (line->type == chatChannel::alliance) postNotification(notice::allianceSpoke);
 }
 
+// The server counts without those whom the player has blocked. What they said before may still be held.
 static CommandBase* askForOlder(const ChatLines& channel) {
-    const int start = int(channel.lines.size());
+    const int start = int(std::ranges::count_if(channel.lines, [](auto& line) { return !chatShieldInfo().isShield(line->senderUid); }));
     auto* request = new GetChatCommand(channel.type, start, start + kChatPage - 1);
     return request->sendAndRelease();
 }
@@ -87,6 +89,14 @@ CommandBase* ChatController::sendRequestChat(int type) { return channel(type).ha
 void ChatController::askForMissed() {
     for (const ChatLines* held : {&country, &alliance})
         if (!held->lines.empty()) (new GetChatCommand(held->type, 0, kChatPage - 1))->silently()->sendAndRelease();
+}
+
+void ChatController::readAnew() {
+    for (ChatLines* held : {&country, &alliance}) {
+        if (held->lines.empty()) continue;
+        held->clear();
+        (new GetChatCommand(held->type, 0, kChatPage - 1))->silently()->sendAndRelease();
+    }
 }
 
 bool ChatController::sendRequestChatFromAndroid(int type) {

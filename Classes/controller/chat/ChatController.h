@@ -50,6 +50,7 @@ public:
     void receiveChat(const Dictionary& line);
     CommandBase* sendRequestChat(int channel);             // the next older page; null: there is none
     void askForMissed();                                   // the newest page, after a time without pushes
+    void readAnew();                                       // somebody is heard again whose lines lie between those that are held
     bool sendRequestChatFromAndroid(int channel);          // the next older page, whatever is known
     Array* keepLines(int type, const Array* lines);        // answers them as entries for the module
     void retRequestChat(int channel, const Array* lines);  // newest first; null: none

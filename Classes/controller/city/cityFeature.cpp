@@ -81,16 +81,12 @@ constexpr InitRow initRows[] = {
 
 static void onCity(Dictionary* push) {
     data().resourceInfo.setResourceData(push);
-    if (const Dictionary* train = push ? push->getDictionary("train") : nullptr) generals().updateGenerals(train->getArray("gens"));
+    if (const Dictionary* train = push->getDictionary("train")) generals().updateGenerals(train->getArray("gens"));
 }
-static void onCollected(Dictionary* push) {
-    if (push) buildings().refreshResTime(*push);
-}
-static void onItem(Dictionary* push) {
-    if (push) tools().pushAddTool(*push);
-}
+static void onCollected(Dictionary* push) { buildings().refreshResTime(*push); }
+static void onItem(Dictionary* push) { tools().pushAddTool(*push); }
 static void onCoolDown(Dictionary* push) {
-    if (Dictionary* coolDown = push ? push->getDictionary("cdTimeBean") : nullptr) tools().setCoolDown(*coolDown);
+    if (Dictionary* coolDown = push->getDictionary("cdTimeBean")) tools().setCoolDown(*coolDown);
 }
 
 constexpr PushRow pushes[] = {

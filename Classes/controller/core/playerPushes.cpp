@@ -7,7 +7,6 @@
 #include "controller/Features.h"
 #include "controller/init/sections.h"
 #include "controller/lord/GeneralManager.h"
-#include "controller/net/PushBase.h"
 #include "controller/platform/AppLibHelper.h"
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
@@ -107,20 +106,20 @@ static void onAttacked(Dictionary* params) {
 }
 
 constexpr PushRow pushes[] = {
-    {"lord.recover.energy", withParams<onEnergy>},
-    {"player.info", withParams<onPlayerInfo>},
-    {"push.bs", withParams<onMailConfirmed>},
-    {"push.common.notice", withParams<onNotice>},
-    {"push.facilities.buff.info", withParams<[](Dictionary* params) {
+    {"lord.recover.energy", onEnergy},
+    {"player.info", onPlayerInfo},
+    {"push.bs", onMailConfirmed},
+    {"push.common.notice", onNotice},
+    {"push.facilities.buff.info",
+     [](Dictionary* params) {
          sections::initFacilities({*params});
          if (WorldMap::shown()) WorldMap::shown()->updateDynamicMap();
-     }>},
-    {"push.picVer.update", withParams<onPicture>},
-    {"push.popup.5star", withParams<onRatingWish>},
-    {"push.user.update", withParams<onUserUpdate>},
-    {"push.vipstore.active.point",
-     withParams<[](Dictionary* params) { storeValue(player().vipActivePoint, params->objectForKey("activepoint")); }>},
-    {"push.world.injured", withParams<onAttacked>},
+     }},
+    {"push.picVer.update", onPicture},
+    {"push.popup.5star", onRatingWish},
+    {"push.user.update", onUserUpdate},
+    {"push.vipstore.active.point", [](Dictionary* params) { storeValue(player().vipActivePoint, params->objectForKey("activepoint")); }},
+    {"push.world.injured", onAttacked},
     {"world.effect.push", worldEffectPush},
 };
 

@@ -3,7 +3,7 @@
 #include "Ext/utils/textUtils.h"
 #include "controller/Features.h"
 
-static void onAdReward(Dictionary*) {
+static void onAdReward() {
     if (!isInTutorial()) YesNoDialog::showConfirmCloseAllView(lang("114134"), lang("confirm").c_str());
 }
 

@@ -4,7 +4,6 @@
 #include "QJHeroController.h"
 #include "controller/Features.h"
 #include "controller/items/ToolController.h"
-#include "controller/net/PushBase.h"
 #include "records/fillRecord.h"
 #include "records/heroes/notices.h"
 
@@ -23,10 +22,10 @@ template <bool isNew> static void onHeroes(Dictionary* params) {
 }
 
 constexpr PushRow heroPushes[] = {
-    {"push.edit.hero", withParams<onHeroes<false>>},
-    {"push.new.hero", withParams<onHeroes<true>>},
-    {"stageStrength.removeHero", withParams<[](Dictionary* params) { heroes().removeHero(params->getArray("removeHeroId")); }>},
-    {"tavern.push", [](Dictionary*) {}},
+    {"push.edit.hero", onHeroes<false>},
+    {"push.new.hero", onHeroes<true>},
+    {"stageStrength.removeHero", [](Dictionary* params) { heroes().removeHero(params->getArray("removeHeroId")); }},
+    {"tavern.push", [] {}},
 };
 
 void registerHeroData() {

@@ -60,7 +60,6 @@ void sections::initStatus(const InitReply& reply) {
 }
 
 void worldEffectPush(Dictionary* params) {
-    if (!params) return;
     if (Array* ended = params->getArray("clear"))
         for (size_t i = 0; i < ended->count(); ++i) {
             auto effects = effectState().statusEffectMap.find(ended->getInt(i));

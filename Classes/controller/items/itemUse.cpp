@@ -1,6 +1,7 @@
 // Using an item: the checks before it, and what the answer does.
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/FlyHint.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
 #include "Ext/tell.h"
@@ -44,8 +45,8 @@ void showChest(const Dictionary& effects) {
     itemHooks().openChest(*reply, false);
 }
 
-static void hintAbout(const ToolInfo& tool, const std::string& title, const std::string& text) {
-    CCCommonUtils::flyHintWithDefault(CCCommonUtils::getIcon(std::to_string(tool.itemId)), title, text, 1);
+static FlyHint* hintAbout(const ToolInfo& tool, const std::string& title, const std::string& text) {
+    return CCCommonUtils::flyHintWithDefault(CCCommonUtils::getIcon(std::to_string(tool.itemId)), title, text, 1);
 }
 
 // --- before
@@ -179,7 +180,13 @@ bool ToolController::isNewVersionGoods(const std::string& version) {
 
 // --- after
 
+static bool opensLikeChest(const ToolInfo& tool) {
+    const bool isRandomPack = tool.type == ToolInfo::kPack && tool.paraMap.contains(4) && !tool.paraMap.at(4).empty();
+    return tool.type == ToolInfo::kChest || tool.type == ToolInfo::kKeyChest || isRandomPack;
+}
+
 static void showUseHint(const ToolInfo& tool, int used, bool wanted) {
+    constexpr float kBelowPrizes = 64;                               // which stand in the middle of the screen
     constexpr int kPractice = 7, kForHeroes = 14;                    // "type2"
     constexpr int kOwnHint = 15, kWithoutHint = 33, kMissiles = 35;  // "type"
     constexpr std::pair<int, const char*> supplies[] = {
@@ -191,11 +198,13 @@ static void showUseHint(const ToolInfo& tool, int used, bool wanted) {
     const std::string name = tool.getName() + (used > 1 ? " " + written::times(used) : "");
     if (tool.type == ToolInfo::kResource) {
         for (auto [item, key] : supplies)
-            if (item == tool.itemId) return hintAbout(tool, "", lang(key, used));
+            if (item == tool.itemId) return void(hintAbout(tool, "", lang(key, used)));
         if (tool.type2 == kPractice) postNotification(notice::practiceTip);
         else if (tool.type2 != kForHeroes) hintAbout(tool, "", lang("104913", name));
-    } else if (wanted && tool.type != ToolInfo::kChest && tool.type != kWithoutHint && tool.type != kMissiles)
-        hintAbout(tool, lang("104908"), tool.type == kOwnHint ? lang("79011020") : lang("104909", name));
+    } else if (wanted && tool.type != ToolInfo::kChest && tool.type != kWithoutHint && tool.type != kMissiles) {
+        FlyHint* hint = hintAbout(tool, lang("104908"), tool.type == kOwnHint ? lang("79011020") : lang("104909", name));
+        if (hint && opensLikeChest(tool)) hint->setPositionY(kBelowPrizes);
+    }
 }
 
 static void readMissiles(const ToolInfo& tool, const Dictionary& effects) {
@@ -273,9 +282,7 @@ void ToolController::retUseTool(const Dictionary& reply, bool showHint) {
     if (isProtectTool(id) && used > 0) PrisonController::releaseAll();
     showUseHint(tool, used, showHint);
 
-    const bool opensLikeChest = tool.type == ToolInfo::kPack && tool.paraMap.contains(4) && !tool.paraMap.at(4).empty();
-    if (tool.type == ToolInfo::kChest || tool.type == ToolInfo::kKeyChest || opensLikeChest)
-        itemHooks().openChest(reply, id == itemIds::kWelcomeCrate);
+    if (opensLikeChest(tool)) itemHooks().openChest(reply, id == itemIds::kWelcomeCrate);
     if (id >= itemIds::kFirstBuilder && id <= itemIds::kLastBuilder) queues().openQueue(effects);
     if (tool.startsState() || effects.has("effectState") || effects.has("status") || effects.has("oldStatus")) applyStates(effects, &tool);
     for (const UseEffectRow& row : useEffects())

@@ -18,10 +18,13 @@ void TowerTalentController::readPush(const Dictionary& push, const std::string& 
     GeneralState& state = generalState();
     int& limit = abilityId == abilityGroups::kHeroes ? state.heroSciencePointLimit : state.plantSciencePointLimit;
     const int told = push.getInt("skillPointlimit");
-    const bool isNew = told > 0 && told != limit;
+    bool isNew = told > 0 && told != limit;
     if (isNew) limit = told;
     const Array* levels = push.getArray("idList");  // skill, level, skill, level...
-    for (size_t i = 0; levels && i + 1 < levels->count(); i += 2) m_studiedLevels[levels->getString(i)] = toInt(levels->getString(i + 1));
+    for (size_t i = 0; levels && i + 1 < levels->count(); i += 2) {
+        const int level = toInt(levels->getString(i + 1));
+        isNew |= std::exchange(m_studiedLevels[levels->getString(i)], level) != level;
+    }
     UpdateTalentLevel();
     if (isNew) postNotification(notice::towerTalentsChanged);
 }

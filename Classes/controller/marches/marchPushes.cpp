@@ -9,7 +9,6 @@
 #include "QJMissileController.h"
 #include "controller/Features.h"
 #include "controller/core/RewardController.h"
-#include "controller/net/PushBase.h"
 #include "controller/queue/QueueController.h"
 #include "controller/troops/TroopsController.h"
 #include "controller/world/WorldController.h"
@@ -334,21 +333,20 @@ void onGatheringSpeed(Dictionary* params) {
 }
 
 constexpr PushRow marchPushRows[] = {
-    {"push.enemy.report", withParams<[](Dictionary* params) { enemyInfo().pushEnemyData(*params); }>},
-    {"push.missile.count",
-     withParams<[](Dictionary* params) { QJMissileController::updateNum(params->getString("id"), params->getInt("count")); }>},
-    {"push.monster.siege.def.fail", withParams<onWon>},
-    {"push.monster.siege.def.win", withParams<onLost>},
-    {"push.world.march", withParams<onMarch>},
-    {"push.world.march.add", withParams<onAdded>},
-    {"push.world.march.compete", withParams<onCompeting>},
-    {"push.world.march.del", withParams<onDeleted>},
-    {"push.world.march.fail", withParams<onLost>},
-    {"push.world.march.retreat", withParams<onRecall>},
-    {"push.world.march.spd", withParams<onSpeedUp>},
-    {"push.world.march.win", withParams<onWon>},
-    {"push.world.res.spd", withParams<onGatheringSpeed>},
-    {"push.world.tower", withParams<onStatuses>},
+    {"push.enemy.report", [](Dictionary* params) { enemyInfo().pushEnemyData(*params); }},
+    {"push.missile.count", [](Dictionary* params) { QJMissileController::updateNum(params->getString("id"), params->getInt("count")); }},
+    {"push.monster.siege.def.fail", onWon},
+    {"push.monster.siege.def.win", onLost},
+    {"push.world.march", onMarch},
+    {"push.world.march.add", onAdded},
+    {"push.world.march.compete", onCompeting},
+    {"push.world.march.del", onDeleted},
+    {"push.world.march.fail", onLost},
+    {"push.world.march.retreat", onRecall},
+    {"push.world.march.spd", onSpeedUp},
+    {"push.world.march.win", onWon},
+    {"push.world.res.spd", onGatheringSpeed},
+    {"push.world.tower", onStatuses},
 };
 
 }

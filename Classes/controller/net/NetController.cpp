@@ -377,7 +377,7 @@ void NetController::clickOK() {
     m_dialogShown = true;
 }
 
-void NetController::onReLogin(Ref*) { PushUserOff::handleResponse(nullptr); }
+void NetController::onReLogin(Ref*) { PushUserOff::handleResponse(); }
 
 void NetController::ask(const std::string& text, const std::vector<DialogButton>& buttons) { m_question = netHooks().ask(text, buttons); }
 

@@ -53,7 +53,7 @@ static void onInit(Dictionary* params) {
     recordLoginStep("2");
     postNotification("LoginInit");
     setNetStatus(6);
-    if (params && !data().loggedIn) InitParse::start(params, "PushInit;");
+    if (!data().loggedIn) InitParse::start(params, "PushInit;");
 }
 
 static void askToQuit(const char* textKey, const char* buttonKey, bool pauses = false) {
@@ -63,7 +63,7 @@ static void askToQuit(const char* textKey, const char* buttonKey, bool pauses = 
 
 static void logOff(const char* textKey, const char* buttonKey) { askToQuit(textKey, buttonKey, true); }
 
-void PushUserOff::handleResponse(Dictionary*) { logOff("E100083", "confirm"); }
+void PushUserOff::handleResponse() { logOff("E100083", "confirm"); }
 
 static void onServerToStop(Dictionary* params) {
     const double time = params->getDouble("time");  // UTC milliseconds
@@ -81,7 +81,7 @@ static void onServerStop(Dictionary* params) {
 // The loading screen would take the dialog with it.
 static void onSaveDamaged(Dictionary* params) {
     // The city is still there, as it was some minutes before.
-    const bool isOlder = params && params->getBool("isOlder");
+    const bool isOlder = params->getBool("isOlder");
     const auto tellInCity = [isOlder](float) {
         if (g_isInLoadingScene) return;
         tell(isOlder ? "E100902" : "E100901");
@@ -118,25 +118,25 @@ static void onStagesReinstated(Dictionary* params) { data().stageStrengthReinsta
 
 constexpr PushRow pushes[] = {
     // name, handler, also before the init data
-    {"affairs.push", [](Dictionary*) {}},
-    {"alliance.affair", [](Dictionary*) {}},
+    {"affairs.push", [] {}},
+    {"alliance.affair", [] {}},
     {"init", onInit, true},
-    {"init.error", [](Dictionary*) { postNotification(notice::loginFailed); }, true},
-    {"plantscience.reinstateTime", withParams<onStagesReinstated>, true},
-    {"push.elva.alert", [](Dictionary*) { data().supportMessageFlag = 1; }},
-    {"push.leave.ckf", withParams<[](Dictionary* params) { postNotification(notice::leaveCrossServer, params); }>},
-    {"push.receive.reward", withParams<PushBase::onReceiveReward>},
+    {"init.error", [] { postNotification(notice::loginFailed); }, true},
+    {"plantscience.reinstateTime", onStagesReinstated, true},
+    {"push.elva.alert", [] { data().supportMessageFlag = 1; }},
+    {"push.leave.ckf", [](Dictionary* params) { postNotification(notice::leaveCrossServer, params); }},
+    {"push.receive.reward", PushBase::onReceiveReward},
     {"push.save.damaged", onSaveDamaged},
-    {"push.server.stop", withParams<onServerStop>},
-    {"push.server.tostop", withParams<onServerToStop>},
-    {"push.status.give", withParams<[](Dictionary* params) { tell("79011074", params->getString("name")); }>},
-    {"push.t.effect.status", withParams<onTerritoryEffects>},
-    {"push.territory.status.update", withParams<onTerritoryStatus>},
-    {"push.update.army", withParams<onUpdateArmy>},
-    {"push.update.delCity", withParams<[](Dictionary* params) { data().cityDefValue -= params->getInt("delCityDef"); }>},
-    {"push.user.gm.off", [](Dictionary*) { logOff("E100048", "105248"); }},
+    {"push.server.stop", onServerStop},
+    {"push.server.tostop", onServerToStop},
+    {"push.status.give", [](Dictionary* params) { tell("79011074", params->getString("name")); }},
+    {"push.t.effect.status", onTerritoryEffects},
+    {"push.territory.status.update", onTerritoryStatus},
+    {"push.update.army", onUpdateArmy},
+    {"push.update.delCity", [](Dictionary* params) { data().cityDefValue -= params->getInt("delCityDef"); }},
+    {"push.user.gm.off", [] { logOff("E100048", "105248"); }},
     {"push.user.off", PushUserOff::handleResponse},
-    {"stageStrength.limit", withParams<[](Dictionary* params) { data().stageStrengthLimit = params->getInt("strengthLimt"); }>, true},
+    {"stageStrength.limit", [](Dictionary* params) { data().stageStrengthLimit = params->getInt("strengthLimt"); }, true},
     {"user.same", PushUserOff::handleResponse},
 };
 

@@ -11,10 +11,5 @@ public:
 
 class PushUserOff {  // the same player logged in elsewhere
 public:
-    static void handleResponse(Dictionary* params);
+    static void handleResponse();
 };
-
-// For a row: most pushes mean nothing without parameters.
-template <void (*handle)(Dictionary*)> void withParams(Dictionary* params) {
-    if (params) handle(params);
-}

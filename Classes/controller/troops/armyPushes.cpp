@@ -6,7 +6,6 @@
 #include "controller/exploration/PrisonController.h"
 #include "controller/items/ToolController.h"
 #include "controller/lord/GeneralManager.h"
-#include "controller/net/PushBase.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/exploration/notices.h"
@@ -65,15 +64,15 @@ static void onRenamed(Dictionary* params) {
 static void onGenerals(Dictionary* params) { generals().updateGenerals(params->getArray("general")); }
 
 constexpr PushRow pushes[] = {
-    {"genInfo.push", withParams<onGenerals>},
-    {"push.leader.autofree", withParams<onPrisonersGone>},
-    {"push.leader.capture", withParams<onHeroState>},
-    {"push.leader.clone", withParams<onCloned>},
-    {"push.leader.free", withParams<onHeroState>},
-    {"push.leader.kill", withParams<onExecuted>},
-    {"push.leader.killed", withParams<onOwnExecuted>},
-    {"push.leader.revival", withParams<onRevived>},
-    {"push.leader.tatto", withParams<onRenamed>},
+    {"genInfo.push", onGenerals},
+    {"push.leader.autofree", onPrisonersGone},
+    {"push.leader.capture", onHeroState},
+    {"push.leader.clone", onCloned},
+    {"push.leader.free", onHeroState},
+    {"push.leader.kill", onExecuted},
+    {"push.leader.killed", onOwnExecuted},
+    {"push.leader.revival", onRevived},
+    {"push.leader.tatto", onRenamed},
 };
 
 void registerArmyPushes() { features::add(pushes); }

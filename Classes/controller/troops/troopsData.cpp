@@ -3,7 +3,6 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "TroopsController.h"
 #include "controller/Features.h"
-#include "controller/net/PushBase.h"
 #include "records/core/notices.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
@@ -46,15 +45,15 @@ template <bool isArmy> static void onUnitOpened(Dictionary* params) { armies().o
 static void onDefenders(Dictionary* params) { marchTroops().pushDefenceData(*params); }
 
 constexpr PushRow troopPushes[] = {
-    {"army.food", withParams<onFoodEaten>},
-    {"army.info", withParams<onTroopCounts>},
-    {"army.info.airborne.add", withParams<onSoldiersGiven>},
-    {"army.open", withParams<onUnitOpened<true>>},
-    {"army.up", withParams<onUnitValues>},
-    {"defence.push", withParams<onDefenders>},
-    {"fort.open", withParams<onUnitOpened<false>>},
-    {"hospital.receive", withParams<onWounded>},
-    {"push.pcounter", [](Dictionary*) {}},
+    {"army.food", onFoodEaten},
+    {"army.info", onTroopCounts},
+    {"army.info.airborne.add", onSoldiersGiven},
+    {"army.open", onUnitOpened<true>},
+    {"army.up", onUnitValues},
+    {"defence.push", onDefenders},
+    {"fort.open", onUnitOpened<false>},
+    {"hospital.receive", onWounded},
+    {"push.pcounter", [] {}},
 };
 
 static void readWall(Ref*, Dictionary* init) {

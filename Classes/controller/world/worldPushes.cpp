@@ -9,7 +9,6 @@
 #include "controller/Features.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/EnemyInfoController.h"
-#include "controller/net/PushBase.h"
 #include "engine/scene/scheduler.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/city/notices.h"
@@ -18,7 +17,7 @@
 
 namespace {
 
-void refreshMap(Dictionary* = nullptr) {
+void refreshMap() {
     if (WorldMap::shown()) WorldMap::shown()->updateDynamicMap();
 }
 
@@ -26,7 +25,7 @@ bool isAboutShownState(const Dictionary& push) { return placeOfNews(push, "").ki
 
 // One of the map's operations, while it shows what the news is about.
 template <void (*act)(WorldMap& map, const Dictionary& params)> void onMap(Dictionary* params) {
-    if (params && WorldMap::shown() && isAboutShownState(*params)) act(*WorldMap::shown(), *params);
+    if (WorldMap::shown() && isAboutShownState(*params)) act(*WorldMap::shown(), *params);
 }
 
 void onAllianceChanged(WorldMap& map, const Dictionary& params) {
@@ -82,7 +81,7 @@ void onTeleport(Dictionary* params) {
     if (WorldMap::shown() && isAboutShownState(*params)) WorldMap::shown()->doTeleport(type, index, name);
 }
 
-void onCityFell(Dictionary*) {
+void onCityFell() {
     data().cityPoint = 0;
     enemyInfo().clearEnemies();
     postNotification(notice::cityFell);
@@ -133,25 +132,24 @@ void onCostBack(Dictionary* params) {
 
 constexpr PushRow worldPushRows[] = {
     {"push.create.alliance.resource.point", onMap<onResourceBuilding>},
-    {"push.kingdom.sent.home", withParams<[](Dictionary* params) { logInAfterMove(*params); }>},
+    {"push.kingdom.sent.home", [](Dictionary* params) { logInAfterMove(*params); }},
     {"push.kingdom.trebuchet.att", onMap<onTrebuchet>},
-    {"push.kingdom.war.time", withParams<onWarTimes>},
-    {"push.world.remove.status", withParams<onStateEnded>},
-    {"push.monster.attack", withParams<onSiege>},
-    {"push.stamina.rollback", withParams<onCostBack>},
+    {"push.kingdom.war.time", onWarTimes},
+    {"push.world.remove.status", onStateEnded},
+    {"push.monster.attack", onSiege},
+    {"push.stamina.rollback", onCostBack},
     {"push.territory.cancel", onMap<onTerritoryWithdrawn>},
     {"push.territory.create", onMap<onTerritoryPlaced>},
-    {"push.territory.resource.cancel", [](Dictionary*) {}},
+    {"push.territory.resource.cancel", [] {}},
     {"push.territory.resource.create", onMap<onMinePlaced>},
     {"push.world.al.flush", onMap<onAllianceChanged>},
-    {"push.world.explore", withParams<[](Dictionary* params) { world().addMonsetResearchInfo(*params, true); }>},
-    {"push.world.get", withParams<[](Dictionary* params) { setCityMark(*params, "pt", &PlayerTileInfo::protectEnd); }>},
-    {"push.world.get.fireworks", withParams<[](Dictionary* params) { setCityMark(*params, "fireworks", &PlayerTileInfo::fireworksEnd); }>},
-    {"push.world.mv", withParams<onTeleport>},
+    {"push.world.explore", [](Dictionary* params) { world().addMonsetResearchInfo(*params, true); }},
+    {"push.world.get", [](Dictionary* params) { setCityMark(*params, "pt", &PlayerTileInfo::protectEnd); }},
+    {"push.world.get.fireworks", [](Dictionary* params) { setCityMark(*params, "fireworks", &PlayerTileInfo::fireworksEnd); }},
+    {"push.world.mv", onTeleport},
     {"push.world.relic.finish", refreshMap},
-    {"push.world.relic.reset.time", withParams<onRuinTime>},
-    {"push.world.resource.prt",
-     withParams<[](Dictionary* params) { setCityMark(*params, "pt_resource", &PlayerTileInfo::resourceProtectEnd); }>},
+    {"push.world.relic.reset.time", onRuinTime},
+    {"push.world.resource.prt", [](Dictionary* params) { setCityMark(*params, "pt_resource", &PlayerTileInfo::resourceProtectEnd); }},
     {"push.world.user.crash", onCityFell},
     {"push.worldpoint.update", onMap<onTileChanged>},
     {"world.refresh", refreshMap},

@@ -213,7 +213,7 @@ private:
     Timer m_timer{this};
 };
 
-static void warnOfMerger(Dictionary*) {
+static void warnOfMerger() {
     Node* layer = sceneSwitch().getLevelNode(5);
     if (!layer) return;
     constexpr const char* kName = "QJMoveServerWarnLayer";

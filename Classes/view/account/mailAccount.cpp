@@ -3,7 +3,6 @@
 #include "Ext/tell.h"
 #include "accountWindows.h"
 #include "commands/account/MailAccountCommands.h"
-#include "controller/net/PushBase.h"
 #include "engine/ui/edit_box.h"
 #include "records/account/notices.h"
 #include "records/data.h"
@@ -305,7 +304,7 @@ static void onAddressConfirmed(Dictionary* params) {
     if (isRewarded) player().bindFlag = true;
     openDialog(QJAcountBindSuccessView::create(isRewarded));
 }
-extern const PushRow mailAccountPush = {"qj.account.mailconfirmed", withParams<onAddressConfirmed>};
+extern const PushRow mailAccountPush = {"qj.account.mailconfirmed", onAddressConfirmed};
 
 static PopupBaseView* sampleAddress() {
     keepAddress("marguerite@example.org");

@@ -57,6 +57,7 @@ public:
     }
     int amount() const { return m_amount.amount(); }
     void setAmount(int amount) { m_amount.setAmount(amount); }
+    void setMost(int most) { m_amount.setRange(0, m_coverNode->isVisible() ? 0 : most); }
     void showReceived(int taxPercent) { m_valueTxt->setString(written::count(tradeRules::received(amount(), taxPercent))); }
 
 private:
@@ -80,10 +81,6 @@ public:
         m_tradePlayerTxt->setString(lang("115073", receiver->name));
         const double time = world().getMarchTime(world().getSelfCityIndex(), receiver->pointId, kCityTile, kTradeMarch, true);
         m_timeTxt->setString(written::countdown(int(time / 1000)));
-        m_wood->setString(written::count(stockOf(kFuel)));
-        m_food->setString(written::count(stockOf(kFood)));
-        m_iron->setString(written::count(stockOf(kSteel)));
-        m_stone->setString(written::count(stockOf(kAlloy)));
         const float top = m_infoList->getContentSize().height;
         for (size_t i = 0; i < std::size(tradedGoods); ++i) {
             auto* row = AllianceResourceCell::create();
@@ -93,16 +90,23 @@ public:
             const std::string lock = buildings().getMainCityLv() < level ? lang("115088")
                                      : receiver->mainCityLv < level      ? lang("115083")
                                                                          : "";
-            const int most = std::min(stockOf(resource), m_limit / weightOf(resource));
             m_rows.push_back(row);
-            row->setUp(int(i), most, lock, [this, i] { onAmountChanged(i); });
+            row->setUp(int(i), mostOf(resource), lock, [this, i] { onAmountChanged(i); });
         }
-        showTotal();
         return true;
     }
-    void onShown() override { setTitleName(lang("115070")); }
+    void onShown() override {
+        setTitleName(lang("115070"));
+        m_wood->setString(written::count(stockOf(kFuel)));
+        m_food->setString(written::count(stockOf(kFood)));
+        m_iron->setString(written::count(stockOf(kSteel)));
+        m_stone->setString(written::count(stockOf(kAlloy)));
+        for (size_t i = 0; i < m_rows.size(); ++i) m_rows[i]->setMost(mostOf(tradedGoods[i].resource));
+        showTotal();
+    }
 
 private:
+    int mostOf(int resource) const { return std::min(stockOf(resource), m_limit / weightOf(resource)); }
     static int weightOf(int resource) { return std::max(1, CCCommonUtils::getResourceLoadByType(resource)); }
 
     void readMarket() {

@@ -9,7 +9,6 @@
 #include "controller/chat/JNIScheduleObject.h"
 #include "controller/lua/LuaController.h"
 #include "controller/mail/MailController.h"
-#include "controller/net/PushBase.h"
 #include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
@@ -45,9 +44,9 @@ static void hearMute(Dictionary* mute) { chats().changeMute(mute->getString("uid
 static void becomeModerator(Dictionary* appointment) { player().gmFlag = appointment->getInt("gmFlag", player().gmFlag); }
 
 constexpr PushRow chatPushes[] = {
-    {"push.chat", withParams<hearLine>},
-    {"push.chat.ban", withParams<hearMute>},
-    {"push.mod.set", withParams<becomeModerator>},
+    {"push.chat", hearLine},
+    {"push.chat.ban", hearMute},
+    {"push.mod.set", becomeModerator},
 };
 
 // --- the init reply

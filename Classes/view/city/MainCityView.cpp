@@ -251,6 +251,7 @@ void ProductionPanel::onShown() {
 
 void ProductionPanel::showRows(const std::vector<Node*>& rows) {
     const Size room = m_infoList->getContentSize();
+    m_infoList->removeAllChildren();
     ScrollView* list = ScrollView::create(room);
     list->setDirection(ScrollView::vertical);
     float height = 0;
@@ -281,9 +282,19 @@ bool MainCityView::init(int buildingId) {
 
 bool MainCityMoreView::init(int buildingId, int resource) {
     if (!initPanel(buildingId)) return false;
-    const Production made(resource);
+    m_resource = resource;
+    showMines();
+    return true;
+}
+
+void MainCityMoreView::onNewLogin() {
+    buildings().updateAllOutPut();
+    showMines();
+}
+
+void MainCityMoreView::showMines() {
+    const Production made(m_resource);
     std::vector<Node*> rows{TmpBuildUpCell::create(made)};
     for (const FunBuildInfo* mine : made.mines) rows.push_back(TmpBuildCell::create(*mine, made.percent));
     showRows(rows);
-    return true;
 }

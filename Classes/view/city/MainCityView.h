@@ -34,4 +34,9 @@ public:
     static MainCityMoreView* create(int buildingId, int resource) { return make<MainCityMoreView>(buildingId, resource); }
     using PopupBaseView::init;
     bool init(int buildingId, int resource);
+    void onNewLogin() override;
+
+private:
+    void showMines();
+    int m_resource = 0;
 };

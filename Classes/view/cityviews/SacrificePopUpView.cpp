@@ -137,7 +137,10 @@ bool SacrificePopUpView::init() {
 void SacrificePopUpView::fetch() {
     auto* request = new SacrificeGetCommand;
     request->then(this, [this] {
-        if (std::exchange(m_isAsked, true)) return refresh();
+        if (std::exchange(m_isAsked, true)) {
+            if (!sacrificeInfo().isFirstFree) m_tipNode->setVisible(false);
+            return refresh();
+        }
         for (const Wish& each : wishes) {
             SacrificeOneCell* cell = SacrificeOneCell::create(each, [this](SacrificeOneCell* tapped) { wish(tapped); });
             cell->setPositionX(160 * float(m_cells.size()));

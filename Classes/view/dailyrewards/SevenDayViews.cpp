@@ -28,7 +28,7 @@ public:
         closeOutside(m_touchNode);
         m_prize = sevenDays().lastLottery;
         icon(m_iconNode, m_prize.icon + ".png", 100);
-        m_nameLab->setString(lang(m_prize.name));
+        m_nameLab->setString(lang(m_prize.name) + (m_prize.count > 1 ? " " + written::times(m_prize.count) : ""));
         m_tipsLab->setString(lang(m_prize.description));
         // With the State it is shared without a choice.
         m_withAlliance = (sevenDays().canShare & 1) && player().isInAlliance();

@@ -6,7 +6,6 @@
 #include "controller/dailyrewards/SevenDayController.h"
 #include "controller/events/GCMRewardController.h"
 #include "controller/items/itemEffects.h"
-#include "controller/net/PushBase.h"
 #include "dailyrewards.h"
 #include "records/data.h"
 #include "view/hud/hudIcons.h"
@@ -32,7 +31,7 @@ static void askForSevenDays(Ref*, Dictionary*) {
 constexpr InitRow dailyInitRows[] = {{0, "", forgetLists}, {20, "", readDailyRewards}, {45, "", askForSevenDays}};
 
 constexpr PushRow dailyPushes[] = {
-    {"push.exchange.cycle.share", withParams<[](Dictionary* params) { sevenDays().initRollDate(*params); }>},
+    {"push.exchange.cycle.share", [](Dictionary* params) { sevenDays().initRollDate(*params); }},
 };
 
 constexpr const char* kNewDay = "server daily; server supplies; server pushreward; server pushreward; login; wait 2; close";

@@ -4,7 +4,6 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityHooks.h"
 #include "controller/equipment/QJEquipmentController.h"
-#include "controller/net/PushBase.h"
 #include "equipmentParts.h"
 #include "records/equipment/MaterialMakeInfo.h"
 #include "records/equipment/notices.h"
@@ -24,7 +23,7 @@ constexpr InitRow equipmentInit[] = {
     {29, "", readPieces},
 };
 constexpr PushRow equipmentPushes[] = {
-    {"push.edit.equip", withParams<[](Dictionary* params) { equipment().retInitData(*params, false); }>},
+    {"push.edit.equip", [](Dictionary* params) { equipment().retInitData(*params, false); }},
 };
 constexpr NoticeRow equipmentNews[] = {
     {notice::pieceForged,

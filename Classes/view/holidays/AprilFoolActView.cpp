@@ -53,11 +53,11 @@ public:
         m_list.make(m_infoList, AprilFoolActCell::kSize);
         m_observers.on(notice::aprilFoolChanged, [this] { showLevels(); });
         m_observers.on(notice::toolsChanged, [this] { m_numTTF->setString(written::count(tokensHeld())); });
-        m_tick.every(1, [this] { tick(); });
         return true;
     }
     void onShown() override {
         setTitleName(lang("133072"));
+        m_tick.every(1, [this] { tick(); });
         showLevels();
         tick();
     }
@@ -67,10 +67,14 @@ private:
     void showLevels() {
         m_list.show(int(aprilFool().levels.size()), [](AprilFoolActCell* cell, int row) { cell->setData(row + 1); });
         m_numTTF->setString(written::count(tokensHeld()));
+        showTime();
     }
-    void tick() {
+    void showTime() {
         const int left = aprilFool().refreshTime - data().getWorldTime();
         m_timeTTF->setString(aprilFool().levels.empty() ? "" : lang("133073") + "  " + written::countdown(std::max(0, left)));
+    }
+    void tick() {
+        showTime();
         if ((aprilFool().levels.empty() || aprilFool().isNewListDue()) && !m_list.isWaiting())
             aprilFool().startExchangeData()->fills(m_list)->orElse(this, [this] { m_tick.stop(); })->sendAndRelease();
     }

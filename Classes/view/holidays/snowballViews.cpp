@@ -22,7 +22,7 @@ public:
         m_observers.on(notice::snowballThrown, [this] {
             if (!m_isThrowing) redraw();
         });
-        m_observers.on(notice::dayTurned, [this] { questData(); });
+        for (const char* name : {notice::dayTurned, notice::initDone}) m_observers.on(name, [this] { questData(); });
         m_tick.every(1, [this] { showTime(); });
         questData();
         redraw();

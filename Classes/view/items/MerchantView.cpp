@@ -135,6 +135,11 @@ public:
     bool init() override;
     HudMode hudMode() const override { return HudMode::merchant; }
     void onShown() override;
+    // The answer to a purchase or a refresh may have been lost.
+    void onNewLogin() override {
+        m_dayEnd = 0;
+        onShown();
+    }
 
 private:
     BIND_ALL(m_infoList, m_itemNode1, m_itemPicNode1, m_describTxet, m_priceIcon, m_priceNum, m_priceLable, m_price9Sprite, m_tipLabel,

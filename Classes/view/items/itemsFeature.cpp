@@ -6,7 +6,6 @@
 #include "controller/items/ToolController.h"
 #include "controller/items/itemHooks.h"
 #include "controller/lua/RouteController.h"
-#include "controller/net/PushBase.h"
 #include "itemWindows.h"
 #include "records/fillRecord.h"
 
@@ -23,8 +22,8 @@ constexpr InitRow itemInitRows[] = {
 };
 
 constexpr PushRow itemPushes[] = {
-    {"push.businessman.refresh", withParams<readMerchant>},
-    {"status.push", withParams<[](Dictionary* params) { tools().applyStates(*params); }>},
+    {"push.businessman.refresh", readMerchant},
+    {"status.push", [](Dictionary* params) { tools().applyStates(*params); }},
 };
 
 constexpr const char* kSampleChest = R"({"itemEffectObj": {"reward": [{"type": 5, "value": 200}, {"type": 3, "value": 12500},

@@ -10,7 +10,6 @@
 #include "controller/lord/GeneralManager.h"
 #include "controller/lord/TalentController.h"
 #include "controller/lord/TowerTalentController.h"
-#include "controller/net/PushBase.h"
 #include "controller/quests/WhipQuestController.h"
 #include "engine/base/convert.h"
 #include "history.h"
@@ -58,16 +57,16 @@ static void onHeroScience(Dictionary* params) {
 }
 
 constexpr PushRow lordPushes[] = {
-    {"heroscience.init", withParams<onHeroScience>, true},
-    {"plantscience.init", withParams<[](Dictionary* params) { turretTalents().readPush(*params, abilityGroups::kTurrets); }>, true},
-    {"push.hero.resource", withParams<onHeroResource>},
-    {"push.hero.skill.use", withParams<[](Dictionary* params) { keepSkillCooldown(*params); }>},
-    {"push.leader.exp", withParams<onLeaderExp>},
-    {"push.skill.cd", withParams<[](Dictionary* params) { generals().refershSkillCDAndEffect(*params); }>},
-    {"push.skill.use.CollectionOfEmergencySkill", withParams<UseSkillCommand::handleSkillPush>},
-    {"push.skill.use.PlunderSkill", withParams<UseSkillCommand::handleSkillPush>},
-    {"push.skill.use.RushHarvestSkill", withParams<UseSkillCommand::handleSkillPush>},
-    {"push.skill.use.rescue", withParams<UseSkillCommand::handleSkillPush>},
+    {"heroscience.init", onHeroScience, true},
+    {"plantscience.init", [](Dictionary* params) { turretTalents().readPush(*params, abilityGroups::kTurrets); }, true},
+    {"push.hero.resource", onHeroResource},
+    {"push.hero.skill.use", [](Dictionary* params) { keepSkillCooldown(*params); }},
+    {"push.leader.exp", onLeaderExp},
+    {"push.skill.cd", [](Dictionary* params) { generals().refershSkillCDAndEffect(*params); }},
+    {"push.skill.use.CollectionOfEmergencySkill", UseSkillCommand::handleSkillPush},
+    {"push.skill.use.PlunderSkill", UseSkillCommand::handleSkillPush},
+    {"push.skill.use.RushHarvestSkill", UseSkillCommand::handleSkillPush},
+    {"push.skill.use.rescue", UseSkillCommand::handleSkillPush},
 };
 
 // --- the init reply

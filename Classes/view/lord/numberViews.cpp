@@ -94,6 +94,12 @@ public:
         });
         if (m_hasHeroes) m_heroes.show("");
         m_tabs.use({m_baseBtn, m_defenseBtn, m_marchBtn, m_collectBtn}, [this](int) { showPage(); });
+        m_tabs.mark(0);
+        m_species->setString(lang(kPages[0].title));
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("77100070"));
         (new GetPowerInfoCommand)
             ->then(this,
                    [this](const Dictionary& reply) {
@@ -101,11 +107,7 @@ public:
                        showPage();
                    })
             ->sendAndRelease();
-        m_tabs.mark(0);
-        m_species->setString(lang(kPages[0].title));
-        return true;
     }
-    void onShown() override { setTitleName(lang("77100070")); }
 
 private:
     BIND_ALL(m_baseBtn, m_defenseBtn, m_marchBtn, m_collectBtn, m_species, m_infoList, m_officerNode);

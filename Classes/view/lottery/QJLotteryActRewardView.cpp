@@ -22,14 +22,10 @@ public:
     bool init() override {
         constexpr Sheets range{[](int, Node* node) { CCLoadSprite::autoDoResourceByPath("Lottery/Lottery.plist", node); }};
         if (!load("QJLotteryActRewardView", {itemIcons(), range})) return false;
-        for (const DrawTarget& target : luckyDraw().targets()) addTarget(target);
-        m_finishNotEnd->setVisible(false);
-        for (size_t i = 0; i < luckyDraw().shots.size(); ++i) fillSlot(i);
+        showBoard();
         m_observers.on(notice::resourcesChanged, [this] { showDiamonds(); });
         m_observers.on(notice::gainLanded, [this] { land(); });
         TapArea::over(m_addShoot, [] { getDiamonds(); });
-        showDiamonds();
-        if (isOver()) showSummary();
         m_explains = luckyDraw().isGuide(kRangeGuide);  // the first shot ends that
         if (m_explains && m_targets[0]) {
             fireBorder(m_targets[0]);
@@ -38,6 +34,14 @@ public:
         return true;
     }
     void onShown() override { setTitleName(lang("170089")); }
+    // An answer may have been lost: of a shot, of a new board, or of the end.
+    void onNewLogin() override {
+        if (luckyDraw().board.empty()) return toBoard();
+        land();
+        const bool isAskedToEnd = m_finishNotEnd->isVisible() && !luckyDraw().shots.empty();
+        showBoard();
+        if (isAskedToEnd) showSummary();
+    }
 
     // With shots on it the board waits; without any, or when it is used up, the way leads back to it.
     bool onBackKey() override {
@@ -68,6 +72,16 @@ private:
                                   !std::ranges::all_of(shots, [](const DrawShot& shot) { return shot.prize.multiplier() > 0; }));
     }
 
+    void showBoard() {
+        m_contentNode->removeAllChildren();
+        m_rewardNode->removeAllChildren();
+        m_targets = {};
+        for (const DrawTarget& target : luckyDraw().targets()) addTarget(target);
+        for (size_t i = 0; i < luckyDraw().shots.size(); ++i) fillSlot(i);
+        m_finishNotEnd->setVisible(false);
+        showDiamonds();
+        if (isOver()) showSummary();
+    }
     void addTarget(const DrawTarget& target) {
         if (std::ranges::count(luckyDraw().shots, target.position, &DrawShot::position)) return;
         Node* holder = Node::create();

@@ -87,12 +87,14 @@ public:
     bool init() override {
         if (!load("QJLotteryActView", {itemIcons()})) return false;
         m_observers.on(notice::lotteryChanged, [this] { refresh(true); });
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("170089"));
         const bool isFirst = luckyDraw().isGuide(kBoardGuide);
         refresh(isFirst);
         if (isFirst) startGuide();
-        return true;
     }
-    void onShown() override { setTitleName(lang("170089")); }
 
 private:
     BIND_ALL(m_listNode, m_desLabel, m_infoTTF, m_refreshTime, m_refreshBtn, m_breakBtn, onRefreshBtnClick, onBreakBtnClick);
@@ -197,16 +199,22 @@ public:
     bool init(const std::vector<DrawCell>& cells, bool isOwn) {
         if (!load("QJLotteryActShowView", {itemIcons()})) return false;
         showDrawCells(m_listNode, cells);
+        m_isOwn = isOwn;
+        if (isOwn) closeWithout([] { return !luckyDraw().board.empty(); });
         m_ShareBtn->setVisible(isOwn && luckyDraw().shareOpen);
         if (!m_ShareBtn->isVisible()) resizeOnPlate(m_bg, m_ShareBtn, 0);
         closeOutside(m_bg);
         return true;
+    }
+    void onNewLogin() override {
+        if (m_isOwn) showDrawCells(m_listNode, ownCells());
     }
 
 private:
     BIND_ALL(m_bg, m_listNode, m_ShareBtn, onCloseClick, onClickShareBtn);
     void onCloseClick() { closeSelf(); }
     void onClickShareBtn() { openDialog(QJLotteryShareConfirmView::create()); }
+    bool m_isOwn = false;
     CCSafeObject<Node> m_bg, m_listNode, m_ShareBtn;
 };
 

@@ -37,23 +37,14 @@ constexpr InitRow initRows[] = {
 // --- pushes
 
 constexpr PushRow pushes[] = {
-    {"push.hire.army.shop",
-     [](Dictionary* push) {
-         if (push) readHireShop(*push);
-     }},
+    {"push.hire.army.shop", [](Dictionary* push) { readHireShop(*push); }},
     {"push.random.gift",
      [](Dictionary* push) {
-         if (push) replaceRandomGift(*push);
+         replaceRandomGift(*push);
          scripting().setIsPaying(false);
      }},
-    {"push.rescuecenter.collect",
-     [](Dictionary* push) {
-         if (push) rescues().onCollected(*push);
-     }},
-    {"push.rescuecenter.modify",
-     [](Dictionary* push) {
-         if (push) rescues().onModified(*push);
-     }},
+    {"push.rescuecenter.collect", [](Dictionary* push) { rescues().onCollected(*push); }},
+    {"push.rescuecenter.modify", [](Dictionary* push) { rescues().onModified(*push); }},
 };
 
 constexpr LogoutRow logouts[] = {

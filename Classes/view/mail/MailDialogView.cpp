@@ -195,8 +195,7 @@ private:
         const float fromEnd = std::min(0.f, table->getContentOffset().y);
         showTitle();
         m_addSaveBtn->setVisible(m_info->save);
-        m_unSaveBtn->setVisible(!m_info->save);
-        m_unSaveBtn->setEnabled(!m_info->isRoom() && !m_info->dialogs.empty());
+        m_unSaveBtn->setVisible(!m_info->save && !m_info->isRoom() && !m_info->dialogs.empty());
         setData();
         m_list.show(m_rows);
         if (place == Place::atEnd || fromEnd > -20) table->setContentOffset(table->clampedOffset({0, 0}));

@@ -7,6 +7,7 @@
 class MailWindow : public PopupBaseView {
 public:
     void onShown() override { refreshContent(); }
+    void onNewLogin() override { rebuild(); }  // what was done with it unheard
 
 protected:
     bool loadFor(MailInfo& mail, const std::string& layout, std::initializer_list<Sheets> sheets = {itemIcons()});

@@ -5,7 +5,6 @@
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/mail/MailController.h"
 #include "controller/mail/mailWindowRows.h"
-#include "controller/net/PushBase.h"
 #include "mail.h"
 #include "mailWindows.h"
 #include "records/items/itemIds.h"
@@ -27,8 +26,8 @@ constexpr MailWindowRow windowsByMailType[] = {
 };
 
 constexpr PushRow mailPushes[] = {
-    {"push.chat.room.msg", withParams<[](Dictionary* message) { mails().pushRoomMessage(*message); }>},
-    {"push.mail", withParams<[](Dictionary* mail) { mails().pushMail(*mail); }>},
+    {"push.chat.room.msg", [](Dictionary* message) { mails().pushRoomMessage(*message); }},
+    {"push.mail", [](Dictionary* mail) { mails().pushMail(*mail); }},
 };
 
 static void readMailSwitches(Ref* section, Dictionary*) {

@@ -6,7 +6,6 @@
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/lua/luaHooks.h"
-#include "controller/net/PushBase.h"
 #include "controller/payment/FreshRechargeController.h"
 #include "controller/payment/MonthCardController.h"
 #include "controller/payment/PayController.h"
@@ -41,11 +40,11 @@ static void onFirstPurchases(Dictionary* params) {
 }
 
 constexpr PushRow paymentPushes[] = {
-    {"exchange.new", withParams<onPackages>},
-    {"mycard.push", [](Dictionary*) {}},
-    {"push.fresh.recharge", withParams<onFirstPurchases>},
-    {"push.month.card", withParams<[](Dictionary* params) { monthCards().updateMonthCardInfo(*params); }>},
-    {"push.pay", withParams<onPaid>},
+    {"exchange.new", onPackages},
+    {"mycard.push", [] {}},
+    {"push.fresh.recharge", onFirstPurchases},
+    {"push.month.card", [](Dictionary* params) { monthCards().updateMonthCardInfo(*params); }},
+    {"push.pay", onPaid},
 };
 
 static void readFirstPurchases(Ref*, Dictionary* init) {

@@ -4,7 +4,6 @@
 #include "Ext/JsonConverters.h"
 #include "achievements.h"
 #include "controller/Features.h"
-#include "controller/net/PushBase.h"
 #include "controller/quests/AchievementController.h"
 #include "controller/quests/DailyActiveController.h"
 #include "questKit.h"
@@ -44,14 +43,14 @@ static void onDailyTasks(Dictionary* params) {
 }
 
 constexpr PushRow questPushes[] = {
-    {"achieve.push", [](Dictionary*) {}},
-    {"push.achieve.complete", withParams<[](Dictionary* params) { achievements().updateAchievement(params->getArray("achieve")); }>},
-    {"push.daily.quest", withParams<onDailyTasks>},
-    {"push.task.chapterTask", withParams<onTasks>},
-    {"push.task.chapterTask.when.mainCity.levelup", withParams<onChapter>},
-    {"push.task.complete", withParams<onQuests>},
-    {"push.task.new", withParams<onQuests>},
-    {"task.push", withParams<onQuests>},
+    {"achieve.push", [] {}},
+    {"push.achieve.complete", [](Dictionary* params) { achievements().updateAchievement(params->getArray("achieve")); }},
+    {"push.daily.quest", onDailyTasks},
+    {"push.task.chapterTask", onTasks},
+    {"push.task.chapterTask.when.mainCity.levelup", onChapter},
+    {"push.task.complete", onQuests},
+    {"push.task.new", onQuests},
+    {"task.push", onQuests},
 };
 
 static void celebrateChapter(Ref* reply) {

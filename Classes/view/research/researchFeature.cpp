@@ -19,7 +19,7 @@ static void celebrateField(int fieldId) {
 }
 
 static void onFieldComplete(Dictionary* params) {
-    const ScienceField field(params ? params->getInt("id") : 0);
+    const ScienceField field(params->getInt("id"));
     if (!field.hasSciences()) return;
     player().maxPower = field.number("maxPower");
     postNotification(notice::powerGained);
@@ -27,8 +27,7 @@ static void onFieldComplete(Dictionary* params) {
 }
 
 constexpr PushRow researchPushes[] = {
-    {"push.MadScientist.buff",
-     [](Dictionary* params) { sciences().updateCrazyScientistData(params ? params : Dictionary::create(), true); }},
+    {"push.MadScientist.buff", [](Dictionary* params) { sciences().updateCrazyScientistData(params, true); }},
     {"push.science.group.max", onFieldComplete},
 };
 

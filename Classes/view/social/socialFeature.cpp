@@ -5,7 +5,6 @@
 #include "controller/Features.h"
 #include "controller/city/cityHooks.h"
 #include "controller/lua/luaHooks.h"
-#include "controller/net/PushBase.h"
 #include "controller/social/FriendsController.h"
 #include "controller/social/SocialController.h"
 #include "controller/social/sharing.h"
@@ -16,11 +15,11 @@
 #include "view/kit/kit.h"
 
 constexpr PushRow socialPushes[] = {
-    {"mine.call.push", withParams<[](Dictionary* params) { SocialController::onCall(*params); }>},
-    {"mine.help.push", withParams<[](Dictionary* params) { friendsMine().onHelped(*params); }>},
-    {"push.contact.accepted", withParams<[](Dictionary* params) { friends().onAccepted(*params); }>},
-    {"push.contact.apply", withParams<[](Dictionary* params) { friends().onApplied(*params); }>},
-    {"push.contact.delete", withParams<[](Dictionary* params) { friends().onDeleted(*params); }>},
+    {"mine.call.push", [](Dictionary* params) { SocialController::onCall(*params); }},
+    {"mine.help.push", [](Dictionary* params) { friendsMine().onHelped(*params); }},
+    {"push.contact.accepted", [](Dictionary* params) { friends().onAccepted(*params); }},
+    {"push.contact.apply", [](Dictionary* params) { friends().onApplied(*params); }},
+    {"push.contact.delete", [](Dictionary* params) { friends().onDeleted(*params); }},
 };
 
 constexpr InitRow socialInit[] = {

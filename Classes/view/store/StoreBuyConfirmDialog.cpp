@@ -33,7 +33,7 @@ public:
     using PopupBaseView::init;
     bool init(Purchase purchase);
     void onShown() override;
-    void onNewLogin() override { showCost(); }
+    void onNewLogin() override;
 
 private:
     BIND_ALL(m_sprBG, m_plate, m_topNode, m_sprIconBG, m_nodeIcon, m_lblTitle, m_subNode, m_numNode, m_barNode, m_editNode, m_costNode,
@@ -42,11 +42,13 @@ private:
     void dropSelector();
     Vec2 placeOf(Node* node) const { return convertToNodeSpace(middleOf(node)); }
     long long total() const { return (long long)m_purchase.unitPrice * m_picker.amount(); }
+    long long held() const;
     bool canPay() const;
     void showCost();
     void keyPressedBtnOk();
     void tellShortage();
     void onOKBuy();
+    void onBought();
     void playBuyEffect();
     void showEffect();
     FiniteTimeAction* flight();
@@ -54,6 +56,7 @@ private:
     Purchase m_purchase;
     std::optional<Vec2> m_from, m_target;  // in the window's points
     bool m_bought = false;
+    long long m_heldIfBought = -1;  // at most; an answer never came
     CCSafeObject<Node> m_sprBG, m_plate, m_topNode, m_sprIconBG, m_nodeIcon, m_subNode, m_numNode, m_costNode, m_sprEffect, m_lblEffect;
     CCSafeObject<CCLabelVQ> m_lblTitle, m_costNum;
     Busy m_waiting;
@@ -73,7 +76,7 @@ bool StoreBuyConfirmDialog::init(Purchase purchase) {
     else dropSelector();
     makePicker(m_purchase.most, m_purchase.proposed, [this](int) { showCost(); });
     closeOutside(m_sprBG);
-    m_observers.on(notice::vipStoreBought, [this] { playBuyEffect(); });
+    m_observers.on(notice::vipStoreBought, [this] { onBought(); });
     return true;
 }
 
@@ -99,10 +102,20 @@ void StoreBuyConfirmDialog::onRemoveAnimationPlayBack(bool keep) {
     if (closed) closed(bought);
 }
 
-bool StoreBuyConfirmDialog::canPay() const {
+long long StoreBuyConfirmDialog::held() const {
     const int type = m_purchase.costType;
-    if (type > Purchase::kStorePoints) return total() <= toolOf(type).getCNT();
-    return total() <= INT_MAX && CCCommonUtils::isEnoughResourceByType(type, int(total()));
+    if (type > Purchase::kStorePoints) return toolOf(type).getCNT();
+    return type == Purchase::kStorePoints ? player().vipActivePoint
+           : type == Purchase::kGold      ? player().gold
+                                          : CCCommonUtils::getCurResourceByType(type);
+}
+
+bool StoreBuyConfirmDialog::canPay() const { return total() <= held(); }
+
+// Whoever was told to try again would pay twice for what he has.
+void StoreBuyConfirmDialog::onNewLogin() {
+    showCost();
+    if (!m_bought && held() <= std::exchange(m_heldIfBought, -1)) playBuyEffect();
 }
 
 void StoreBuyConfirmDialog::showCost() {
@@ -129,15 +142,23 @@ void StoreBuyConfirmDialog::tellShortage() {
 }
 
 void StoreBuyConfirmDialog::onOKBuy() {
+    const long long heldIfBought = total() > 0 ? held() - (total() + 1) / 2 : -1;  // meanwhile the city makes resources
     CommandBase* request = m_purchase.buy ? m_purchase.buy(m_picker.amount()) : nullptr;
     if (!request) return;
     m_waiting.show(this);
-    request->then(this, [this] { playBuyEffect(); })->orElse(this, [this] { m_waiting.hide(); });
+    request->then(this, [this] { onBought(); })->orElse(this, [this, request, heldIfBought] {
+        m_waiting.hide();
+        if (!request->getRecieve()) m_heldIfBought = heldIfBought;
+    });
+}
+
+void StoreBuyConfirmDialog::onBought() {
+    if (!m_waiting.isShown()) return;
+    m_waiting.hide();
+    playBuyEffect();
 }
 
 void StoreBuyConfirmDialog::playBuyEffect() {
-    if (!m_waiting.isShown()) return;
-    m_waiting.hide();
     m_bought = true;
     m_sprBG->setVisible(false);
     m_nodeIcon->stopAllActions();

@@ -25,7 +25,7 @@ static Node* createWorldScene(const SceneRequest& request) {
 }
 
 // Kings, offices and banners show on cities and on the Capitol.
-static void onKingdomNews(Dictionary*) {
+static void onKingdomNews() {
     onShownMap([](WorldMapView& view) { view.updateDynamicMap(); });
 }
 
@@ -36,7 +36,7 @@ template <std::string PlayerInfo::* office, double PlayerInfo::* abdication> sta
         player().*office = isOwn ? params->getString("posId") : "";
         player().*abdication = isOwn ? params->getDouble("relinquishEndTime") : 0;
     }
-    onKingdomNews(params);
+    onKingdomNews();
 }
 
 template <std::string PlayerInfo::* office, double PlayerInfo::* abdication> static void onOfficeTaken(Dictionary* params) {
@@ -44,7 +44,7 @@ template <std::string PlayerInfo::* office, double PlayerInfo::* abdication> sta
         (player().*office).clear();
         player().*abdication = 0;
     }
-    onKingdomNews(params);
+    onKingdomNews();
 }
 
 static void onStateOfficeGiven(Dictionary* params) { onOfficeGiven<&PlayerInfo::officer, &PlayerInfo::relinquishEndTime>(params); }
