@@ -39,11 +39,22 @@ static const Player* holderOfOffice(int office, const Court& court, int kingdom)
     return nullptr;
 }
 
+// A Governor may abdicate whenever he likes; clients want to be told until when. Others have nothing to give up.
+static double endOfAbdication(const Player& lord, const Court& court) {
+    constexpr double kWeek = 7 * 86400;
+    return officeOf(lord, court) == court.governor ? inMilliseconds(turnTime() + kWeek) : 0;
+}
+
 // To all who belong to his State, guests elsewhere too. Its own guests have offices of another.
 static void announce(const char* what, const Player& lord, const Court& court) {
     std::vector<Id> hearers = wholeKingdom(0).addresses;
     std::erase_if(hearers, [&](const Id& uid) { return reachOf(*lookAt(uid), court) != reachOf(lord, court); });
-    tell(hearers, court.pushes + std::string(what), wireOf({{"uid", lord.uid}, {"name", lord.name()}, {"posId", officeOf(lord, court)}}));
+    tell(hearers,
+         court.pushes + std::string(what),
+         wireOf({{"uid", lord.uid},
+                 {"name", lord.name()},
+                 {"posId", officeOf(lord, court)},
+                 {"relinquishEndTime", endOfAbdication(lord, court)}}));
 }
 
 static void takeOffice(Player& holder, const Court& court) {
@@ -130,11 +141,12 @@ static const char* orderOffice(Order& order) {
     return "no such office";
 }
 
-// A Governor may abdicate whenever he likes; clients want to be told until when.
-static void tellOfAbdication(Player& lord, double now, Dictionary& init) {
-    constexpr double kWeek = 7 * 86400;
-    if (!governs(lord, kStateCourt)) return;
-    init.setObject(merged(copyOf(*init.getDictionary("user")), wireOf("relinquishEndTime", inMilliseconds(now + kWeek))), "user");
+// Also that he has none: a client that was away for a moment may know of one that he has lost since.
+static void tellOfOffices(Player& lord, double, Dictionary& init) {
+    const Dictionary& user = lord.section("user");
+    Dictionary* offices = wireOf({{"relinquishEndTime", endOfAbdication(lord, kStateCourt)}});
+    for (const Court* court : {&kStateCourt, &kCentreCourt}) offices->set(court->key, user.getString(court->key));
+    init.setObject(merged(copyOf(*init.getDictionary("user")), offices), "user");
 }
 
 constexpr HandlerRow officeHandlers[] = {
@@ -150,7 +162,7 @@ constexpr HandlerRow officeHandlers[] = {
 
 void addOfficeRules(Rules& rules) {
     rules.add(officeHandlers);
-    rules.add(InitRow{tellOfAbdication});
+    rules.add(InitRow{tellOfOffices});
     rules.add(WordRow{"office", "ID: the player holds that office; 216000 is the Governor's", orderOffice});
 }
 

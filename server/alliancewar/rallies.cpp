@@ -58,7 +58,8 @@ bool isThereStill(const March& march) {
 
 void marchTogether(March& leader) {
     const std::vector<March*> members = companionsOf(leader);
-    if (!isThereStill(leader) || !allianceOf(lord(leader.owner))) return turnRound(leader);
+    if (!allianceOf(lord(leader.owner))) return turnRound(leader);
+    if (!isThereStill(leader)) return missTarget(leader);
     tellOfMarch(leader, "push.world.march");
     for (March* march : members)
         if (march->state == kMarchStaying) goAlong(*march, leader);
@@ -67,7 +68,7 @@ void marchTogether(March& leader) {
 }
 
 void arriveWithAll(March& march, Site* site) {
-    if (!site) return turnRound(march);
+    if (!site) return missTarget(march);
     tileKindOf(site->type)->arrive(march, *site);
 }
 

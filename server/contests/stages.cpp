@@ -126,7 +126,8 @@ struct Places {
     size_t own = 0, ofAlliance = 0, ofWhole = 0;
 };
 
-static void payPlaces(const Contest& contest, const std::map<Id, Places>& lords) {
+static void payPlaces(const Contest& contest, const Stage& stage, const std::map<Id, Places>& lords) {
+    const int stages = phasesOf(contest);
     for (auto& [uid, places] : lords) {
         if (lookAt(uid)->isNeighbour()) continue;  // nobody reads their mails
         std::vector<std::string> ranks;
@@ -138,6 +139,10 @@ static void payPlaces(const Contest& contest, const std::map<Id, Places>& lords)
                 for (const Reward& reward : parseRewards(prize->getString("rewards"))) rewards.push_back(reward);
             }
         if (rewards.empty()) continue;
+        if (stages > 1 && !places.ofWhole) {
+            sendPrize(uid, contest, "contest_stage_mail", {written::count(stage.phase + 1), written::count(stages), ranks[0]}, rewards);
+            continue;
+        }
         const char* text = places.ofWhole     ? ranks.size() > 1 ? "contest_last_places_mail" : "contest_total_mail"
                            : ranks.size() > 1 ? "contest_places_mail"
                            : places.own       ? "contest_place_mail"
@@ -264,7 +269,7 @@ void endStage(const Contest& contest, bool isLast) {
         if (isLast && phasesOf(contest) > 1) addWhole(lords, contest, stage, ranking);
         keepResult(pastIdOf(contest.event, ranking), resultOf(contest, stage, ranked, turnTime()));
     }
-    payPlaces(contest, lords);
+    payPlaces(contest, stage, lords);
     edit(kStages, contest.event).isRunning = false;
 }
 

@@ -40,7 +40,8 @@ bool gaveSweets(const Player& lord) { return todays(lord, kMasksSeen).getBool(kG
 std::string stepOfMasks(const Id& alliance) { return "halloween." + alliance; }
 void planStep(const Id& alliance, double time) { at(time, kMaskStep, wireOf("alliance", alliance), stepOfMasks(alliance)); }
 
-Dictionary* describeMasks(const Id& alliance) {
+// The time until which they wait is told only to the lord at whose gate they stand.
+Dictionary* describeMasks(const Id& alliance, const Id& lord = "") {
     const EventRun* running = runningEvent(kHalloween);
     const EventRun run = running ? *running : nextRun(kHalloween);
     const MaskMarch* masks = alliance.empty() ? nullptr : read(kMaskMarches, alliance);
@@ -54,7 +55,7 @@ Dictionary* describeMasks(const Id& alliance) {
                    {"allianceMarchST", isCurrent ? masks->start : 0},
                    {"allianceMarchED", isCurrent ? masks->end : 0},
                    {"nextOpenTime", next},
-                   {"marchLeaveTime", isCurrent ? masks->leaves : 0}});
+                   {"marchLeaveTime", isCurrent && !lord.empty() && masks->host == lord ? masks->leaves : 0}});
 }
 
 void endMasks(const Id& alliance) {
@@ -96,7 +97,7 @@ void knock(March& march, Site* gate) {
     masks.host = host;
     masks.leaves = std::floor(turnTime() + kAtGate);
     planStep(alliance, masks.leaves);
-    tell(host, "push.alliance.march.arrive", describeMasks(alliance));
+    tell(host, "push.alliance.march.arrive", describeMasks(alliance, host));
 }
 
 void markHouse(const Id& uid) {
@@ -157,7 +158,7 @@ const char* sendMasksToPlayer(Order& order) {
 }
 
 constexpr HandlerRow halloweenRequests[] = {
-    {"al.march.activity.info", [](Call& call) { return describeMasks(allianceIdOf(call.player)); }},
+    {"al.march.activity.info", [](Call& call) { return describeMasks(allianceIdOf(call.player), call.player.uid); }},
     {"al.march.start", sendMasks},
     {"al.reward.send", answerMasks},
 };
@@ -165,8 +166,9 @@ constexpr HandlerRow halloweenRequests[] = {
 }
 
 void addHalloweenRules(Rules& rules) {
-    addTimedEvent({.id = kHalloween,
-                   .listed = [](const EventRun&, Player& lord, Dictionary& entry) { merged(&entry, describeMasks(allianceIdOf(lord))); }});
+    addTimedEvent({.id = kHalloween, .listed = [](const EventRun&, Player& lord, Dictionary& entry) {
+                       merged(&entry, describeMasks(allianceIdOf(lord), lord.uid));
+                   }});
     addMarchKind({kAllianceEventMarch, false, false, [](Departure&) { return kOddRequest; }, knock});
     rules.add(halloweenRequests);
     rules.add(InitRow{[](Player&, double, Dictionary& init) {

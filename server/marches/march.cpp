@@ -523,14 +523,20 @@ const char* checkTarget(Departure& departure) {
     return kind && kind->check ? kind->check(departure) : kOddRequest;
 }
 
+void missTarget(March& march) {
+    if (march.method == kHuntMarch || march.targetType == kBossTile) {
+        std::vector<March*> hunters = companionsOf(march);
+        hunters.push_back(&march);
+        for (const March* each : hunters)
+            if (Player* hunter = findLord(each->owner)) reportMissed(*hunter, march.target, march.subject);
+    }
+    returnEmptyHanded(march);
+}
+
 static void arriveAtTarget(March& march, Site* site) {
     if (!site && march.targetType == kCampTile && isFree(march.target, 1)) site = &putSite({march.target, kCampTile});
     if (site) tileKindOf(site->type)->arrive(march, *site);
-    else {
-        if (Player* hunter = march.method == kHuntMarch ? findLord(march.owner) : nullptr)
-            reportMissed(*hunter, march.target, march.subject);
-        returnEmptyHanded(march);
-    }
+    else missTarget(march);
 }
 
 // --- a damaged store

@@ -164,6 +164,7 @@ enum class Turn { recalled, won, lost, done };     // `done`: without a fight, a
 // From where it is. `news` goes to all who hear, `spoils` to the owner alone.
 void turnHome(March& march, Turn why, Dictionary* news = nullptr, Dictionary* spoils = nullptr);
 void turnRound(March& march);       // in vain: what it has cost comes back
+void missTarget(March& march);      // likewise: it has gone, which hunters are told
 void recallFrom(const Site& site);  // all who stay there
 void endMarch(March& march);        // at once; whoever is in it is at home
 

@@ -4,6 +4,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/mail/MailController.h"
 #include "records/mail/MailState.h"
+#include "records/world/worldClock.h"
 #include "server/mail/mail.h"
 #include "server/world/land.h"
 #include "view/alliance/AllianceFlagPar.h"
@@ -360,6 +361,22 @@ TEST_CASE("alliance: on the map a member's city has its tag; he is invited to a 
     game.play(
         "login; tap m_homeBG; until WorldMapView; wait 3; tap tile:101,101; wait 1; tap appoint; wait 1; tap office:216002; wait 1; tap m_btnOk; wait 1");
     CHECK(ben.section("user").getString("officer") == "216002");
+}
+
+TEST_CASE("a new Governor stands on the minimap and may abdicate at once, and neither any more once he has lost the office unheard") {
+    Game game(loneLeader());
+    server::Player& ben = addMember(game, "Ben");
+    game.play("login; tap m_homeBG; until WorldMapView; wait 3; server office 216000; wait 1");
+    const auto governor = [&] {
+        game.play("close; tap m_miniBG; until MinimapView 2; wait 1");
+        return game.text("m_kingLabel");
+    };
+    CHECK(governor().find(me().name) != std::string::npos);
+    CHECK(me().relinquishEndTime > worldNow());
+    game.reconnect([&] { game.play("server for Ben office 216000"); });
+    game.wait(1);
+    CHECK((me().relinquishEndTime == 0 && me().officer.empty()));
+    CHECK(governor().find(ben.name()) != std::string::npos);
 }
 
 TEST_CASE("alliance: who is invited to move lands near the one who asked, from his mail") {

@@ -1,6 +1,7 @@
 // The rules of rallies and reinforcements, on the server's land.
 #include "server/alliance/alliance.h"
 #include "server/deeds.h"
+#include "server/mail/mail.h"
 #include "server/stock.h"
 #include "tests/game.h"
 #include "tests/marches/kingdom.h"
@@ -167,6 +168,25 @@ TEST_CASE("six lords at most rally against a boss, and who leaves the alliance t
     server::leaveAlliance(game.ben);
     CHECK(server::marchesOf(game.ben.uid)[0]->state == kMarchReturning);
     CHECK(game.whyNotJoin(*more[3], team) == "");
+}
+
+TEST_CASE("when a boss has gone before a rally leaves, all who gathered are told, and have their stamina back") {
+    Allies game;
+    const std::string place = game.order(game.anna, "boss 800");
+    const auto words = splitText(place, " ");
+    const int x = toInt(words[0]), y = toInt(words[1]), before = server::staminaOf(game.anna).points;
+    const server::Id team = game.rally(x, y);
+    game.join(game.ben, team);
+    game.pass(200);
+    game.join(game.cora, team);  // still on her way to them
+    server::removeSite({server::kFirstKingdom, tileAt(x, y)});
+    game.pass(600);
+    for (const Kingdom::Player* hunter : {&game.anna, &game.ben, &game.cora}) {
+        const auto mails = server::mailsOf(hunter->uid);
+        CHECK(std::ranges::count(mails, mailType::hunt, [](auto* mail) { return mail->type; }) == 1);
+        CHECK(server::marchesOf(hunter->uid).empty());
+    }
+    CHECK(server::staminaOf(game.anna).points >= before);
 }
 
 TEST_CASE("who becomes an ally on his way is no enemy any more: the Radar falls silent at once") {

@@ -41,6 +41,17 @@ TEST_CASE("the resource station's tiles are placed from the map") {
     CHECK(stones == 280);
 }
 
+TEST_CASE("the first thing after a login, a tile of the station finds its place by itself") {
+    Pack game;
+    game.put("territory 6001 3 3");
+    game.put("territory 16005 3 1");
+    game.play("server territory stones 300");
+    game.logInAgain();
+    game.openEntry("115301");
+    game.play("tap Resources; wait 1; tap Place; until QJResTileAddView 12");
+    CHECK(dynamic_cast<ControlButton&>(*game.find("m_confirmBtn")).isEnabled());
+}
+
 TEST_CASE("what a territory gives is read in its window and counts for each member; its new name is read everywhere") {
     Pack game;
     const auto effects = [&] {

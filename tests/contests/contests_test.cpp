@@ -178,6 +178,20 @@ TEST_CASE("the States' contest: kills of the weaker shrink, the winner's State g
     CHECK_FALSE(server::isGuest(anna));
 }
 
+TEST_CASE("deeds count in each contest that a young Commander's list shows") {
+    Game game({.level = 4, .prepare = foundWolves});
+    for (const server::contests::Contest& contest : server::contests::all)
+        game.play(fmt::format("server event {} start 36000", contest.event));
+    game.play("login; wait 1");
+    int shown = 0;
+    for (const auto& event : ActivityController::getInstance()->listed())
+        if (server::contests::contestOf(event->id)) {
+            ++shown;
+            CHECK(game.attempt(fmt::format("server score {} 10", event->id)));
+        }
+    CHECK(shown == 3);
+}
+
 TEST_CASE("the staged contest goes through its stages, and pays each and the whole") {
     Game game(kGrown);
     game.play("server event 57000 start 600000; server score 57000 700");
@@ -187,7 +201,7 @@ TEST_CASE("the staged contest goes through its stages, and pays each and the who
     const Dictionary& second = game.as(game.player(), "score.info");
     CHECK((second.getInt("score") == 0 && second.getInt("rank") == 0 && second.getInt("totalRank") == 1));
     CHECK(game.as(game.player(), "score.login").getDictionary("scoreAct")->getInt("curPhase") == 1);
-    CHECK(mailsOf(game.player(), "contest_place_mail|1") == 1);
+    CHECK(mailsOf(game.player(), "contest_stage_mail|1|6|1") == 1);
     game.jump(86400);
     CHECK(game.as(game.player(), "score.login").getDictionary("scoreAct")->getInt("curPhase") == 2);
     game.play("server event 57000 end");

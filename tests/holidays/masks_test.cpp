@@ -35,6 +35,22 @@ TEST_CASE("sweets that didn't reach the masks can be given again while those wai
     checkSameStock(game);
 }
 
+TEST_CASE("the masks ask only him at whose gate they stand, and ask once more when he comes back") {
+    Game game({.level = 12, .prepare = foundWolves});
+    game.addLord("Ben", 12);
+    const auto asked = [] { return findNodes("HalloweenActivityGiveCandyPopUpView").size(); };
+    game.play("server for Ben alliance join IRW; server event 57019 start; server for Ben halloween");
+    game.skip(22);
+    game.play("login; wait 3");
+    CHECK(asked() == 0);
+
+    game.play("server halloween; until HalloweenActivityGiveCandyPopUpView 30; background; wait 2; foreground; wait 4");
+    CHECK(asked() == 1);
+    game.reconnect();
+    game.wait(1);
+    CHECK(asked() == 1);
+}
+
 TEST_CASE("football tells of four prizes, which come by mail once, and leads to its page") {
     Game game({.level = 12});
     const auto parcels = [&] {

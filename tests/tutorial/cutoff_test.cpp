@@ -28,6 +28,21 @@ TEST_CASE("whoever lets the first defence end before he builds has his harvest, 
     checkFreeCity(game);
 }
 
+TEST_CASE("who comes back into the first defence hears neither its explanation again nor a word about the Farm that stands") {
+    Newcomer game;
+    game.begin();
+    game.goToCity();
+    game.play("wait 1; guide 50000400");
+    game.follow("60301000");
+    game.play("login; wait 3");
+    CHECK(step() == "60301000");
+    CHECK(!topWindow());
+    game.follow("60301050");
+    game.play("login; wait 1");
+    CHECK(step() == "60301050");
+    game.follow("6080100");
+}
+
 TEST_CASE("with each request refused once, or lost once, the opening reaches its end") {
     for (const bool isLost : {false, true}) {
         CAPTURE(isLost);

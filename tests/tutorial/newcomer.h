@@ -60,7 +60,8 @@ struct Newcomer : Game {
     explicit Newcomer(const Start& start = {}) : Game(start) {
         forgetLessons();
         const std::string uid = data().playerInfo->uid;
-        for (const char* key : {"firstTimeEnterGuideWorld", "finishedGuide"}) settings().setBoolForKey(uid + key, false);
+        for (const char* key : {"firstTimeEnterGuideWorld", "finishedGuide", "hasReadDefenceTip"})
+            settings().setBoolForKey(uid + key, false);
         settings().setStringForKey(uid + "guideStep", "");
     }
     void begin() {

@@ -8,6 +8,7 @@
 #include "records/download/notices.h"
 #include "scene/world/BlackCloud.h"
 #include "scene/world/MapGuide.h"
+#include "scene/world/MapStreaming.h"
 #include "scene/world/WorldMapGenerater.h"
 #include "scene/world/marchSprites.h"
 #include "tests/logged.h"
@@ -280,6 +281,13 @@ TEST_CASE("map: an alliance's building has borders on its outer sides, and is dr
     CHECK(countNodes(&game.map(), "territoryOutline") == 1);
     REQUIRE(border().size() == 1);  // none towards the same alliance's other land
     CHECK(shows(border()[0], "allianceLine_blue.png"));
+
+    game.map().resetAAreaInfo(tileAt(303, 304), 4);  // another of its buildings is given up
+    CHECK(border().empty());
+    game.map().streaming().followGround();  // the camera moves before the answer comes
+    game.wait(0.1);
+    game.showObjects(building(299, "ours"));
+    CHECK(border().size() == 1);
 
     game.showObjects(building(301, "theirs"));
     CHECK(!game.wears(303, 299, NamePlateTag));

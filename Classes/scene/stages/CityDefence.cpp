@@ -3,6 +3,7 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
+#include "Ext/shorthands.h"
 #include "commands/CommandBase.h"
 #include "controller/items/ToolController.h"
 #include "controller/stages/QHTDGameController.h"
@@ -80,8 +81,12 @@ void CityDefence::onExit() {
 
 void CityDefence::startGame() {
     if (isRunning() || !cityDefenceGame().stage()) return;
-    if (cityDefenceGame().isFirst()) openDefenceTip([this] { begin(); });
-    else begin();
+    const std::string hasRead = player().uid + "hasReadDefenceTip";  // he may come back in the middle of it
+    if (!cityDefenceGame().isFirst() || settings().getBoolForKey(hasRead)) return begin();
+    openDefenceTip([this, hasRead] {
+        settings().setBoolForKey(hasRead, true);
+        begin();
+    });
 }
 
 // Who stands where: the headquarters, the wall and its towers always fight, other buildings by the heroes who are posted there.

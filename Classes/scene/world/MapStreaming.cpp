@@ -126,6 +126,9 @@ void MapStreaming::takeObject(const Value& object, size_t look, int serverId, st
         }
         m_looks[index] = again ? m_looks[index] * 31 + look : look;
     }
+    if (type != kAllianceResourceTile) return;
+    if (const WorldCityInfo* station = world().getWorldCityInfo(main); station && isOwnAlliance(station->territory.allianceId))
+        world().initResBuildingRangData(main, station->territory.range);
 }
 
 void MapStreaming::addCityInMainThread(const Dictionary& params, const Objects& objects) {

@@ -19,6 +19,8 @@ public:
     void drawPending();   // each frame
     void forgetAll();     // another kingdom: what is on its way is of no use
 
+    void forgetLook(int index) { m_looks.erase(index); }  // its record was changed by other news than an answer
+
     // While something plays on a tile, answers and new art leave it alone.
     void hold(int index) { m_held.insert(index); }
     bool isHeld(int index) const { return m_held.contains(index); }

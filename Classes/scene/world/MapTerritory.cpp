@@ -92,7 +92,6 @@ void MapTerritory::drawBuilding(const TileBrush& brush) {
     const WorldCityInfo& tile = brush.tile;
     const auto& area = tile.territory;
     const bool own = isOwnAlliance(area.allianceId);
-    if (own && tile.type == kAllianceResourceTile) world().initResBuildingRangData(tile.index, area.range);
     brush.stand(pictureOf(tile));
     if (own && !area.itemId.empty()) territories().updateLevel(area.itemId, area.level);
     if (const std::string work = QJTerritoryController::getAniName(area.itemId, area.state);
@@ -166,12 +165,20 @@ void MapTerritory::doAllianceArea(bool placed, int index, int tileType) {
 }
 
 void MapTerritory::resetAAreaInfo(int centre, int size) {
-    for (worldGrid::Tile place : squareAround(centre, std::min(size, 99)))
-        if (WorldCityInfo* tile = world().getWorldCityInfo(worldGrid::indexOf(place)); tile && !tile->territory.direction.empty()) {
-            tile->territory.direction.clear();
-            tile->territory.allianceId.clear();
-            m_view.createCity(*tile);
-        }
+    const auto edgesIn = [centre](int side) {
+        std::vector<WorldCityInfo*> edges;
+        for (worldGrid::Tile place : squareAround(centre, side))
+            if (WorldCityInfo* tile = world().getWorldCityInfo(worldGrid::indexOf(place)); tile && !tile->territory.direction.empty())
+                edges.push_back(tile);
+        return edges;
+    };
+    const int side = std::min(size, 99);
+    const std::vector<WorldCityInfo*> changed = edgesIn(side + 2);  // land beside it had no border towards it
+    for (WorldCityInfo* tile : edgesIn(side)) {
+        tile->territory.direction.clear();
+        tile->territory.allianceId.clear();
+    }
+    for (WorldCityInfo* tile : changed) m_view.createCity(*tile);
 }
 
 void MapTerritory::onRefreshAAreaBuilding(int index, int state, bool isResourcePoint) {

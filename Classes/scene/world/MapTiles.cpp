@@ -71,6 +71,7 @@ void MapTiles::createCity(WorldCityInfo& tile, size_t look) {
     const int index = tile.index;
     if (m_fights.contains(index)) return;  // its end draws it
     releaseCity(index);
+    if (look == 0) m_view.streaming().forgetLook(index);
     const std::optional<TileBrush> brush = brushFor(index);
     if (!brush) return;
     ++m_timesDrawn;

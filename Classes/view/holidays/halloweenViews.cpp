@@ -13,6 +13,7 @@
 
 namespace {
 const HalloweenActivityInfo& masks() { return halloweenActivityInfo(); }
+bool areAtGate() { return masks().marchLeaveTime > 0 && data().changeTime(masks().marchLeaveTime) > data().getWorldTime(); }
 
 class HalloweenActivityInfoPopUpView : public PopupBaseView {
 public:
@@ -76,8 +77,11 @@ public:
     bool init() override {
         if (!load("HalloweenPopUp1", {common(19)})) return false;
         m_left.start(m_timeLabel, data().changeTime(masks().marchLeaveTime), [this] { closeSelf(); });
+        closeWithout(areAtGate);
+        s_shown = this;
         return true;
     }
+    static bool isShown() { return s_shown && !s_shown->isClosingNow(); }
     bool onBackKey() override {
         onCloseClick();
         return true;
@@ -101,11 +105,12 @@ private:
 
     CCSafeObject<CCLabelVQ> m_timeLabel;
     Countdown m_left{this};
+    static inline WeakObject<HalloweenActivityGiveCandyPopUpView> s_shown;
 };
 }
 
 PopupBaseView* openHalloween(ActivityEventObj& event) { return asDialog(HalloweenActivityInfoPopUpView::create(event)); }
 PopupBaseView* openGiveSweets() {
-    const int left = data().changeTime(masks().marchLeaveTime) - data().getWorldTime();
-    return masks().marchLeaveTime > 0 && left > 0 ? asDialog(HalloweenActivityGiveCandyPopUpView::create()) : nullptr;
+    const bool asks = areAtGate() && !HalloweenActivityGiveCandyPopUpView::isShown();
+    return asks ? asDialog(HalloweenActivityGiveCandyPopUpView::create()) : nullptr;
 }

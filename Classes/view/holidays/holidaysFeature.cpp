@@ -14,7 +14,11 @@ static void readExchange(Ref* config, Dictionary*) {
 }
 constexpr InitRow holidayInit[] = {{20, "dataConfig", readExchange}};
 
-constexpr NoticeRow holidayNotices[] = {{notice::sceneOpened, [](Ref*) { openGiveSweets(); }}};  // they came meanwhile
+// The masks came meanwhile.
+constexpr NoticeRow holidayNotices[] = {
+    {notice::initDone, [](Ref*) { openGiveSweets(); }},
+    {notice::sceneOpened, [](Ref*) { openGiveSweets(); }},
+};
 
 constexpr WindowRow holidayWindows[] = {
     {"ActivityChristmasView", [] { return openHolidayStory(events().anyOfType(11)); }, "server event 57011 start; login"},

@@ -113,6 +113,9 @@ std::string GuideController::resumeStep() const {
     const auto queue = queueState().queueMap.find(kBuilderQueue);
     const bool raisesHeadquarters = queue != queueState().queueMap.end() && queue->second.itemId == buildingTypes::kHeadquarters;
     if (ofStep(saved, "mainCityGuideFinished") == "1" && buildings().getMainCityLv() == 1 && raisesHeadquarters) return "15010100";
+    constexpr const char *kAsksForFarm = "60301000", *kFarmStands = "60301050";
+    constexpr int kFarmSite = 34;
+    if (saved == kAsksForFarm && buildings().getBuildIdByPos(kFarmSite)) return kFarmStands;
     return saved;
 }
 

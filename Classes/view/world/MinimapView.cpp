@@ -48,7 +48,7 @@ public:
             onShown();
         });
         m_second.every(0.5f, [this] { showThroneTime(); });
-        if (world().serverList.empty()) world().getServerList();
+        world().getServerList();  // Governors come and go
         if (player().isInAlliance())
             (new GetAllianceMemberPointCommand)
                 ->then(this, [this](const Dictionary& params) { onMemberDataBack(params); })

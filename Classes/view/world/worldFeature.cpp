@@ -30,16 +30,27 @@ static void onKingdomNews() {
 }
 
 // An office has one holder: when it goes to somebody else, the player has lost it.
-template <std::string PlayerInfo::* office> static void onOfficeGiven(Dictionary* params) {
-    if (params->getString("uid") == player().uid) player().*office = params->getString("posId");
-    else if (player().*office == params->getString("posId")) (player().*office).clear();
+template <std::string PlayerInfo::* office, double PlayerInfo::* abdication> static void onOfficeGiven(Dictionary* params) {
+    const bool isOwn = params->getString("uid") == player().uid;
+    if (isOwn || player().*office == params->getString("posId")) {
+        player().*office = isOwn ? params->getString("posId") : "";
+        player().*abdication = isOwn ? params->getDouble("relinquishEndTime") : 0;
+    }
     onKingdomNews();
 }
 
-template <std::string PlayerInfo::* office> static void onOfficeTaken(Dictionary* params) {
-    if (params->getString("uid") == player().uid) (player().*office).clear();
+template <std::string PlayerInfo::* office, double PlayerInfo::* abdication> static void onOfficeTaken(Dictionary* params) {
+    if (params->getString("uid") == player().uid) {
+        (player().*office).clear();
+        player().*abdication = 0;
+    }
     onKingdomNews();
 }
+
+static void onStateOfficeGiven(Dictionary* params) { onOfficeGiven<&PlayerInfo::officer, &PlayerInfo::relinquishEndTime>(params); }
+static void onStateOfficeTaken(Dictionary* params) { onOfficeTaken<&PlayerInfo::officer, &PlayerInfo::relinquishEndTime>(params); }
+static void onCentreOfficeGiven(Dictionary* params) { onOfficeGiven<&PlayerInfo::unOfficer, &PlayerInfo::unRelinquishEndTime>(params); }
+static void onCentreOfficeTaken(Dictionary* params) { onOfficeTaken<&PlayerInfo::unOfficer, &PlayerInfo::unRelinquishEndTime>(params); }
 
 constexpr SceneRow worldScenes[] = {
     {kWorldScene, createWorldScene, true, true, [] { onShownMap([](WorldMapView& view) { view.clearPopupView(); }); }}};
@@ -61,12 +72,12 @@ constexpr PushRow kingdomPushes[] = {
     {"push.kingdom.winner",                     onKingdomNews},
     {"push.unkingdom.winner",                   onKingdomNews},
 
-    {"push.kingdom.king",          onOfficeGiven<&PlayerInfo::officer>},
-    {"push.kingdom.officer.add",   onOfficeGiven<&PlayerInfo::officer>},
-    {"push.kingdom.officer.cls",   onOfficeTaken<&PlayerInfo::officer>},
-    {"push.unkingdom.king",        onOfficeGiven<&PlayerInfo::unOfficer>},
-    {"push.unkingdom.officer.add", onOfficeGiven<&PlayerInfo::unOfficer>},
-    {"push.unkingdom.officer.cls", onOfficeTaken<&PlayerInfo::unOfficer>},
+    {"push.kingdom.king",          onStateOfficeGiven},
+    {"push.kingdom.officer.add",   onStateOfficeGiven},
+    {"push.kingdom.officer.cls",   onStateOfficeTaken},
+    {"push.unkingdom.king",        onCentreOfficeGiven},
+    {"push.unkingdom.officer.add", onCentreOfficeGiven},
+    {"push.unkingdom.officer.cls", onCentreOfficeTaken},
 };
 // clang-format on
 
