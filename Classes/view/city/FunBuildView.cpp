@@ -97,7 +97,10 @@ bool FunBuildView::init(int buildingId) {
     m_nextMsgLabel->setString(lang(record->description));
     if (record->type == buildingTypes::kDepot) m_requestLabel->setString(lang("102497"));
     showFacts();
-    if (record->type == buildingTypes::kDiner) m_tick.every(1, [this] { showFacts(); });
+    m_tick.every(1, [this, isDiner = record->type == buildingTypes::kDiner] {
+        if (isDiner) showFacts();
+        if (m_action == Action::cancel && !isRunning(m_job)) showAction();
+    });
     m_observers.on(notice::queueRemoved, [this] { refresh(); });
     m_mainNode->setCascadeOpacityEnabled(true);
     m_mainNode->setOpacity(0);
@@ -169,10 +172,15 @@ void FunBuildView::refresh() {
     showAction();
 }
 
+bool FunBuildView::isRunning(const Job& job) {
+    const QueueInfo* queue = queues().getQueueInfoById(job.qid);
+    return queue && queue->key == job.key && queue->isBusy(data().getWorldTime());
+}
+
 // The job may end between two taps; then the player is told, and the button becomes what fits now.
 bool FunBuildView::isStillWorking(const Job& job) {
+    if (isRunning(job)) return true;
     const QueueInfo* queue = queues().getQueueInfoById(job.qid);
-    if (queue && queue->key == job.key && queue->isBusy(data().getWorldTime())) return true;
     if (const char* hint = queue && building() ? cancelTexts(*queue, *building()).tooLate : ""; *hint)
         CCCommonUtils::flyHint("", "", lang(hint), 1);
     showAction();

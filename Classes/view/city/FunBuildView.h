@@ -23,6 +23,7 @@ private:
     void showFacts();
     void showAction();
     void refresh();
+    static bool isRunning(const Job& job);
     bool isStillWorking(const Job& job);
     void askToCancel();
     void onDestroyClick();
