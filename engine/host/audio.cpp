@@ -7,9 +7,32 @@
 
 namespace {
 constexpr int kRate = 44100, kChannels = 16;
-// Effects lie unpacked in memory, and hours of silence fit into a small file: whoever runs a server may send one.
-constexpr double kLongestEffect = 30;
-constexpr size_t kMostBytes = 128 << 20;
+// Effects lie unpacked in memory, and hours of silence fit into a small file: whoever runs a server may send one. What the file says of its
+// length may be untrue, so the reader gets no more memory than half a minute takes.
+constexpr size_t kRoomToRead = 12 << 20, kMostBytes = 128 << 20;
+
+thread_local size_t* room = nullptr;  // what is left of it, while this thread reads an effect
+struct Memory {
+    SDL_malloc_func allocate;
+    SDL_calloc_func allocateClear;
+    SDL_realloc_func grow;
+    SDL_free_func free;
+} memory;
+
+bool takesRoom(size_t size) {
+    if (!room) return true;
+    if (size > *room) return false;
+    *room -= size;
+    return true;
+}
+
+void limitReading() {
+    SDL_GetMemoryFunctions(&memory.allocate, &memory.allocateClear, &memory.grow, &memory.free);
+    SDL_SetMemoryFunctions([](size_t size) { return takesRoom(size) ? memory.allocate(size) : nullptr; },
+                           [](size_t count, size_t size) { return takesRoom(count * size) ? memory.allocateClear(count, size) : nullptr; },
+                           [](void* old, size_t size) { return takesRoom(size) ? memory.grow(old, size) : nullptr; },
+                           memory.free);
+}
 
 using Sound = std::shared_ptr<Mix_Chunk>;
 
@@ -50,20 +73,13 @@ struct AudioEngine::State {
     bool musicOn = false, musicPaused = false;  // as asked for; true to it also without a device
     float musicVolume = 1, effectsVolume = 1;
 
-    static bool isTooLong(const std::string& path) {
-        Mix_Music* file = Mix_LoadMUS(path.c_str());
-        const bool isLong = file && Mix_MusicDuration(file) > kLongestEffect;
-        if (file) Mix_FreeMusic(file);
-        return isLong;
-    }
     static Sound read(const std::string& path) {
-        if (isTooLong(path)) {
-            logWarn("{}: too long for an effect", path);
-            return nullptr;
-        }
+        size_t left = kRoomToRead;
+        room = &left;
         Sound sound(Mix_LoadWAV(path.c_str()), [](Mix_Chunk* chunk) {
             if (chunk) Mix_FreeChunk(chunk);
         });
+        room = nullptr;
         if (!sound) logWarn("{}: {}", path, Mix_GetError());
         return sound;
     }
@@ -115,6 +131,7 @@ AudioEngine& AudioEngine::getInstance() {
 }
 
 AudioEngine::AudioEngine() : m_state(new State) {
+    limitReading();
     Mix_Init(MIX_INIT_OGG);
     m_state->device = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 && Mix_OpenAudio(kRate, AUDIO_S16SYS, 2, 1024) == 0;
     if (m_state->device) m_state->channels.resize(Mix_AllocateChannels(kChannels));

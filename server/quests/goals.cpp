@@ -6,6 +6,7 @@
 #include "server/city/city.h"
 #include "server/lord/commander.h"
 #include "server/research/science.h"
+#include "server/stages/stages.h"
 #include "server/stock.h"
 
 namespace server {
@@ -105,11 +106,6 @@ static long long buildingsOf(const Player& lord, int type) {
                                  [type](const Dictionary* each) { return each->getInt("itemId") == type && each->getInt("level") > 0; });
 }
 
-static long long openedDistricts(const Player& lord, int) {
-    const std::string opened = lord.section("user").getString("openedPos");
-    return opened.empty() ? 0 : 1 + std::ranges::count(opened, ',');
-}
-
 constexpr unsigned long long deeds(std::initializer_list<Deed::Kind> kinds) {
     unsigned long long mask = 0;
     for (Deed::Kind kind : kinds) mask |= 1ull << kind;
@@ -130,7 +126,7 @@ constexpr StateRow states[] = {
      [](const Player& lord, int) { return totalPowerOf(lord); },
      deeds({Deed::built, Deed::gainedPower, Deed::roseInLevel, Deed::trained, Deed::builtTraps})},
     {"alliance", [](const Player& lord, int) -> long long { return allianceOf(lord) != nullptr; }, deeds({Deed::joinedAlliance})},
-    {"districts", openedDistricts, deeds({Deed::openedLand})},
+    {"districts", [](const Player& lord, int) -> long long { return freeDistricts(lord); }, deeds({Deed::wonStage, Deed::openedLand})},
     {"night",
      [](const Player& lord, int) -> long long {
          return !lord.section("towerdefense").getBool("isNewState") || highestLevel(lord, kHeadquarters) > 1;

@@ -90,9 +90,10 @@ static bool measure(Player& lord, const std::string& id, Dictionary& entry) {
     if (entry.getInt("state") != kOpen) return false;
     const Dictionary& record = questRecord(id);
     const long long target = std::max(1LL, record.getLong("para2")), value = std::min(goalValue(lord, record), target);
-    if (entry.has("num") && entry.getLong("num") == value) return false;
+    const bool isComplete = value >= target;
+    if (!isComplete && entry.has("num") && entry.getLong("num") == value) return false;
     entry.setObject(number(double(value)), "num");
-    entry.set("state", value >= target ? kComplete : kOpen);
+    entry.set("state", isComplete ? kComplete : kOpen);
     return true;
 }
 
@@ -385,6 +386,7 @@ void addQuestLineRules(Rules& rules) {
     rules.add(SampleRow{[](Player& lord, int level, double) { begin(lord, level, 2); }});
     rules.add(InitRow{[](Player& lord, double, Dictionary& init) {
         if (!book(lord).has("chapter")) begin(lord, highestLevel(lord, kHeadquarters), 0);
+        else measured(lord, part(lord, "open"), nullptr);  // a goal may ask for less than it did
         init.setObject(toWire(part(lord, "open")), "task");
         init.setObject(chapterInfo(lord), "chapterTask");
     }});

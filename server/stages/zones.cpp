@@ -53,6 +53,15 @@ bool isFoughtFor(const Player& lord, int stage) {
     return zone > 0 && zoneRecord(zone).getInt("stageid") == stage;
 }
 
+int freeDistricts(const Player& lord) {
+    int count = 0;
+    const int current = blockOf(lord);
+    for (int block = kFirstBlock; exists(block); ++block)
+        count += std::ranges::count_if(zonesOf(block),
+                                       [&](int zone) { return block < current || victoryIn(lord, zoneRecord(zone).getInt("stageid")); });
+    return count;
+}
+
 // Clients know the defenders by kinds of their own, which fight as soldiers.
 static std::string unitOf(int kind, int zone) { return std::to_string(zoneRecord(kind).getInt("unit") + zoneRecord(zone).getInt("tier")); }
 

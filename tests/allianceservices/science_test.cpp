@@ -66,7 +66,9 @@ TEST_CASE("science: only officers start a research; its end opens a tier, helps 
 
     game.play("open AllianceScienceView; wait 1");
     CHECK_FALSE(game.find("science:802000"));
-    game.play("tap m_yesTouchNode; wait 1");
+    game.play("server alliance rank 1; wait .5");
+    CHECK_FALSE(game.find("m_yesTouchNode"));
+    game.play("server alliance rank 5; wait .5; tap m_yesTouchNode; wait 1");
     CHECK((scienceOf(kHelp).isResearched() && !game.find("m_yesTouchNode")));
     CHECK(errorOf(game, game.player(), "al.science.research", giving(kTradeSpeed, 1)) == "115807");
     const double before = server::effect(ann, 142);

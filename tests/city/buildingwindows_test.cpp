@@ -127,6 +127,16 @@ TEST_CASE("the details cancel a job after two questions, unless it ends meanwhil
     }
 }
 
+TEST_CASE("the details follow a building that rises while they are open") {
+    const FarmTime time(30);
+    Game game(farmCity());
+    upgrade(game);
+    showDetails(game, kFarm);
+    game.skip(33);
+    CHECK(game.text("m_lvLabel") == "Lv. 6");
+    CHECK(game.text("m_btnMsgLabel") == lang("102121"));
+}
+
 TEST_CASE("buildings are moved for a permit, else for its price") {
     Game game(farmCity([](server::Player& player) { setItems(player, itemIds::kMovingPermit, 1); }));
     const int before = gold();

@@ -337,7 +337,11 @@ TEST_CASE("sounds play, stop and may be missing or damaged") {
                number(bytes) + std::string(bytes, 0);
     };
     FileUtils::write(folder / "good.wav", silence(17640));
-    FileUtils::write(folder / "long.wav", silence(17640 * 400));
+    FileUtils::write(folder / "long.wav", silence(17640 * 800));
+    const std::string second = std::string("\x03\x03\0\0\x10\x27\x9c", 7);  // of silence, in seven bytes
+    std::string minutes = "Creative Voice File\x1a" + std::string("\x1a\0\x0a\1\x29\x11\1\3\0\0\x9c\0\x80", 13);
+    for (int i = 0; i < 400; ++i) minutes += second;
+    FileUtils::write(folder / "minutes.voc", minutes + '\0');
     FileUtils::write(folder / "bad.ogg", "OggS no sound");
     auto& audio = AudioEngine::getInstance();
     unsigned one = audio.playEffect(folder / "good.wav", true), two = audio.playEffect(folder / "good.wav", false, 1.5f, -1, 0.5f);
@@ -351,9 +355,10 @@ TEST_CASE("sounds play, stop and may be missing or damaged") {
     for (int i = 0; i < 2; ++i) {
         CHECK(audio.playEffect(folder / "none.ogg") == 0);
         CHECK(audio.playEffect(folder / "long.wav") == 0);
+        CHECK(audio.playEffect(folder / "minutes.voc") == 0);
         CHECK(audio.playEffect(folder / "bad.ogg") == 0);
     }
-    CHECK(log.take().size() == 3);
+    CHECK(log.take().size() == 4);
     CHECK(audio.lastEffect() == folder / "bad.ogg");
 
     audio.playBackgroundMusic(folder / "good.wav", true);

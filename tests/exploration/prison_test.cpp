@@ -1,8 +1,10 @@
 // Heroes who are captured, lashed, named anew, let go, executed, bought free and cloned.
+#include "Ext/CCSafeNotificationCenter.h"
 #include "controller/exploration/CloneController.h"
 #include "controller/exploration/PrisonController.h"
 #include "engine/scene/node.h"
 #include "engine/scene/sprite.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "server/heroes/heroes.h"
 #include "server/mail/mail.h"
@@ -254,7 +256,13 @@ TEST_CASE("by taps: the hero on the wall of a beaten city comes to the Prison") 
 
 TEST_CASE("a dead hero grows in the tank, whose bar outlives a restart, and costs what the button says") {
     Game game({.level = 16, .neighbours = true});
-    game.play("server execute 240031; wait .5; " + kToLab + "; tap m_btnClone; wait 1.5");
+    game.play("server execute 240031; wait .5; " + kToLab);
+    const std::string before = game.text("m_fastGold");
+    const int wood = std::exchange(data().resourceInfo.wood, 0);  // plundered meanwhile
+    postNotification(notice::resourcesChanged);
+    CHECK(game.text("m_fastGold") != before);
+    data().resourceInfo.wood = wood;
+    game.play("tap m_btnClone; wait 1.5");
     CHECK_FALSE(game.find("CloneView"));
     checkSameStock(game);
     CHECK(clones::getCountDownTime() > 3600);

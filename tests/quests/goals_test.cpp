@@ -28,6 +28,11 @@ void did(Game& game, const server::Deed& deed) {
     });
     game.wait(0.2);
 }
+QuestInfo& current(const std::string& series) {  // its step now
+    const auto found = std::ranges::find_if(quests().currentQuests, [&](auto& each) { return each.first.starts_with(series); });
+    REQUIRE(found != quests().currentQuests.end());
+    return *found->second;
+}
 std::vector<int> boxStates() {
     std::vector<int> states;
     for (auto& [point, box] : dailyTasks().boxes) states.push_back(box.state);
@@ -38,11 +43,6 @@ std::vector<int> boxStates() {
 TEST_CASE("deeds move quests at once, and what was done before they came counts") {
     using server::Deed;
     Game game({.level = 12});
-    auto current = [](const std::string& series) -> QuestInfo& {  // its step now
-        const auto found = std::ranges::find_if(quests().currentQuests, [&](auto& each) { return each.first.starts_with(series); });
-        REQUIRE(found != quests().currentQuests.end());
-        return *found->second;
-    };
     const struct {
         const char* series;
         Deed deed;
@@ -85,6 +85,30 @@ TEST_CASE("the city's defences are counted apart from the last line's battles") 
     CHECK(quest.state == QuestInfo::kOpen);
     did(game, {server::Deed::heldCity, 1, 31010});
     CHECK(quest.state == QuestInfo::kComplete);
+}
+
+TEST_CASE("each district that is freed counts, before its block's land is claimed") {
+    Game game({.level = 8});
+    game.play("server zone 10003; server units 107009 5000; login; wait 2");
+    server::Player& lord = game.player();
+    lord.section("_quests").getDictionary("open")->setObject(server::wireOf("state", 0), "2621201");
+    game.logInAgain();
+    const QuestInfo& quest = *quests().find("2621201");
+    CHECK(quest.curNum == 2);
+    REQUIRE_FALSE(game.as(lord, "unlock.city.zone", R"({"zoneId": 10003, "soldiers": {"107009": 500}})").has("errorCode"));
+    game.wait(0.5);
+    CHECK(quest.curNum == 3);
+}
+
+TEST_CASE("a quest that asks for less than before is complete at the next login") {
+    Game game({.level = 12});
+    game.play("server count trained.107100 100000; wait .5");
+    Dictionary& open = *game.player().section("_quests").getDictionary("open");
+    const std::string id = current("26402").id;
+    REQUIRE(open.getDictionary(id)->getInt("state") == QuestInfo::kComplete);
+    open.getDictionary(id)->set("state", QuestInfo::kOpen);
+    game.logInAgain();
+    CHECK(quests().find(id)->state == QuestInfo::kComplete);
 }
 
 TEST_CASE("a new level brings the quests anew, and the chapter's tasks go on") {

@@ -109,8 +109,13 @@ TEST_CASE("the mall: goods whose answer was lost have been bought, and the dialo
         tapIn(game, "item200202", "m_buyBtnSpr1");
         game.play("tap m_btnOk; wait .4");
     };
-    game.answer("item.buy", nullptr);
+    game.refuse("item.buy");
     buy();
+    game.play("key back; wait .3");  // the refusal
+    game.reconnect([&] { server::addGold(game.player(), -100); });
+    CHECK(topWindow() == "StoreBuyConfirmDialog");
+    game.answer("item.buy", nullptr);
+    game.play("tap m_btnOk; wait .4");
     game.reconnect();
     CHECK(topWindow() == "StoreBuyConfirmDialog");  // it never arrived
     game.loseAnswer("item.buy");
@@ -118,7 +123,7 @@ TEST_CASE("the mall: goods whose answer was lost have been bought, and the dialo
     game.reconnect();
     game.wait(2);
     CHECK(topWindow() == "StoreView");
-    CHECK(std::pair(gold(), held(itemIds::kSpeedUp1h)) == std::pair(before - 40, 1));
+    CHECK(std::pair(gold(), held(itemIds::kSpeedUp1h)) == std::pair(before - 140, 1));
 }
 
 TEST_CASE("the mall: every tab is stocked at level 10, and a box shows its contents while it is held") {

@@ -8,6 +8,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
+#include "controller/lottery/QJLotteryController.h"
 #include "controller/quests/QuestController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/research/ScienceController.h"
@@ -700,10 +701,11 @@ TEST_CASE("what a level opens can be looked at") {
 
 TEST_CASE("a locked thing tells what opens it") {
     Game game;
+    const std::string drawOpens = fmt::format("Needs: Headquarters Lv. {}", luckyDraw().mainLvLim);
     const std::pair<int, const char*> cases[] = {
         {buildingTypes::kArmory, "Needs: Headquarters Lv. 12"},
         {9995, "Needs: Headquarters Lv. 6"},
-        {9990010, "Needs: Headquarters Lv. 8"},
+        {specialIds::kLottery, drawOpens.c_str()},
         {buildingTypes::kWatchtower, "Unlocked"},
         {buildingTypes::kHeadquarters, nullptr},
     };

@@ -121,6 +121,7 @@ public:
             if (auto* cell = row == m_rows.end() ? nullptr : m_list.cellAt<AllScienceCell>(int(row - m_rows.begin()))) cell->showStart();
         });
         m_observers.on(notice::allianceSciencePoints, [this] { showPoints(); });
+        m_observers.on(notice::allianceChanged, [this] { showRows(); });  // his rank, too
         return true;
     }
     void onShown() override {

@@ -9,6 +9,7 @@
 #include "controller/queue/QueueController.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
+#include "records/queue/notices.h"
 #include "view/upgrade/BuildMoreInfoView.h"
 
 namespace {
@@ -97,6 +98,7 @@ bool FunBuildView::init(int buildingId) {
     if (record->type == buildingTypes::kDepot) m_requestLabel->setString(lang("102497"));
     showFacts();
     if (record->type == buildingTypes::kDiner) m_tick.every(1, [this] { showFacts(); });
+    m_observers.on(notice::queueRemoved, [this] { refresh(); });
     m_mainNode->setCascadeOpacityEnabled(true);
     m_mainNode->setOpacity(0);
     m_mainNode->runAction(FadeIn::create(0.5f));
@@ -148,8 +150,7 @@ void FunBuildView::showAction() {
         m_action = Action::move;
     else m_action = Action::none;
 
-    m_cancelQid = job ? job->qid : QUEUE_NONE;
-    m_cancelKey = job ? job->key : "";
+    m_job = job ? Job{job->qid, job->key} : Job{QUEUE_NONE};
     m_destroyNode->setVisible(m_action != Action::none);
     m_moreNode->setPositionX(m_action == Action::none ? 0 : 150);
     m_instantBtn->setEnabled(m_action != Action::demolish || isIdle);
@@ -159,24 +160,34 @@ void FunBuildView::showAction() {
                                                              : "102121"));
 }
 
+// Any work of the city has ended; the list stays where it was scrolled to unless the building has risen.
+void FunBuildView::refresh() {
+    if (const FunBuildInfo* record = building(); record && levelText(*record) != m_lvLabel->getString()) {
+        m_lvLabel->setString(levelText(*record));
+        showFacts();
+    }
+    showAction();
+}
+
 // The job may end between two taps; then the player is told, and the button becomes what fits now.
-bool FunBuildView::isStillWorking() {
-    const QueueInfo* job = queues().getQueueInfoById(m_cancelQid);
-    if (job && job->key == m_cancelKey && job->isBusy(data().getWorldTime())) return true;
-    if (const char* hint = job && building() ? cancelTexts(*job, *building()).tooLate : ""; *hint)
+bool FunBuildView::isStillWorking(const Job& job) {
+    const QueueInfo* queue = queues().getQueueInfoById(job.qid);
+    if (queue && queue->key == job.key && queue->isBusy(data().getWorldTime())) return true;
+    if (const char* hint = queue && building() ? cancelTexts(*queue, *building()).tooLate : ""; *hint)
         CCCommonUtils::flyHint("", "", lang(hint), 1);
     showAction();
     return false;
 }
 
 void FunBuildView::askToCancel() {
-    if (!isStillWorking()) return;
-    const QueueInfo& job = *queues().getQueueInfoById(m_cancelQid);
-    askText(lang(cancelTexts(job, *building()).question, QueueController::getJobName(job)), [this] {
-        if (isStillWorking())
-            ask("102195", [this] {
-                if (!isStillWorking()) return;
-                queues().startCancelQueue(m_cancelQid);
+    const Job job = m_job;  // the button may stop another one by the time that he answers
+    if (!isStillWorking(job)) return;
+    const QueueInfo& queue = *queues().getQueueInfoById(job.qid);
+    askText(lang(cancelTexts(queue, *building()).question, QueueController::getJobName(queue)), [this, job] {
+        if (isStillWorking(job))
+            ask("102195", [this, job] {
+                if (!isStillWorking(job)) return;
+                queues().startCancelQueue(job.qid);
                 closeSelf();
             });
     });

@@ -16,20 +16,25 @@ private:
     enum class Action { none, cancel, demolish, move };
     void bindLayout(const Layout& layout) override;
     const FunBuildInfo* building() const;
+    struct Job {
+        int qid = 0;
+        std::string key;
+    };
     void showFacts();
     void showAction();
-    bool isStillWorking();
+    void refresh();
+    bool isStillWorking(const Job& job);
     void askToCancel();
     void onDestroyClick();
     void onMoreClick();
 
     int m_buildingId = 0;
-    int m_cancelQid = 0;  // of the job that the button stops
-    std::string m_cancelKey;
+    Job m_job;  // that the button stops
     Action m_action = Action::none;
 
     CCSafeObject<Node> m_mainNode, m_infoList, m_moreNode, m_destroyNode;
     CCSafeObject<ControlButton> m_instantBtn;
     CCSafeObject<CCLabelVQ> m_btnMsgLabel, m_upBtnMsgLabel, m_lvLabel, m_nameLabel, m_nextMsgLabel, m_requestLabel, m_titleLabel;
     Timer m_tick{this};
+    Observers m_observers{this};
 };

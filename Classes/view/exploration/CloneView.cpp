@@ -10,6 +10,7 @@
 #include "controller/platform/GATrackingController.h"
 #include "engine/base/find.h"
 #include "exploration.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/heroes/notices.h"
 #include "view/kit/kit.h"
@@ -74,6 +75,7 @@ bool CloneView::init(int building) {
     m_leftBtn->setVisible(false);
     m_rightBtn->setVisible(m_heroKeys.size() > 1);
     m_observers.on(notice::heroesChanged, [this] { updateInfo(); });
+    m_observers.on(notice::resourcesChanged, [this] { m_fastGold->setString(written::count(price())); });
     m_tick.every(1, [this] { updateTime(); });
     return true;
 }

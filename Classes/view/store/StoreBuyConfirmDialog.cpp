@@ -146,9 +146,9 @@ void StoreBuyConfirmDialog::onOKBuy() {
     CommandBase* request = m_purchase.buy ? m_purchase.buy(m_picker.amount()) : nullptr;
     if (!request) return;
     m_waiting.show(this);
-    request->then(this, [this] { onBought(); })->orElse(this, [this, heldIfBought] {
+    request->then(this, [this] { onBought(); })->orElse(this, [this, request, heldIfBought] {
         m_waiting.hide();
-        m_heldIfBought = heldIfBought;
+        if (!request->getRecieve()) m_heldIfBought = heldIfBought;
     });
 }
 

@@ -200,7 +200,11 @@ def check(config):
         elif needed and headquarters_for(config, needed, known) > reached:
             yield f'quest {record["id"]} needs headquarters {known[needed]}, but comes at {reached}'
     buildings = {int(row['type']) for row in config.tables['building'] if row['at']}
+    most_of = {'heroes': sum(row['way'] in ('1', '2') for row in config.tables['hero']),       # without a purchase
+               'districts': sum(int(row['zones']) for row in config.tables['zone_block'])}
     for record in quests:
+        if record['para2'] > most_of.get(record['goal'], record['para2']):
+            yield f'quest {record["id"]} asks for {record["para2"]} {record["goal"]}, but there are only {most_of[record["goal"]]}'
         if record['gotype'] in (GO_BUILD, GO_RAISE):
             kind = record['go'] // 1000 if record['gotype'] == GO_BUILD else record['go']
             if kind not in buildings:
