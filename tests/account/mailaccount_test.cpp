@@ -148,7 +148,9 @@ TEST_CASE("no password, token or secret is written or logged in clear, but for t
     typeInto(game, "m_addressEdit", "me@example.org");
     for (const char* box : {"m_pwdEdit", "m_pwdConfirmEdit"}) typeInto(game, box, "rainy-days");
     game.play("tap m_okBtn; wait 1");
-    const std::string token = settings().getScrambledForKey("tmpFaceBook_token"), own = AccountStore::load().uuid;
+    // Before the colon stands the server's key, which everybody may know.
+    const std::string proof = settings().getScrambledForKey("tmpFaceBook_token"), token = proof.substr(proof.find(':') + 1);
+    const std::string own = AccountStore::load().uuid;
     REQUIRE(token.size() == 64);
     REQUIRE(own.size() == 32);
     const std::string sent = AesEncryptor(game.player().uid).EncryptString("rainy-days"), device = CCDevice::getDeviceUid();

@@ -1,10 +1,12 @@
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/javaMethods.h"
 #include "Ext/net/Connection.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/utils/textUtils.h"
 #include "controller/Features.h"
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
+#include "controller/init/InitParse.h"
 #include "controller/net/NetController.h"
 #include "controller/net/netHooks.h"
 #include "desktop/java_network.h"
@@ -21,6 +23,7 @@
 #include "tests/ownData.h"
 #include "tests/stage.h"
 #include "tests/test.h"
+#include "tests/wireData.h"
 
 using server::GameServer;
 
@@ -44,6 +47,9 @@ struct Phone {
         FileUtils::remove(folder);
         FileUtils::makeFolder(folder);
         UserDefault::getInstance().open(folder + "/settings");
+        FileUtils::getInstance().setDeviceRoots(folder, folder);
+        const JavaMethod& id = java::device::getUid;
+        JavaBridge::getInstance().provide(id.className, id.name, [](auto&) -> JavaValue { return std::string("phone-1"); });
         provideJavaNetwork();
         network(true);
         netHooks().ask = [this](const std::string& text, const std::vector<DialogButton>& shown) -> Node* {
@@ -56,6 +62,7 @@ struct Phone {
     }
     ~Phone() {
         stop();
+        FileUtils::getInstance().setDeviceRoots("", "");
         gameHooks() = gameBefore;
         netHooks() = netBefore;
     }
@@ -146,6 +153,51 @@ TEST_CASE("loading: from the first picture into the city, and again") {
     CHECK_FALSE(phone.hasAskedForServers());
     CHECK(data().playerInfo->uid == uid);
     CHECK(phone.asked.empty());
+}
+
+TEST_CASE("loading: a number or secret that can be none locks nobody out, whether it is said now or was stored before") {
+    const std::string odd(30000, '7');
+    const std::pair<const char*, const char*> cases[] = {{"uid", "game_uid"}, {"uuid", "account_uuid"}};
+    Phone phone;
+    phone.open();
+    phone.start();
+    phone.run(10);
+    for (auto& [field, setting] : cases) {
+        INFO(field);
+        const Account mine = AccountStore::load();
+        REQUIRE(!mine.uuid.empty());
+        g_isInLoadingScene = false;
+        InitParse::start(wireData(fmt::format(R"({{"user": {{"{}": "{}"}}}})", field, odd)));
+        CHECK(AccountStore::load().uid == mine.uid);
+        CHECK(AccountStore::load().uuid == mine.uuid);
+
+        UserDefault::getInstance().setStringForKey(setting, odd);
+        UserDefault::getInstance().setScrambledForKey(setting, odd);
+        phone.start();
+        CHECK(phone.run(10) < 3);
+        CHECK(data().playerInfo->uid == mine.uid);
+        CHECK(phone.asked.empty());
+    }
+}
+
+TEST_CASE("loading: a login that the server leaves unanswered ends in a question, also after a logout") {
+    Phone phone;
+    phone.open();
+    phone.start();
+    phone.run(10);
+    const std::string uid = data().playerInfo->uid;
+    for (bool isLoggedOut : {false, true}) {
+        INFO(isLoggedOut);
+        phone.start();
+        NetController::shared()->setIsLogout(isLoggedOut);
+        data().deeplinkParams = std::string(30000, 'x');  // more than it reads from a stranger
+        phone.run(40);
+        REQUIRE(phone.asked == std::vector<std::string>{"E100048"});
+        data().deeplinkParams.clear();
+        phone.buttons[0].action();
+        CHECK(phone.run(10) < 3);
+        CHECK(data().playerInfo->uid == uid);
+    }
 }
 
 TEST_CASE("loading: the bar waits for what isn't there yet") {

@@ -315,6 +315,10 @@ TEST_CASE("network: no answer within 30 s") {
     CHECK(code == NetResult::kNoReply);
     CHECK_FALSE(initFailed);
     CHECK(inits == 2);
+    CHECK(line.asked.empty());
+    data().loggedIn = false;  // as after a reconnection: nothing goes on without the login's data
+    line.run(36);
+    CHECK(line.asked == std::vector<std::string>{"E100048"});
 }
 
 TEST_CASE("network: what a logout leaves") {

@@ -102,7 +102,7 @@ static void loginAgain() {
 
 static void returnToPreviousAccount() {
     const Account previous = AccountStore::loadPrevious();
-    if (previous.uid.empty() || !previous.hasServer()) return AccountStore::forgetPlayer();
+    if (!previous.leadsToPlayer()) return AccountStore::forgetPlayer();
     Account account = previous;
     account.uuid = AccountStore::load().uuid;
     account.serverId = serverIdOfZone(previous.zone);
@@ -118,7 +118,7 @@ static void followServer(const Dictionary& info) {
     account.port = info.getInt("port");
     account.uid = info.getString("uid");
     account.serverId = serverIdOfZone(account.zone);
-    if (account.uid.empty() || !account.hasServer()) return AccountStore::forgetPlayer();
+    if (!account.leadsToPlayer()) return AccountStore::forgetPlayer();
     AccountStore::save(account);
     net().setServer(account);
 }

@@ -131,8 +131,7 @@ static Account accountAfterMove(const Dictionary& params) {
 bool WorldCrossCityMoveCommand::handleRecieve(Dictionary* reply) {
     Dictionary* params = CCCommonUtils::castDict(reply->objectForKey("params"));
     const Account account = accountAfterMove(*params);
-    if (!params->has("errorCode") && (account.uid.empty() || account.serverId.empty() || !account.hasServer()))
-        params->set("errorCode", "E100085");
+    if (!params->has("errorCode") && (account.serverId.empty() || !account.leadsToPlayer())) params->set("errorCode", "E100085");
     reply->setObject(params, "params");
     return CommandBase::handleRecieve(reply);
 }
@@ -141,7 +140,7 @@ void WorldCrossCityMoveCommand::onReply(const Dictionary& params) { logInAfterMo
 
 void logInAfterMove(const Dictionary& params) {
     const Account account = accountAfterMove(params);
-    if (account.uid.empty() || !account.hasServer()) return;
+    if (!account.leadsToPlayer()) return;
     postNotification(notice::hideHints);
     AccountStore::savePrevious(AccountStore::load());
     forgetSocialLogin();

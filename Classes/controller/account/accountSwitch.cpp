@@ -41,7 +41,7 @@ void askOnceMore(const char* key, std::function<void()> yes, std::function<void(
 }
 
 void switchTo(const FoundGame& game, const std::function<void()>& before, const std::function<void()>& failed) {
-    if (game.account.uid.empty() || !game.account.hasServer()) {
+    if (!game.account.leadsToPlayer()) {
         tell("E100048");
         return failed();
     }

@@ -165,7 +165,7 @@ void ActivityController::leaveCKFServer(const Dictionary* farewell) {
     postNotification(notice::hideHints);
     Account account = AccountStore::load();
     const auto take = [](const Dictionary* from, const char* key, std::string& value) {
-        if (from && !from->getString(key).empty()) value = from->getString(key);
+        if (from && !from->getString(key).empty() && canBeKept(from->getString(key))) value = from->getString(key);
     };
     const Dictionary* server = farewell->getDictionary("serverInfo");
     take(farewell, "uid", account.uid);

@@ -48,13 +48,13 @@ static void rememberAccounts(const Dictionary& user) {
     UserDefault& settings = UserDefault::getInstance();
     for (auto& row : accountSettings) {
         std::string value = user.getString(row.key);
-        if (settings.getStringForKey(row.setting) != value) settings.setStringForKey(row.setting, value);
+        if (canBeKept(value) && settings.getStringForKey(row.setting) != value) settings.setStringForKey(row.setting, value);
     }
     // Of some kinds only the id is told: a name goes with it.
     for (const AccountKind& kind : accountKinds)
         if (linkedId(kind).empty()) rememberLink(kind, "", "");
     Account account = AccountStore::load();
-    account.uuid = user.getString("uuid");
+    if (const std::string secret = user.getString("uuid"); !secret.empty()) account.uuid = secret;
     if (!player().uid.empty()) account.uid = player().uid;
     AccountStore::save(account);
 }

@@ -78,6 +78,7 @@ NetController::NetController() {
     bus->addObserver(this, &NetController::onConnectionLost, notice::connectionLost);
     bus->addObserver(this, &NetController::onReLogin, "LoginKick");
     bus->addObserver(this, &NetController::onLogin, notice::loggedIn);
+    bus->addObserver(this, &NetController::closeQuestion, notice::initProgress);
 }
 NetController::~NetController() = default;
 
@@ -223,6 +224,10 @@ void NetController::transmit(CommandBase& request) {
 // The server sends the init data by itself after a login. The loading scene asks again if need be; in the game it is our business.
 void NetController::onLogin(Ref*) {
     scheduler().schedule(this, &NetController::askForInit, 0, 0, 15);
+    closeQuestion();
+}
+
+void NetController::closeQuestion(Ref*) {
     if (auto* dialog = dynamic_cast<PopupBaseView*>(m_question.get())) dialog->closeSelf();
 }
 
@@ -344,6 +349,17 @@ void NetController::onLoginFailed(Ref* result) {
     m_dialogShown = true;
     setHttpStatus(3);
     showFailure(true);
+}
+
+// The request goes out again by itself, maybe for ever, and no loss of the line leads to a question. This one goes once an answer comes.
+void NetController::loginUnanswered() {
+    if (m_question) return;
+    ask(netText("E100048"), {{netText("105248"), [] {
+                                  if (!isInLoadingScene()) return net().clickOK();
+                                  net().disconnect();
+                                  net().forgetRequests();  // a new line answers none of them
+                                  postNotification(notice::loggedInAgain);
+                              }}});
 }
 
 // Whoever plays through a proxy can leave it here.

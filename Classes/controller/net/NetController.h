@@ -59,11 +59,13 @@ private:
     void transmit(CommandBase& request) override;
     CommandBase* makeLogin() override;
     void noticeDelay() override;
+    void loginUnanswered() override;
 
     void onConnection(Ref*);
     void onConnectionLost(Ref*);
     void onReLogin(Ref*);
     void onLogin(Ref*);
+    void closeQuestion(Ref* = nullptr);
     void askForInit(float);
     void onGetServerStatus(HttpClient*, HttpResponse* response);
     void askProbe();

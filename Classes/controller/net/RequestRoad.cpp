@@ -139,13 +139,14 @@ void RequestRoad::cancelForTarget(const Ref* target) {
 }
 
 void RequestRoad::checkSendTimeout(float) {
-    if (getIsLogout()) return;
     bool delayed = false;
     Requests lost;
     const long oldest = seconds() - kPatience;
     for (auto place = m_sent.begin(); place != m_sent.end();) {
         CCSafeObject<CommandBase> request = *place;
-        if (request->getTimeSended() >= oldest) {
+        // Whoever is logged out waits for nothing else.
+        const bool counts = !getIsLogout() || request->getCommand() == "login";
+        if (request->getTimeSended() >= oldest || !counts) {
             ++place;
             continue;
         }
@@ -154,12 +155,14 @@ void RequestRoad::checkSendTimeout(float) {
         if (request->getRecieve()) delayed = true;
         else lost.push_back(request);
     }
+    const bool waitsToPlay = !isLoggedIn() && std::ranges::any_of(lost, [](auto& each) { return passesBeforeLogin(each->getCommand()); });
     // The login's data are asked for first: those who fail want them too, and once is enough.
     const auto isInit = [](auto& each) { return each->getCommand() == "login.init"; };
     for (auto& request : lost)
         if (isInit(request)) callLater([request] { request->send(); });
     std::erase_if(lost, isInit);
     for (auto& request : lost) failLater(request);
+    if (waitsToPlay) loginUnanswered();
     if (delayed) noticeDelay();
 }
 

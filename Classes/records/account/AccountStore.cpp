@@ -1,6 +1,8 @@
 #include "AccountStore.h"
 #include "engine/base/convert.h"
+#include "engine/base/log.h"
 #include "engine/host/settings.h"
+#include <algorithm>
 
 namespace {
 struct Field {
@@ -24,12 +26,22 @@ constexpr Field previousFields[] = {
 constexpr int kUsualPort = 9933;
 }
 
+bool canBeKept(const std::string& text) {
+    constexpr size_t kLongest = 1024;
+    return text.size() <= kLongest && std::ranges::none_of(text, [](unsigned char c) { return c < ' '; });
+}
+
 Account AccountStore::load() {
     UserDefault& settings = UserDefault::getInstance();
     Account account;
     for (const Field& field : fields) {
         std::string value = settings.getStringForKey(field.key);
         if (value.empty()) value = settings.getScrambledForKey(field.key);
+        if (!canBeKept(value)) {  // earlier versions kept anything
+            value.clear();
+            // A secret alone would begin a new game. Without both, the list of servers says who plays on this device.
+            if (field.text == &Account::uid) account.uuid.clear();
+        }
         if (field.text) account.*field.text = value;
         else account.port = toInt(value);
     }
@@ -40,6 +52,10 @@ void AccountStore::save(const Account& account) {
     UserDefault& settings = UserDefault::getInstance();
     for (const Field& field : fields) {
         const std::string value = field.text ? account.*field.text : std::to_string(account.port);
+        if (!canBeKept(value)) {
+            logWarn("account: {} bytes as {}, the old one stays", value.size(), field.key);
+            continue;
+        }
         settings.setStringForKey(field.key, value);
         settings.setScrambledForKey(field.key, value);
     }
