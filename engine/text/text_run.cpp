@@ -21,6 +21,13 @@ bool runsRight(char32_t c) {
            (c >= 0x2E80 && c < 0xFB00);
 }
 
+// The opening one of a pair for the closing one, and the other way round.
+char32_t mirrored(char32_t c) {
+    constexpr std::u32string_view pairs = U"()[]{}<>«»";
+    const size_t at = pairs.find(c);
+    return at == pairs.npos ? c : pairs[at ^ 1];
+}
+
 void turnRound(std::span<TextRun::Letter> letters, const TextFont& font) {
     float left = letters.front().x, right = left;
     for (const TextRun::Letter& letter : letters) {
@@ -28,6 +35,15 @@ void turnRound(std::span<TextRun::Letter> letters, const TextFont& font) {
         right = std::max(right, letter.x + font.advance(letter.code));
     }
     for (TextRun::Letter& letter : letters) letter.x = left + right - letter.x - font.advance(letter.code);
+}
+
+// Also "12:30" and "1,200".
+size_t lengthOfNumber(std::span<const TextRun::Letter> letters) {
+    size_t length = 0;
+    while (length < letters.size() && (isDigit(letters[length].code) || (isOneOf(letters[length].code, U".,:/") &&
+                                                                         length + 1 < letters.size() && isDigit(letters[length + 1].code))))
+        ++length;
+    return length;
 }
 
 // Such words stand from right to left, and among themselves as well, up to one that runs to the right. Numbers are read like all others.
@@ -39,12 +55,15 @@ void turnWords(std::span<TextRun::Letter> line, const TextFont& font) {
         const auto stop = next(first, line.end(), runsRight);
         auto end = stop;
         while (!runsLeft(end[-1].code) && !isDigit(end[-1].code)) --end;
+        // A bracket that was opened among them is closed there too.
+        if (end != stop && isOneOf(end->code, U")]}") && std::ranges::count(first, end, mirrored(end->code), &TextRun::Letter::code)) ++end;
         turnRound({first, end}, font);
         for (auto digit = next(first, end, isDigit); digit != end; digit = next(digit, end, isDigit)) {
             const auto number = digit;
-            while (digit != end && isDigit(digit->code)) ++digit;
+            digit += ptrdiff_t(lengthOfNumber({number, end}));
             turnRound({number, digit}, font);
         }
+        for (auto letter = first; letter != end; ++letter) letter->code = mirrored(letter->code);
         first = next(stop, line.end(), runsLeft);
     }
 }

@@ -148,6 +148,8 @@ TEST_CASE("what is written from right to left is read so, with its numbers") {
     const std::pair<const char*, const char*> rows[] = {
         {"Ann: שלום, Ben", "Ann: םולש, Ben"},
         {"בשעה 18 בשער 7!", "7 רעשב 18 העשב!"},
+        {"בוא (512:384) מהר", "רהמ (512:384) אוב"},
+        {"בוא (512:384)", "(512:384) אוב"},
     };
     for (auto& [text, seen] : rows) {
         auto letters = TextRun().lay(toUtf32(text), {}, 0).letters;

@@ -116,14 +116,14 @@ TEST_CASE("the mall: goods whose answer was lost have been bought, and the dialo
     CHECK(topWindow() == "StoreBuyConfirmDialog");
     game.answer("item.buy", nullptr);
     game.play("tap m_btnOk; wait .4");
-    game.reconnect();
-    CHECK(topWindow() == "StoreBuyConfirmDialog");  // it never arrived
+    game.reconnect([&] { server::addGold(game.player(), -100); });
+    CHECK(topWindow() == "StoreBuyConfirmDialog");  // it never arrived, but another purchase did
     game.loseAnswer("item.buy");
     game.play("tap m_btnOk; wait .4");
     game.reconnect();
     game.wait(2);
     CHECK(topWindow() == "StoreView");
-    CHECK(std::pair(gold(), held(itemIds::kSpeedUp1h)) == std::pair(before - 140, 1));
+    CHECK(std::pair(gold(), held(itemIds::kSpeedUp1h)) == std::pair(before - 240, 1));
 }
 
 TEST_CASE("the mall: every tab is stocked at level 10, and a box shows its contents while it is held") {

@@ -43,6 +43,7 @@ private:
     Vec2 placeOf(Node* node) const { return convertToNodeSpace(middleOf(node)); }
     long long total() const { return (long long)m_purchase.unitPrice * m_picker.amount(); }
     long long held() const;
+    int goodsInBag() const { return m_purchase.goods.type == Reward::kGoods ? toolOf(m_purchase.goods.id).getCNT() : 0; }
     bool canPay() const;
     void showCost();
     void keyPressedBtnOk();
@@ -56,7 +57,9 @@ private:
     Purchase m_purchase;
     std::optional<Vec2> m_from, m_target;  // in the window's points
     bool m_bought = false;
-    long long m_heldIfBought = -1;  // at most; an answer never came
+    // When an answer never came: what is left at most if it has been bought, and how many of these lay in the bag before.
+    long long m_heldIfBought = -1;
+    int m_hadInBag = 0;
     CCSafeObject<Node> m_sprBG, m_plate, m_topNode, m_sprIconBG, m_nodeIcon, m_subNode, m_numNode, m_costNode, m_sprEffect, m_lblEffect;
     CCSafeObject<CCLabelVQ> m_lblTitle, m_costNum;
     Busy m_waiting;
@@ -112,10 +115,12 @@ long long StoreBuyConfirmDialog::held() const {
 
 bool StoreBuyConfirmDialog::canPay() const { return total() <= held(); }
 
-// Whoever was told to try again would pay twice for what he has.
+// Whoever was told to try again would pay twice for what he has. The price may also have gone into something else.
 void StoreBuyConfirmDialog::onNewLogin() {
     showCost();
-    if (!m_bought && held() <= std::exchange(m_heldIfBought, -1)) playBuyEffect();
+    const bool isPaid = held() <= std::exchange(m_heldIfBought, -1);
+    const bool isThere = m_purchase.goods.type != Reward::kGoods || goodsInBag() > m_hadInBag;
+    if (!m_bought && isPaid && isThere) playBuyEffect();
 }
 
 void StoreBuyConfirmDialog::showCost() {
@@ -143,6 +148,7 @@ void StoreBuyConfirmDialog::tellShortage() {
 
 void StoreBuyConfirmDialog::onOKBuy() {
     const long long heldIfBought = total() > 0 ? held() - (total() + 1) / 2 : -1;  // meanwhile the city makes resources
+    m_hadInBag = goodsInBag();
     CommandBase* request = m_purchase.buy ? m_purchase.buy(m_picker.amount()) : nullptr;
     if (!request) return;
     m_waiting.show(this);
