@@ -319,6 +319,11 @@ TEST_CASE("network: no answer within 30 s") {
     data().loggedIn = false;  // as after a reconnection: nothing goes on without the login's data
     line.run(36);
     CHECK(line.asked == std::vector<std::string>{"E100048"});
+    line.asked.clear();
+    line.server->intercept = [](const std::string&, Dictionary&) { return server::Answer(server::refusal("E100085")); };
+    (new InitCommand)->sendAndRelease();
+    line.run(0.2);
+    CHECK(line.asked == std::vector<std::string>{"E100048"});
 }
 
 TEST_CASE("network: what a logout leaves") {

@@ -1,5 +1,6 @@
 #include "InitCommand.h"
 #include "controller/init/InitParse.h"
+#include "controller/net/NetController.h"
 #include "records/GlobalData.h"
 
 InitCommand::InitCommand() : CommandBase("login.init") {
@@ -7,8 +8,12 @@ InitCommand::InitCommand() : CommandBase("login.init") {
 }
 
 bool InitCommand::handleRecieve(Dictionary* reply) {
-    if (g_isInLoadingScene && GlobalData::shared()->loggedIn) return true;  // the push was faster
-    InitParse::start(reply->getDictionary("params"));
+    const GlobalData& data = *GlobalData::shared();
+    if (g_isInLoadingScene && data.loggedIn) return true;  // the push was faster
+    Dictionary* params = reply->getDictionary("params");
+    const bool isRefused = params && !params->getString("errorCode").empty();
+    if (!isRefused) InitParse::start(params);
+    else if (!data.loggedIn && !data.initParseBusy) net().loginUnanswered();
     return true;
 }
 

@@ -35,6 +35,7 @@ public:
 
     // Timers, notifications and dialog buttons.
     void onLoginFailed(Ref* result);
+    void loginUnanswered() override;  // or its data refused: asks the player
     void checkSFSConnectTimeout(float = 0);
     void doReconnection();
     void toggleAgent();
@@ -59,7 +60,6 @@ private:
     void transmit(CommandBase& request) override;
     CommandBase* makeLogin() override;
     void noticeDelay() override;
-    void loginUnanswered() override;
 
     void onConnection(Ref*);
     void onConnectionLost(Ref*);
