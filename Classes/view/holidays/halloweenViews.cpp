@@ -110,7 +110,7 @@ private:
 }
 
 PopupBaseView* openHalloween(ActivityEventObj& event) { return asDialog(HalloweenActivityInfoPopUpView::create(event)); }
-PopupBaseView* openGiveSweets() {
-    const bool asks = areAtGate() && !HalloweenActivityGiveCandyPopUpView::isShown();
-    return asks ? asDialog(HalloweenActivityGiveCandyPopUpView::create()) : nullptr;
+PopupBaseView* openGiveSweets() { return areAtGate() ? asDialog(HalloweenActivityGiveCandyPopUpView::create()) : nullptr; }
+void askForSweetsAgain() {
+    if (!HalloweenActivityGiveCandyPopUpView::isShown()) openGiveSweets();
 }

@@ -10,3 +10,4 @@ PopupBaseView* openJesterExchange();
 PopupBaseView* openSnowballs();
 PopupBaseView* openHalloween(ActivityEventObj& event);
 PopupBaseView* openGiveSweets();  // the march stands at the gate
+void askForSweetsAgain();         // unless it is open

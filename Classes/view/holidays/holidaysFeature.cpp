@@ -16,8 +16,8 @@ constexpr InitRow holidayInit[] = {{20, "dataConfig", readExchange}};
 
 // The masks came meanwhile.
 constexpr NoticeRow holidayNotices[] = {
-    {notice::initDone, [](Ref*) { openGiveSweets(); }},
-    {notice::sceneOpened, [](Ref*) { openGiveSweets(); }},
+    {notice::initDone, [](Ref*) { askForSweetsAgain(); }},
+    {notice::sceneOpened, [](Ref*) { askForSweetsAgain(); }},
 };
 
 constexpr WindowRow holidayWindows[] = {
