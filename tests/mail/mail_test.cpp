@@ -203,7 +203,7 @@ TEST_CASE("an announcement pays only the version that it is of") {
                  receive(game,
                          {.type = mailType::announcement,
                           .title = "102996",
-                          .contents = "<a href=\"game://news\">Read on</a>",
+                          .contents = "<a href=\"https://news.example/today\">Read on</a>",
                           .reward = "gold,0,100",
                           .header = wireData(R"({"reply": 1, "itemIdFlag": 0, "version": ")" + version + "\"}")}));
     };
@@ -226,7 +226,7 @@ TEST_CASE("an announcement pays only the version that it is of") {
     JavaBridge::getInstance().setLogCalls(false);
     const std::string calls = fmt::format("{}", fmt::join(log.take(), "\n"));
     INFO(calls);
-    CHECK(calls.find("game://news") != calls.npos);
+    CHECK(calls.find("https://news.example/today") != calls.npos);
     CHECK(calls.find("showConversation") != calls.npos);
 }
 
