@@ -23,7 +23,9 @@ void showIcon() {
 
 void paste(const TextInputKind& field) {
     const std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), SDL_free);
-    if (text) TextInput::getInstance().insertText(field.multiLine ? text.get() : replaceAll(text.get(), "\n", " "));
+    if (!text) return;
+    const std::string spaced = replaceAll(text.get(), "\t", " ");
+    TextInput::getInstance().insertText(field.multiLine ? spaced : replaceAll(spaced, "\n", " "));
 }
 
 void edit(SDL_Keycode key) {

@@ -227,8 +227,11 @@ static Dictionary* inviteToMove(Call& call) {
     if (!alliance->member(target)) return refusal(kNoSuchMember);
     if (hasBlocked(*lookAt(target), call.player.uid)) return refusal("friend_blocked");
     if (lookAt(target)->kingdom() != call.player.kingdom()) return refusal("invite_move_abroad");
-    const int point = call.params.getInt("targetPoint", nearestFree(cityOf(call.player), 2));
-    if (!worldGrid::isIndex(point)) return refusal("170345");
+    const Place wanted{call.player.kingdom(), call.params.getInt("targetPoint", cityOf(call.player).index)};
+    if (!worldGrid::isIndex(wanted.index)) return refusal("170345");
+    // A city takes four tiles, and the officer has seen only one of them.
+    const int point = isFree(wanted, 2, cityOf(*lookAt(target)).index) ? wanted.index : nearestFree(wanted, 2);
+    if (!point) return refusal("170345");
     const Dictionary& user = call.player.section("user");
     Dictionary* detail = wireOf({{"inviterUid", call.player.uid},
                                  {"inviterName", call.player.name()},

@@ -60,8 +60,10 @@ TEST_CASE("alliance: applying, withdrawing, and being taken in") {
         CHECK(isEnabled(game, button));
         game.play("key back; wait 1");
     }
+    search(game, "irw");
     game.play("tap alliance:IRW; wait 1; tap m_applyBtn; wait 1; key back; wait 1");
     CHECK(game.find(lang("115056")));
+    CHECK((game.find("alliance:BAS") && dynamic_cast<EditBox*>(game.find("m_searchBox"))->getText().empty()));  // all, and nothing sought
     game.play("tap alliance:IRW; wait 1; tap m_rovkeBtn; wait 30; tap m_applyBtn");
     game.skip(55);
     CHECK_FALSE(me().isInAlliance());

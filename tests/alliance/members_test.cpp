@@ -358,6 +358,14 @@ TEST_CASE("alliance: on the map a member's city has its tag; he is invited to a 
     openAllGroups();
     game.play("tap tile:98,98; wait 1; tap invite; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 2");
     CHECK(server::mailsOf(ben.uid).back()->detail->getInt("targetPoint") == worldGrid::indexOf({98, 98}));
+    const worldGrid::Tile besideCity{101, 100};  // where a city would stand on the officer's own
+    game.as(
+        game.player(),
+        "al.invite.move",
+        fmt::format(R"({{"targetUid": "{}", "allianceId": "{}", "targetPoint": {}}})", ben.uid, ownId(), worldGrid::indexOf(besideCity)));
+    const server::Place offered{server::kFirstKingdom, server::mailsOf(ben.uid).back()->detail->getInt("targetPoint")};
+    CHECK(server::isFree(offered, 2));
+    CHECK(worldGrid::stepsBetween(offered.tile(), besideCity) <= 3);
     game.play(
         "login; tap m_homeBG; until WorldMapView; wait 3; tap tile:101,101; wait 1; tap appoint; wait 1; tap office:216002; wait 1; tap m_btnOk; wait 1");
     CHECK(ben.section("user").getString("officer") == "216002");

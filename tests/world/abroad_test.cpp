@@ -114,6 +114,22 @@ TEST_CASE("who looks at another State goes on looking at it after a lost connect
     CHECK((game.offers("relocate") && !game.offers("occupy")));
 }
 
+TEST_CASE("another size of the window leaves the map where it was, at home and abroad") {
+    OnMap game;
+    const auto staysAfter = [&](const char* size, Vec2 tile, int kingdom) {
+        const float before = Director::getInstance()->getWinSize().height;
+        game.play(size);
+        REQUIRE(WorldMapView::instance());
+        CHECK(Director::getInstance()->getWinSize().height != before);
+        CHECK(game.map().ground().centreTile() == tile);
+        CHECK(world().getCurrentServerId() == kingdom);
+    };
+    game.look(400, 500);
+    staysAfter("screen 640x852; wait 2", {400, 500}, kHome);
+    lookAbroad(game);
+    staysAfter("screen 640x1136; wait 2", {700, 700}, kAbroad);
+}
+
 TEST_CASE("the ground stays under the finger that drags it over a border, there and back") {
     OnMap game;
     game.look(1200, 600);

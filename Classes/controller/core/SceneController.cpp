@@ -10,6 +10,7 @@
 #include "GameController.h"
 #include "controller/city/CityActors.h"
 #include "controller/download/DynamicResourceController.h"
+#include "controller/world/WorldMap.h"
 #include "engine/base/log.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
@@ -111,10 +112,15 @@ void SceneController::rebuild() {
     postNotification(notice::screenChanged);
     // It is in the middle of a login: it only draws itself anew.
     if (currentSceneId == kLoadingScene) return;
-    const int id = currentSceneId;
-    doLastSceneClear(id);
+    SceneRequest again{currentSceneId};
+    if (const WorldMap* map = WorldMap::shown()) {
+        const worldGrid::Place middle = map->middle();
+        again.pointIndex = middle.index;
+        again.worldArg = middle.kingdom;
+    }
+    doLastSceneClear(again.id);
     removeGUI();
-    doSceneInit({id}, false, true);
+    doSceneInit(again, false, true);
 }
 
 void SceneController::doLastSceneClear(int nextId) {

@@ -19,7 +19,7 @@ public:
     // `worldArg` is the server for the world map, -1 the own one; `pointIndex` a tile there. A switch while another runs is ignored.
     void gotoScene(int id, bool save = false, bool cleanUp = true, int pointIndex = -1, int worldArg = -1, int extra = 0);
     void gotoLoading(int = 0);
-    void rebuild();  // the scene anew: another language, or another size of the window
+    void rebuild();  // the scene anew, at the same place: another language, or another size of the window
     bool isGotoSelf(int id) const { return id == currentSceneId; }
 
     // The two halves of a switch; the transition calls them behind its clouds.

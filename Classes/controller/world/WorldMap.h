@@ -35,6 +35,7 @@ public:
     virtual void onRefreshAAreaBuilding(int index, int state, bool isResourcePoint) = 0;
 
     // The camera.
+    virtual worldGrid::Place middle() const = 0;  // what the middle of the window shows
     virtual Vec2 getViewPointByTilePoint(Vec2 tile, int server = -1) const = 0;
     virtual void gotoTilePoint(Vec2 tile, bool forceRequest = false, int server = -1) = 0;  // changes the kingdom, if need be
     virtual void setLocked(bool locked) = 0;                                                // neither drags nor taps

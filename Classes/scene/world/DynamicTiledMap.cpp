@@ -79,6 +79,7 @@ int DynamicTiledMap::indexAt(Vec2 point) const {
 }
 
 Vec2 DynamicTiledMap::viewCentre() const { return (windowCentre() - getPosition()) / getScale(); }
+Vec2 DynamicTiledMap::shownTile() const { return clampedTile(m_lastCentre); }
 Vec2 DynamicTiledMap::positionFor(Vec2 viewPoint) const { return windowCentre() - viewPoint * getScale(); }
 
 bool DynamicTiledMap::staysInKingdom(Vec2 slide) const {
@@ -184,7 +185,7 @@ void DynamicTiledMap::askBorders() {
 void DynamicTiledMap::showCoordinates() const {
     UIComponent* hud = UIComponent::getInstance();
     if (!hud) return;
-    const Vec2 tile = clampedTile(m_lastCentre);
+    const Vec2 tile = shownTile();
     hud->m_xCoordText->setString(CC_ITOA(int(tile.x)));
     hud->m_yCoordText->setString(CC_ITOA(int(tile.y)));
     hud->m_zCoordText->setString(CC_ITOA(world().getCurrentServerId()));

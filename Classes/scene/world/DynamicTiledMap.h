@@ -35,6 +35,7 @@ public:
 
     Vec2 viewCentre() const;  // what the middle of the window shows
     Vec2 centreTile() const { return m_lastCentre; }
+    Vec2 shownTile() const;  // the same, or over waste land the kingdom's nearest
     Vec2 positionFor(Vec2 viewPoint) const;
     void centreOn(Vec2 viewPoint) { setPosition(positionFor(viewPoint)); }
     bool staysInKingdom(Vec2 slide) const;  // when it moves so far over the window

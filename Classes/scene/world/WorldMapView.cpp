@@ -374,5 +374,8 @@ void WorldMapView::resetAAreaInfo(int centre, int size) { m_territory->resetAAre
 void WorldMapView::onRefreshAAreaBuilding(int index, int state, bool isResourcePoint) {
     m_territory->onRefreshAAreaBuilding(index, state, isResourcePoint);
 }
+worldGrid::Place WorldMapView::middle() const {
+    return {world().getCurrentServerId(), WorldController::getIndexByPoint(m_ground->shownTile())};
+}
 Vec2 WorldMapView::getViewPointByTilePoint(Vec2 tile, int server) const { return m_ground->getViewPointByTilePoint(tile, server); }
 void WorldMapView::onExperienceAni(int stamina) { MapEffects::onExperienceAni(stamina); }

@@ -78,6 +78,7 @@ public:
     void doAddResTile(int index, int tileType, int resourceType) override;
     void resetAAreaInfo(int centre, int size) override;
     void onRefreshAAreaBuilding(int index, int state, bool isResourcePoint) override;
+    worldGrid::Place middle() const override;
     Vec2 getViewPointByTilePoint(Vec2 tile, int server = -1) const override;
     void gotoTilePoint(Vec2 tile, bool forceRequest = false, int server = -1) override;
     void setLocked(bool locked) override;

@@ -73,7 +73,9 @@ public:
         m_bottomNode->setVisible(!player().isInAlliance());
         showFoundingPrice(m_createBtnCost, m_iconGold);
         m_list.refresh();
-        if (std::exchange(alliances().allianceListDirty, false)) askForPage("", 1, GetAllianceListCommand::kBrowse);
+        if (!std::exchange(alliances().allianceListDirty, false)) return;
+        m_searchBox->setText("");
+        askForPage("", 1, GetAllianceListCommand::kBrowse);
     }
 
     void onExit() override {
