@@ -8,7 +8,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-// Some times what a grown city shows. Whatever a server's pictures ask for, the machine keeps the rest of its memory.
+// Several times what a grown city shows. However many pictures a server sends, the machine keeps the rest of its memory.
 static constexpr size_t kMostBytes = 512 << 20;
 
 Texture* Texture::create(std::shared_ptr<Pixels> pixels) {

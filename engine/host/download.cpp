@@ -46,7 +46,8 @@ static bool isWhole(const Download& job) {
     return !job.md5.empty() && md5OfFile(job.archive) == job.md5;
 }
 
-static bool isAtHand(const Download& job) {
+// Copies it to where a fetched one would lie.
+static bool takeAtHand(const Download& job) {
     const size_t path = job.url.find('/', job.url.find("//") + 2);
     if (archivesAtHand().empty() || job.unchecked || path == job.url.npos || job.url.find("..") != job.url.npos) return false;
     std::error_code error;
@@ -140,7 +141,7 @@ static void fetch(const Job& job, uint64_t room) {
 void download(Download wanted) {
     runOnWorker([job = std::make_shared<Download>(std::move(wanted))] {
         const bool isThere = (job->fetched || !job->unchecked) && isWhole(*job);
-        if (isThere || isAtHand(*job)) install(job);
+        if (isThere || takeAtHand(*job)) install(job);
         else runOnMainThread([job, room = roomIn(job->folder)] { fetch(job, room); });
     });
 }

@@ -62,8 +62,8 @@ Result<std::vector<ZipEntry>> zipEntries(const std::string& path) {
     return Failure{hostile ? path + ": an entry would lie outside its folder" : path + ": no archive, or damaged"};
 }
 
-// On a disk an empty file takes some too.
-static constexpr uint64_t kLeastSpace = 4096, kMostSpace = 1 << 30;
+static constexpr uint64_t kMostSpace = 1 << 30;
+static constexpr uint64_t kLeastSpace = 4096;  // on a disk an empty file takes some too
 static uint64_t spaceOf(uint64_t size) { return std::max(kLeastSpace, size); }
 
 uint64_t spaceOfFolder(const std::string& folder) {

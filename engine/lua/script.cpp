@@ -1,4 +1,5 @@
 #include "script.h"
+#include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
@@ -18,8 +19,6 @@ static double workedSeconds() {
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
     return double(time.tv_sec) + time.tv_nsec * 1e-9;
 }
-
-static double secondsNow() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
 // Lua calls functions from native ones, `gsub` and coroutines among them, and doesn't see how far that takes this thread's stack. A
 // quarter stays free for what scripts call.
@@ -366,7 +365,7 @@ ScriptAnswer ScriptEngine::run(std::span<const ScriptValue> arguments) {
     if (m_depth++ == 0) {
         // Many calls must not hold the game either: what they take beyond their share comes off the time of the next.
         constexpr double kShare = 0.25;
-        const double now = secondsNow();
+        const double now = gameClock::processorTime();
         m_worked = std::max(0., m_worked - (now - std::exchange(m_lastCall, now)) * kShare);
         m_end = started + longestCall - m_worked;
     }

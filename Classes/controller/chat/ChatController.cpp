@@ -92,11 +92,8 @@ void ChatController::askForMissed() {
 }
 
 void ChatController::readAnew() {
-    for (ChatLines* held : {&country, &alliance}) {
-        if (held->lines.empty()) continue;
-        held->clear();
-        (new GetChatCommand(held->type, 0, kChatPage - 1))->silently()->sendAndRelease();
-    }
+    askForMissed();
+    for (ChatLines* held : {&country, &alliance}) held->clear();
 }
 
 bool ChatController::sendRequestChatFromAndroid(int type) {

@@ -165,7 +165,8 @@ void ActivityController::leaveCKFServer(const Dictionary* farewell) {
     postNotification(notice::hideHints);
     Account account = AccountStore::load();
     const auto take = [](const Dictionary* from, const char* key, std::string& value) {
-        if (from && !from->getString(key).empty() && canBeKept(from->getString(key))) value = from->getString(key);
+        const std::string told = from ? from->getString(key) : "";
+        if (!told.empty() && canBeKept(told)) value = told;
     };
     const Dictionary* server = farewell->getDictionary("serverInfo");
     take(farewell, "uid", account.uid);
@@ -174,8 +175,6 @@ void ActivityController::leaveCKFServer(const Dictionary* farewell) {
     if (server && server->getInt("port") > 0) account.port = server->getInt("port");
     if (server) account.serverId = serverIdOfZone(account.zone);
     AccountStore::save(account);
-    net().setIp(account.ip);
-    net().setZone(account.zone);
-    net().setPort(account.port);
+    net().setServer(account);
     LogoutCommand::reloadNow();
 }

@@ -351,7 +351,7 @@ void NetController::onLoginFailed(Ref* result) {
     showFailure(true);
 }
 
-// The request goes out again by itself, maybe for ever, and no loss of the line leads to a question. This one goes once an answer comes.
+// While the line holds, nothing else asks the player, and the request may go out again for ever. The question goes once an answer comes.
 void NetController::loginUnanswered() {
     if (m_question) return;
     ask(netText("E100048"), {{netText("105248"), [] {

@@ -35,7 +35,7 @@ public:
 
     // Timers, notifications and dialog buttons.
     void onLoginFailed(Ref* result);
-    void loginUnanswered() override;  // or its data refused: asks the player
+    void loginUnanswered() override;  // also when its data are refused: asks the player
     void checkSFSConnectTimeout(float = 0);
     void doReconnection();
     void toggleAgent();

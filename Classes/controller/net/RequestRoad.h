@@ -42,7 +42,7 @@ protected:
     virtual void transmit(CommandBase& request) = 0;  // connected: hands it to the line
     virtual CommandBase* makeLogin() = 0;             // with its reference given
     virtual void noticeDelay() {}                     // a reply took more than 30 s
-    virtual void loginUnanswered() {}                 // nor have its data come, though the line is up
+    virtual void loginUnanswered() {}                 // the line is up, but neither an answer nor the login's data come
 
     void resume();  // connected: the waiting login, or a new one
     void failSent();
