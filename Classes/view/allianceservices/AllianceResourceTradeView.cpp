@@ -40,8 +40,8 @@ int stockOf(int resource) {
 class AllianceResourceCell : public LayoutCell<AllianceResourceCell> {
 public:
     bool init() override { return load("AllianceTradeCell"); }
-    // `isLocked`: the text says why nothing can be chosen.
-    void setUp(int index, int most, const std::string& lock, std::function<void()> changed) {
+    // `lock` says why nothing can be chosen.
+    void setUp(int index, const std::string& lock, std::function<void()> changed) {
         const int resource = tradedGoods[index].resource;
         for (auto [node, name] :
              {std::pair<Node*, const char*>{this, "goods"}, {m_editNode, "amount"}, {m_barNode, "slider"}, {m_btnAdd, "plus"}})
@@ -52,8 +52,6 @@ public:
         m_coverTxt->setString(lock);
         m_sliderNode->setVisible(lock.empty());
         m_amount.make({m_barNode, m_editNode}, [changed = std::move(changed)](int) { changed(); });
-        m_amount.setRange(0, lock.empty() ? most : 0);
-        m_amount.setAmount(0);
     }
     int amount() const { return m_amount.amount(); }
     void setAmount(int amount) { m_amount.setAmount(amount); }
@@ -86,12 +84,12 @@ public:
             auto* row = AllianceResourceCell::create();
             row->setPosition(0, top - (i + 1) * row->getContentSize().height);
             m_infoList->addChild(row);
-            const int resource = tradedGoods[i].resource, level = opensAt(resource);
+            const int level = opensAt(tradedGoods[i].resource);
             const std::string lock = buildings().getMainCityLv() < level ? lang("115088")
                                      : receiver->mainCityLv < level      ? lang("115083")
                                                                          : "";
             m_rows.push_back(row);
-            row->setUp(int(i), mostOf(resource), lock, [this, i] { onAmountChanged(i); });
+            row->setUp(int(i), lock, [this, i] { onAmountChanged(i); });
         }
         return true;
     }

@@ -93,10 +93,10 @@ bool FunBuildView::init(int buildingId) {
     m_moreNode->setVisible(record);
     if (!record) return true;
     m_nameLabel->setString(lang(record->name));
-    m_lvLabel->setString(levelText(*record));
     m_nextMsgLabel->setString(lang(record->description));
     if (record->type == buildingTypes::kDepot) m_requestLabel->setString(lang("102497"));
     showFacts();
+    closeWithout([this] { return building(); });
     m_tick.every(1, [this, isDiner = record->type == buildingTypes::kDiner] {
         if (isDiner) showFacts();
         if (m_action == Action::cancel && !isRunning(m_job)) showAction();
@@ -109,16 +109,14 @@ bool FunBuildView::init(int buildingId) {
 }
 
 void FunBuildView::onNewLogin() {
-    const FunBuildInfo* record = building();
-    if (!record) return closeSelf();
-    showAction();
-    m_lvLabel->setString(levelText(*record));
     showFacts();
+    showAction();
 }
 
 void FunBuildView::showFacts() {
     const FunBuildInfo* record = building();
     if (!record) return;
+    m_lvLabel->setString(levelText(*record));
     const Size room = m_infoList->getContentSize();
     m_infoList->removeAllChildren();
     if (const std::string note = buildingNote(record->type); !note.empty()) {
@@ -165,10 +163,7 @@ void FunBuildView::showAction() {
 
 // Any work of the city has ended; the list stays where it was scrolled to unless the building has risen.
 void FunBuildView::refresh() {
-    if (const FunBuildInfo* record = building(); record && levelText(*record) != m_lvLabel->getString()) {
-        m_lvLabel->setString(levelText(*record));
-        showFacts();
-    }
+    if (const FunBuildInfo* record = building(); record && levelText(*record) != m_lvLabel->getString()) showFacts();
     showAction();
 }
 

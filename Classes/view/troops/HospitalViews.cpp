@@ -124,6 +124,7 @@ public:
         m_observers.on(notice::healingBegun, [this] { closeSelf(); });
         m_observers.on(notice::armyTypeChanged, [this] { onShown(); });
         m_costs.every(1, [this] { refreshTreatNum(); });  // a bonus may end
+        // The answer to a healing may have been lost.
         closeWithout([] { return queues().getMinTimeQidByType(queueTypes::kHealing) == QUEUE_NONE; });
         (new ArmyUserCommand(costTables::kHealing))->sendAndRelease();
         return true;

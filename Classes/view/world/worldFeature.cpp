@@ -29,28 +29,30 @@ static void onKingdomNews() {
     onShownMap([](WorldMapView& view) { view.updateDynamicMap(); });
 }
 
+// What the player holds in his State, and in the Launch centre.
+struct Office {
+    std::string PlayerInfo::* id;
+    double PlayerInfo::* abdication;
+    void set(const std::string& held, double until) const {
+        player().*id = held;
+        player().*abdication = until;
+    }
+};
+constexpr Office kOfState{&PlayerInfo::officer, &PlayerInfo::relinquishEndTime};
+constexpr Office kOfCentre{&PlayerInfo::unOfficer, &PlayerInfo::unRelinquishEndTime};
+
 // An office has one holder: when it goes to somebody else, the player has lost it.
-template <std::string PlayerInfo::* office, double PlayerInfo::* abdication> static void onOfficeGiven(Dictionary* params) {
-    const bool isOwn = params->getString("uid") == player().uid;
-    if (isOwn || player().*office == params->getString("posId")) {
-        player().*office = isOwn ? params->getString("posId") : "";
-        player().*abdication = isOwn ? params->getDouble("relinquishEndTime") : 0;
-    }
+template <Office office> static void onOfficeGiven(Dictionary* params) {
+    const std::string given = params->getString("posId");
+    if (params->getString("uid") == player().uid) office.set(given, params->getDouble("relinquishEndTime"));
+    else if (player().*office.id == given) office.set("", 0);
     onKingdomNews();
 }
 
-template <std::string PlayerInfo::* office, double PlayerInfo::* abdication> static void onOfficeTaken(Dictionary* params) {
-    if (params->getString("uid") == player().uid) {
-        (player().*office).clear();
-        player().*abdication = 0;
-    }
+template <Office office> static void onOfficeTaken(Dictionary* params) {
+    if (params->getString("uid") == player().uid) office.set("", 0);
     onKingdomNews();
 }
-
-static void onStateOfficeGiven(Dictionary* params) { onOfficeGiven<&PlayerInfo::officer, &PlayerInfo::relinquishEndTime>(params); }
-static void onStateOfficeTaken(Dictionary* params) { onOfficeTaken<&PlayerInfo::officer, &PlayerInfo::relinquishEndTime>(params); }
-static void onCentreOfficeGiven(Dictionary* params) { onOfficeGiven<&PlayerInfo::unOfficer, &PlayerInfo::unRelinquishEndTime>(params); }
-static void onCentreOfficeTaken(Dictionary* params) { onOfficeTaken<&PlayerInfo::unOfficer, &PlayerInfo::unRelinquishEndTime>(params); }
 
 constexpr SceneRow worldScenes[] = {
     {kWorldScene, createWorldScene, true, true, [] { onShownMap([](WorldMapView& view) { view.clearPopupView(); }); }}};
@@ -72,12 +74,12 @@ constexpr PushRow kingdomPushes[] = {
     {"push.kingdom.winner",                     onKingdomNews},
     {"push.unkingdom.winner",                   onKingdomNews},
 
-    {"push.kingdom.king",          onStateOfficeGiven},
-    {"push.kingdom.officer.add",   onStateOfficeGiven},
-    {"push.kingdom.officer.cls",   onStateOfficeTaken},
-    {"push.unkingdom.king",        onCentreOfficeGiven},
-    {"push.unkingdom.officer.add", onCentreOfficeGiven},
-    {"push.unkingdom.officer.cls", onCentreOfficeTaken},
+    {"push.kingdom.king",          onOfficeGiven<kOfState>},
+    {"push.kingdom.officer.add",   onOfficeGiven<kOfState>},
+    {"push.kingdom.officer.cls",   onOfficeTaken<kOfState>},
+    {"push.unkingdom.king",        onOfficeGiven<kOfCentre>},
+    {"push.unkingdom.officer.add", onOfficeGiven<kOfCentre>},
+    {"push.unkingdom.officer.cls", onOfficeTaken<kOfCentre>},
 };
 // clang-format on
 
