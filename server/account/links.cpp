@@ -61,7 +61,7 @@ static std::string digestOf(const std::string& token) {
     return sha256Of(token) + (isForUs ? std::string(1, kForUs) : "");
 }
 
-// Before, an account had one token for all servers. Ours is made from its digest.
+// Accounts linked by older clients are kept with the digest of a token for all servers, from which ours is made.
 static bool isTokenOf(const std::string& proof, const std::string& token) {
     return isSameSecret(digestOf(token), proof) || (!proof.ends_with(kForUs) && isSameSecret(token, tokenFor(serverAddress.key, proof)));
 }

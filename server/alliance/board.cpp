@@ -42,9 +42,9 @@ static Dictionary* addPost(Call& call) {
     const std::string text = call.params.getString("comment"), language = call.params.getString("lang");
     if (!alliance) return refusal(kNoAlliance);
     if (text.empty() || countUtf8(text) > kLongestPost || language.size() > kLongestLanguage) return refusal(kOdd);
-    if (isMuted(call.player, call.now)) return refusal("E100173");
+    if (isMuted(call.player, call.now)) return refusal(kMuted);
     if (isBlocked(call.player, *alliance)) return refusal("E100080");
-    if (speaksTooFast(call)) return refusal("105307");
+    if (speaksTooFast(call)) return refusal(kTooFast);
     auto& posts = edit(kBoards, alliance->uid).newestLast;
     posts.push_back({call.player.uid, own ? own->uid : "", text, language, call.now});
     if (posts.size() > kPostsKept) posts.erase(posts.begin());

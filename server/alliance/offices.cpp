@@ -29,7 +29,7 @@ static bool isOffice(int office, const Court& court) {
     return office / 1000 == court.governor / 1000 && configGroup("office")->has(std::to_string(office));
 }
 static int officeOf(const Player& lord, const Court& court) { return lord.section("user").getInt(court.key); }
-static bool governs(Player& lord, const Court& court) { return officeOf(lord, court) == court.governor; }
+static bool governs(const Player& lord, const Court& court) { return officeOf(lord, court) == court.governor; }
 // The State where the offices of his court count, also while he is a guest elsewhere; 0: everywhere.
 static int reachOf(const Player& lord, const Court& court) { return &court == &kStateCourt ? homeKingdomOf(lord) : 0; }
 
@@ -42,7 +42,7 @@ static const Player* holderOfOffice(int office, const Court& court, int kingdom)
 // A Governor may abdicate whenever he likes; clients want to be told until when. Others have nothing to give up.
 static double endOfAbdication(const Player& lord, const Court& court) {
     constexpr double kWeek = 7 * 86400;
-    return officeOf(lord, court) == court.governor ? inMilliseconds(turnTime() + kWeek) : 0;
+    return governs(lord, court) ? inMilliseconds(turnTime() + kWeek) : 0;
 }
 
 // To all who belong to his State, guests elsewhere too. Its own guests have offices of another.

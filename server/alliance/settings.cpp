@@ -47,7 +47,7 @@ static bool isFlag(const std::string& name) {
 bool isFreeToFound(Player& lord) { return highestLevel(lord, kHeadquarters) >= switchOf("alliance_cost", "k6"); }
 
 static const char* whyNotProse(const Player& author, const std::string& text) {
-    if (!text.empty() && isMuted(author, turnTime())) return "E100173";
+    if (!text.empty() && isMuted(author, turnTime())) return kMuted;
     return countUtf8(text) <= kLongestIntro ? nullptr : kOdd;
 }
 

@@ -12,8 +12,8 @@ bool isOfAlliance(const Site& site, const Id& alliance) {
 
 bool isHisAlone(const Site& site, const Id& uid) { return lordsAt(site) == std::vector<Id>{uid}; }
 
-// It set out before they were allies, and turns round only if they still are when it arrives. Else who is attacked would join for a moment.
-// Help goes to cities in other ways, and to none of the others.
+// From before they were allies, for help comes to cities by other kinds of marches, and to the other places not at all. It turns round only
+// if they still are allies when it arrives: else whoever is attacked would join for a moment.
 bool isAttack(const March& march, const Site& site) {
     return marchKindOf(march.method)->isHostile &&
            isOneOf(site.type, {kCityTile, kCampTile, kResourceTile, kRuinTile, kDiscoveryTile, kCostlyDiscoveryTile});

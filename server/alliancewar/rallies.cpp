@@ -67,11 +67,6 @@ void marchTogether(March& leader) {
     tellWarCounts(leader);
 }
 
-void arriveWithAll(March& march, Site* site) {
-    if (!site) return missTarget(march);
-    tileKindOf(site->type)->arrive(march, *site);
-}
-
 // --- joining
 
 const char* checkJoining(Departure& departure) {
@@ -273,7 +268,7 @@ void tellOfJoiner(const March& march) {
 }
 
 void addRallyRules(Rules& rules) {
-    MarchKind rally{kRallyMarch, true, true, checkRally, arriveWithAll};
+    MarchKind rally{kRallyMarch, true, true, checkRally, arriveAtTarget};
     rally.leave = marchTogether;
     addMarchKind(rally);
     addMarchKind({kJoinRallyMarch, true, false, checkJoining, arriveAtRally});

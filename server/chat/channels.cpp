@@ -19,8 +19,8 @@
 namespace server {
 
 constexpr size_t kLinesInChannel = 200, kLinesAtOnce = 20;
-constexpr const char *kTooFast = "105307", *kNothingSaid = "105311", *kTooLong = "2210007", *kNoSuchKind = "E100085",
-                     *kNotInAlliance = "E100068", *kNoHorns = "105334";
+constexpr const char *kNothingSaid = "105311", *kTooLong = "2210007", *kNoSuchKind = "E100085", *kNotInAlliance = "E100068",
+                     *kNoHorns = "105334";
 
 struct KeptLine {
     Id sender;
@@ -158,7 +158,7 @@ static const char* prepareLottery(Call& call, const ChatChannel&, ChatLine& line
 const char* blowHorn(Player& lord, const std::string& text, bool withGold, const std::string& sendLocalTime) {
     if (trimmed(text).empty()) return kNothingSaid;
     if (int(countUtf8(text)) > switchOf("notice", "k2")) return kTooLong;
-    if (isMuted(lord, turnTime())) return "E100173";
+    if (isMuted(lord, turnTime())) return kMuted;
     if (lord.section("user").getDouble("noticeBanTime") > turnTime() * 1000) return kNoHorns;
     if (const char* why = withGold ? chargeGold(lord, switchOf("notice", "k3")) : chargeItem(lord, itemIds::kLoudspeaker, 1)) return why;
     if (!withGold) happened(lord, {Deed::usedItem, 1, itemIds::kLoudspeaker});

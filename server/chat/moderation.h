@@ -4,6 +4,7 @@
 
 namespace server {
 
+constexpr const char *kMuted = "E100173", *kTooFast = "105307";  // what a refusal says
 bool isMuted(const Player& lord, double now);
 void mute(Player& lord, double until, const std::string& by = {});  // UTC seconds; -1: for good, 0: no longer
 Dictionary* addMute(const Player& lord, Dictionary& wire);          // "banTime" and "banGmName", while he is muted

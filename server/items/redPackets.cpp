@@ -106,7 +106,7 @@ static Dictionary* sendPacket(Call& call) {
     if (packet.total < std::max(toInt(limits[0]), packet.people) || packet.total > toInt(limits[1]) || packet.people < toInt(limits[2]) ||
         packet.people > toInt(limits[3]) || packet.message.size() > kLongestMessage)
         return refusal("88160006");
-    if (isMuted(lord, call.now)) return refusal("E100173");
+    if (isMuted(lord, call.now)) return refusal(kMuted);
     Price price;
     price.items[itemIds::kRedPacket] = 1;
     if (const char* why = useGold ? charge(lord, price, false, packet.total) : takePaidPacket(lord, packet.total)) return refusal(why);

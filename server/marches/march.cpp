@@ -533,7 +533,7 @@ void missTarget(March& march) {
     returnEmptyHanded(march);
 }
 
-static void arriveAtTarget(March& march, Site* site) {
+void arriveAtTarget(March& march, Site* site) {
     if (!site && march.targetType == kCampTile && isFree(march.target, 1)) site = &putSite({march.target, kCampTile});
     if (site) tileKindOf(site->type)->arrive(march, *site);
     else missTarget(march);

@@ -163,10 +163,11 @@ void planStay(March& march, double milliseconds);  // its tile kind's `due` runs
 enum class Turn { recalled, won, lost, done };     // `done`: without a fight, as a scout's or with a full load
 // From where it is. `news` goes to all who hear, `spoils` to the owner alone.
 void turnHome(March& march, Turn why, Dictionary* news = nullptr, Dictionary* spoils = nullptr);
-void turnRound(March& march);       // in vain: what it has cost comes back
-void missTarget(March& march);      // likewise: it has gone, which hunters are told
-void recallFrom(const Site& site);  // all who stay there
-void endMarch(March& march);        // at once; whoever is in it is at home
+void turnRound(March& march);                   // in vain: what it has cost comes back
+void missTarget(March& march);                  // likewise: it has gone, which hunters are told
+void arriveAtTarget(March& march, Site* site);  // does what its kind of tile says; null: it has gone
+void recallFrom(const Site& site);              // all who stay there
+void endMarch(March& march);                    // at once; whoever is in it is at home
 
 // --- rallies. What their leader does, the others do: they turn, stay and fight with him, each with his own way home.
 bool isGathering(const March& march);

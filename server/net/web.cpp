@@ -242,8 +242,7 @@ std::string GameServer::answerWeb(const WebRequest& request) {
     if (request.path == "/gameservice/getserverlist.php") return serverList(request);
     if (request.path == kProofPage)
         return response(
-            200,
-            proofOf(keyIn(m_options.players, true), valueOf(request.query, "question"), fmt::format("{}:{}", m_options.address, port())));
+            200, proofOf(keyIn(m_options.players), valueOf(request.query, "question"), fmt::format("{}:{}", m_options.address, port())));
     if (request.path == "/v2/client.php") {
         const auto page = translationPage(request.query);
         return page ? response(200, *page) : response(403);

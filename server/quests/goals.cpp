@@ -126,7 +126,7 @@ constexpr StateRow states[] = {
      [](const Player& lord, int) { return totalPowerOf(lord); },
      deeds({Deed::built, Deed::gainedPower, Deed::roseInLevel, Deed::trained, Deed::builtTraps})},
     {"alliance", [](const Player& lord, int) -> long long { return allianceOf(lord) != nullptr; }, deeds({Deed::joinedAlliance})},
-    {"districts", [](const Player& lord, int) -> long long { return freeDistricts(lord); }, deeds({Deed::wonStage, Deed::openedLand})},
+    {"districts", [](const Player& lord, int) -> long long { return freedDistricts(lord); }, deeds({Deed::wonStage, Deed::openedLand})},
     {"night",
      [](const Player& lord, int) -> long long {
          return !lord.section("towerdefense").getBool("isNewState") || highestLevel(lord, kHeadquarters) > 1;

@@ -12,6 +12,6 @@ Dictionary* winStage(Player& lord, const StageConfig& stage, int stars, int time
 
 // --- districts: blocks of them, freed one after another
 bool isFoughtFor(const Player& lord, int stage);  // its district is the next
-int freeDistricts(const Player& lord);
+int freedDistricts(const Player& lord);
 
 }  // namespace server

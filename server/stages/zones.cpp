@@ -53,7 +53,7 @@ bool isFoughtFor(const Player& lord, int stage) {
     return zone > 0 && zoneRecord(zone).getInt("stageid") == stage;
 }
 
-int freeDistricts(const Player& lord) {
+int freedDistricts(const Player& lord) {
     int count = 0;
     const int current = blockOf(lord);
     for (int block = kFirstBlock; exists(block); ++block)

@@ -35,7 +35,7 @@ static std::optional<std::string> takeWebPayment(const PageQuery& query) {
     const Dictionary* package = buyer ? packageOfOrder(*buyer, order) : nullptr;
     if (!package || (isBySms && price != package->getString("localPrice") + "THB")) return std::nullopt;
     if (isOrderPaid(*buyer, order)) return pageOf("Test payment", "<p>This order has been paid already.");
-    // Anybody can count up their numbers.
+    // The numbers of orders are easily guessed, so only the one that he has open counts.
     if (buyer->section("_webOrders").getString(package->getString("id")) != order) return std::nullopt;
     pushCredit(*buyer, credit(*buyer, *package, order));
     return pageOf("Test payment", "<p>Paid. No money has moved.");

@@ -116,6 +116,7 @@ static const Dictionary* madeUnit(const Call& call, Making sort) {
 
 // The first batch of each training building is made in no time when the tutorial asks for it, which leads not everybody.
 static double trainingTime(Call& call, const UnitBill& bill, int building) {
+    if (spendArmedSkill(call.player, kQuickBatchSkill)) return 1;
     Dictionary& tutorial = call.player.section("_tutorial");
     const std::string mark = fmt::format("hasTrained{}", building);
     if (!call.params.getBool("isGuide") || !tutorial.getInt("isLed") || tutorial.getBool(mark)) return bill.seconds();
@@ -141,12 +142,7 @@ static Dictionary* train(Call& call, Making sort, bool atOnce) {
     job->set("itemId", unit->getInt("id"));
     job->set("num", count);
     job->setObject(price.toRecord(), "paid");
-    begin(*queue,
-          call.now,
-          atOnce                                      ? 0
-          : spendArmedSkill(player, kQuickBatchSkill) ? 1
-                                                      : trainingTime(call, bill, unit->getInt("buildId")),
-          job);
+    begin(*queue, call.now, atOnce ? 0 : trainingTime(call, bill, unit->getInt("buildId")), job);
     Dictionary* reply = amounts(player);
     reply->set("gold", goldOf(player));
     reply->setObject(queue->objectForKey("updateTime"), "finish");
