@@ -13,10 +13,10 @@ bool isOfAlliance(const Site& site, const Id& alliance) {
 bool isHisAlone(const Site& site, const Id& uid) { return lordsAt(site) == std::vector<Id>{uid}; }
 
 // It set out before they were allies, and turns round only if they still are when it arrives. Else who is attacked would join for a moment.
-// Help goes to cities in other ways, and to none of the others.
+// Marches of war are help only where an alliance holds something together.
 bool isAttack(const March& march, const Site& site) {
     return marchKindOf(march.method)->isHostile &&
-           isOneOf(site.type, {kCityTile, kCampTile, kResourceTile, kRuinTile, kDiscoveryTile, kCostlyDiscoveryTile});
+           !isOneOf(site.type, {kThroneTile, kTrebuchetTile, kTerritoryTile, kTerritoryMineTile, kAllianceResourceTile});
 }
 
 void sendBack(const Id& uuid) {
