@@ -167,8 +167,8 @@ struct CalendarRow {  // once for the whole server, at midnight UTC; weeks begin
 struct OpeningRow {  // at each start of the server, before any event and before the neighbours are made: for what must always be there
     void (*open)(double now);
 };
-struct MendRow {  // once for each home, and again when old or damaged data was taken over: for what earlier versions left otherwise
-    const char* name;
+struct MendRow {       // once for each home, and again when old or damaged data was taken over: for what earlier versions left otherwise
+    const char* name;  // a new one for each change: a home remembers those that it has had
     void (*mend)(double now);
 };
 struct NeighboursRow {  // once, when the sample lords of a new home have their names, kingdoms and cities. Draw from a fixed seed.
@@ -222,13 +222,13 @@ struct Rules {
     void add(const HandlerRow& row);
     void add(const EventRow& row);
     void add(const WordRow& row);
+    void add(const MendRow& row);
     void add(const SettleRow& row) { settles.push_back(row); }
     void add(const StartRow& row) { starts.push_back(row); }
     void add(const InitRow& row) { inits.push_back(row); }
     void add(const PresenceRow& row) { presences.push_back(row); }
     void add(const CalendarRow& row) { calendars.push_back(row); }
     void add(const OpeningRow& row) { openings.push_back(row); }
-    void add(const MendRow& row) { mends.push_back(row); }
     void add(const NeighboursRow& row) { neighbours.push_back(row); }
     void add(const SampleRow& row) { samples.push_back(row); }
     void add(const EffectRow& row) { effects.push_back(row); }

@@ -12,11 +12,11 @@ bool isOfAlliance(const Site& site, const Id& alliance) {
 
 bool isHisAlone(const Site& site, const Id& uid) { return lordsAt(site) == std::vector<Id>{uid}; }
 
-// From before they were allies, for help comes to cities by other kinds of marches, and to the other places not at all. It turns round only
-// if they still are allies when it arrives: else whoever is attacked would join for a moment.
+// It set out before they were allies, and turns round only if they still are when it arrives. Else who is attacked would join for a moment.
+// Marches of war are help only where an alliance holds something together.
 bool isAttack(const March& march, const Site& site) {
     return marchKindOf(march.method)->isHostile &&
-           isOneOf(site.type, {kCityTile, kCampTile, kResourceTile, kRuinTile, kDiscoveryTile, kCostlyDiscoveryTile});
+           !isOneOf(site.type, {kThroneTile, kTrebuchetTile, kTerritoryTile, kTerritoryMineTile, kAllianceResourceTile});
 }
 
 void sendBack(const Id& uuid) {

@@ -50,8 +50,9 @@ static const char* addDiamonds(ItemUse& use) {
 static bool isWarlike(const March* march) {
     // Who joins a rally waits for it at its leader's, and fights whatever that one has chosen.
     const March* leader = march->method == kJoinRallyMarch ? findMarch(march->team) : nullptr;
+    const int target = (leader ? leader : march)->targetType;
     return (leader || march->state != kMarchStaying) && isOneOf(march->method, {kAttackMarch, kScoutMarch, kRallyMarch, kJoinRallyMarch}) &&
-           !isOneOf((leader ? leader : march)->targetType, {kEmptyTile, kCampTile, kResourceTile, kRuinTile, kMonsterTile, kBossTile});
+           target != kEmptyTile && !isPeacefulTarget(target);
 }
 
 // "para" is "state;seconds". Type 22 has the state fourth, and its seconds behind it or else second.

@@ -103,6 +103,18 @@ TEST_CASE("each kind of item does what it says, on both sides") {
     }
 }
 
+TEST_CASE("the server knows what to do with each item that has a button in the bag") {
+    Game game({.level = 30});
+    for (auto& [id, record] : *server::configGroup("goods")) {
+        const Dictionary& item = *static_cast<Dictionary*>(record);
+        constexpr int kOwnRequests = 1, kMarches = 32;  // types that other requests take
+        if (item.getInt("use") != 1 || isOneOf(item.getInt("type"), {kOwnRequests, kMarches})) continue;
+        INFO(id.view());
+        const std::string uuid = server::addItem(game.player(), item.getInt("id"), 1)->getString("uuid");
+        CHECK(game.as(game.player(), "item.use", fmt::format(R"({{"uuid": "{}", "num": 1}})", uuid)).getString("errorCode") != "E100008");
+    }
+}
+
 TEST_CASE("a use that can't work is stopped before it is sent") {
     Game game({.level = 3});
     game.play("server item 200321 1; server item 208016 1; server item 200301 2; wait .2");

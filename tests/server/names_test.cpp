@@ -163,4 +163,8 @@ TEST_CASE("each request has its row on the server, each push its handler, each s
     Names sections = with({}, sectionNames);
     for (const std::string& section : server::initData(game.player(), game.now())->allKeys()) sections.insert(section);
     for (const std::string& section : sections) CHECK_MESSAGE(read.contains(section), "nobody reads the section ", section);
+
+    std::set<std::string_view> mended;
+    for (const auto& row : server::rules().mends)
+        CHECK_MESSAGE(mended.insert(row.name).second, "homes run only one mend of two named ", row.name);
 }

@@ -163,13 +163,10 @@ void QueueController::addMarchQueueInfo(const std::string& uuid) {
 }
 
 bool QueueController::checkMarchStatus() {
-    constexpr int staysOut[] = {kCampTile, kResourceTile, kRuinTile, kMonsterTile, kBossTile},
-                  marches[] = {kAttackMarch, kScoutMarch, kRallyMarch, kJoinRallyMarch};
     const double now = worldNow();
-    auto isIn = [](const auto& list, int number) { return std::find(std::begin(list), std::end(list), number) != std::end(list); };
     for (const auto& [uuid, march] : world().marches) {
-        if (march.owner != kOwnMarch || isIn(staysOut, march.targetType)) continue;
-        if (isIn(marches, march.method) && march.endTime > now) return true;
+        if (march.owner != kOwnMarch || isPeacefulTarget(march.targetType)) continue;
+        if (isOneOf(march.method, {kAttackMarch, kScoutMarch, kRallyMarch, kJoinRallyMarch}) && march.endTime > now) return true;
         if ((march.targetType == kTerritoryTile || march.targetType == 16) && march.targetAlliance != player().allianceId) return true;
     }
     return false;

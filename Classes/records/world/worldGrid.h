@@ -25,6 +25,8 @@ enum MarchOwner : int { kOwnMarch = 0, kAlliedMarch = 1, kForeignMarch = 2 };
 
 // Of whatever kind: `isOneOf(march.method, {kScoutMarch, kTradeMarch})`.
 inline bool isOneOf(int value, std::initializer_list<int> values) { return std::ranges::count(values, value) > 0; }
+// Who marches there harms no lord, and may raise a shield meanwhile.
+inline bool isPeacefulTarget(int type) { return isOneOf(type, {kCampTile, kResourceTile, kRuinTile, kMonsterTile, kBossTile}); }
 // Tiles that have no picture of their own: they show only the edge of a territory.
 inline bool isEdgeTile(int type) { return isOneOf(type, {kMonsterEdgeTile, 8, 16, 17, 19, 30, 32}); }
 

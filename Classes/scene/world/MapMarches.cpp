@@ -91,9 +91,9 @@ bool MapMarches::updateMarchTarget(MarchInfo& march, double now, float seconds) 
     return false;
 }
 
+// Elsewhere a march fights before the gates and turns round.
 static bool holdsMarches(WorldCityType type) {
-    const bool isOfAlliance = isOneOf(type, {kTerritoryTile, kTerritoryMineTile, kAllianceResourceTile});
-    return isOfAlliance || isOneOf(type, {kEmptyTile, kCampTile, kResourceTile, kRuinTile, kDiscoveryTile, kCostlyDiscoveryTile});
+    return !isOneOf(type, {kCityTile, kMonsterTile, kBossTile, kThroneTile, kTrebuchetTile, kVirtualAllianceTile, kVirtualPlayerTile});
 }
 
 MapMarches::Route MapMarches::routeOf(const MarchInfo& march) const {

@@ -136,10 +136,13 @@ void MapTaps::keepPopupAtTile() {
     if (Node* highlight = popup() ? nullptr : m_highlight.get()) highlight->removeFromParent();
     if (!popup() || !m_popupPoint) return;
     if (m_slide != Vec2()) {
-        const Vec2 step = m_slide.length() > 2 ? m_slide * 0.2f : m_slide;
-        m_slide -= step;
-        m_view.ground().setPosition(m_view.ground().getPosition() + step);
+        // The table leans, so what the ground moves on it is more than what one sees.
+        const Vec2 before = m_view.ground().convertToWorldSpace(*m_popupPoint);
+        const bool isLast = m_slide.length() <= 2;
+        m_view.ground().setPosition(m_view.ground().getPosition() + (isLast ? m_slide : m_slide * 0.2f));
         if (!popup()) return;
+        const Vec2 moved = m_view.ground().convertToWorldSpace(*m_popupPoint) - before;
+        m_slide = isLast || moved.length() < 0.1f ? Vec2() : m_slide - moved;
     }
     const Vec2 point = m_view.ground().convertToWorldSpace(*m_popupPoint);
     if (!Rect({}, window()).containsPoint(point)) return popup()->closeThis();

@@ -71,6 +71,7 @@ void CitySpecials::onBuildingsUp() {
         m_monthCard = MonthCardBuild::create();
         m_monthCard->setPosition(office->getPosition());
         m_city.getBatchNode()->addChild(m_monthCard, cityDepth(m_city.zOf(office), int(m_monthCard->getContentSize().height / 2)));
+        m_monthCard->hangPlate(m_city.getLabelLayer());
     }
 }
 

@@ -18,6 +18,14 @@ bool MonthCardBuild::init() {
     return true;
 }
 
+void MonthCardBuild::hangPlate(Node* layer) {
+    const CCSafeObject<Node> plate = m_costTips->getParent();
+    const Vec2 place = layer->convertToNodeSpace(plate->getParent()->convertToWorldSpace(plate->getPosition()));
+    plate->removeFromParent();
+    plate->setPosition(place);
+    layer->addChild(plate);
+}
+
 bool MonthCardBuild::takeTap(Touch* touch) {
     if (popups().getCurrViewCount() > 0 || !isTouchInside(m_clickNode, touch)) return false;
     openMonthCard();

@@ -6,7 +6,8 @@ class MonthCardBuild : public CCAniNode, public LayoutView {
 public:
     static MonthCardBuild* create() { return make<MonthCardBuild>(); }
     bool init() override;
-    bool takeTap(Touch* touch);  // true: it was for this building
+    void hangPlate(Node* layer);  // over all buildings; once the office stands
+    bool takeTap(Touch* touch);   // true: it was for this building
     Node* touchArea() const { return m_clickNode; }
 
 private:
