@@ -1,6 +1,5 @@
 // A lord in the eyes of others: his public record, his name and portrait, what he has done, and the story of his first year.
 #include "profiles.h"
-#include "Ext/Utf8Utils.h"
 #include "commander.h"
 #include "engine/base/convert.h"
 #include "engine/base/utf8.h"
@@ -226,7 +225,7 @@ const char* whyNotName(const std::string& name, const Player& asker) {
     const std::string seen = nameKey(name);
     const bool isOdd = name.empty() || name.front() == ' ' || name.back() == ' ' || beginsWithMark(seen) ||
                        std::ranges::any_of(name, [](unsigned char letter) { return letter < 32 || letter == 127; }) || !isWholeUtf8(name);
-    if (seen.size() < textLimits::kFewestNameBytes || Utf8Utils::strlen(name.c_str()) > textLimits::kName || isOdd) return "name_bad";
+    if (seen.size() < textLimits::kFewestNameBytes || countUtf8(name) > textLimits::kName || isOdd) return "name_bad";
     if (isOfTheGame(name)) return "name_taken";
     const Id holder = uidOfName(name);
     return holder.empty() || holder == asker.uid ? nullptr : "name_taken";
@@ -243,7 +242,7 @@ static Dictionary* checkName(Call& call) {
     const std::string name = call.params.getString("nickName");
     const char* fault = whyNotName(name, call.player);
     const std::string why = fault ? fault : "";
-    const int length = Utf8Utils::strlen(name.c_str());
+    const int length = int(countUtf8(name));
     if (why == "name_bad" && name.size() >= textLimits::kFewestNameBytes && length <= textLimits::kName) return refusal(why);
     return wireOf({{"length", length}, {"exist", why == "name_taken" ? -1 : 0}});
 }

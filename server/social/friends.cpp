@@ -1,5 +1,5 @@
 #include "friends.h"
-#include "Ext/Utf8Utils.h"
+#include "engine/base/utf8.h"
 #include "records/core/textLimits.h"
 #include "server/alliance/alliance.h"
 #include "server/chat/moderation.h"
@@ -164,7 +164,7 @@ static Dictionary* describe(Call& call) {
     const Id uid = call.params.getString("friendUid");
     const std::string note = call.params.getString("description");
     if (!areFriends(call.player, uid)) return refusal("friend_gone");
-    if (note.empty() || Utf8Utils::strlen(note.c_str()) > textLimits::kFriendNote) return refusal("friend_note_long");
+    if (note.empty() || countUtf8(note) > textLimits::kFriendNote) return refusal("friend_note_long");
     call.player.section(kContacts).getDictionary(uid)->set("description", note);
     return wireOf({{"friendUid", uid}, {"description", note}});
 }

@@ -420,6 +420,11 @@ TEST_CASE("alliance rules: the board keeps out the muted, the blocked and their 
     const Reply blocks = pack.ask(pack.leader, "al.comment.shield.list");
     pack.ask(pack.leader, "al.comment.shield.remove", R"({"uuid": "$"})", {blocks->getArray("list")->getDictionary(0)->getString("uuid")});
     CHECK(Names{post(ben, "x"), post(owl, "x")} == Names{"", "E100080"});
+    for (int i = 0; i < 100; ++i, pack.now += 2) REQUIRE(post(ben, "Buy!") == "");  // room for 100, and the others' stay
+    CHECK(pack.ask(ben, "al.commentview", R"({"allianceId": "$", "page": 1})", {pack.uid})
+              ->getArray("list")
+              ->getDictionary(99)
+              ->getString("msg") == "Hoo");
     mute(ben, -1);
     CHECK(post(ben, "x") == "E100173");
 }

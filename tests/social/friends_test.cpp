@@ -133,9 +133,9 @@ TEST_CASE("what the server allows") {
     CHECK(game.as(zoe, "contact.apply", to(anna)).getInt("relation") == int(Contact::friendly));  // both asked
     CHECK(server::areFriends(anna, zoe.uid));
     CHECK(errorOf(game.as(anna, "contact.apply", to(zoe))) == "friend_already");
-    CHECK(errorOf(
-              game.as(anna, "contact.desc", fmt::format(R"({{"friendUid": "{}", "description": "{}"}})", zoe.uid, std::string(31, 'x')))) ==
-          "friend_note_long");
+    for (const std::string& note : {std::string(31, 'x'), "x\\u0000" + std::string(30, 'x')})
+        CHECK(errorOf(game.as(anna, "contact.desc", fmt::format(R"({{"friendUid": "{}", "description": "{}"}})", zoe.uid, note))) ==
+              "friend_note_long");
     game.as(anna, "contact.delete", to(zoe));
     CHECK(!server::areFriends(zoe, anna.uid));
     game.as(zoe, "chat.lock", fmt::format(R"({{"uid": "{}"}})", anna.uid));
