@@ -31,7 +31,7 @@ template <const char* (*help)(ItemUse&, Player&)> static const char* useOnFellow
 }
 
 static void tellFellow(const ItemUse& use, const Player& fellow, const std::string& text) {
-    sendMail(fellow.uid, {.title = use.item.getString("name"), .contents = text}, turnTime());
+    sendMoreOf(fellow.uid, {.title = use.item.getString("name"), .contents = text}, turnTime());
 }
 
 static const char* giveCard(ItemUse& use, Player& fellow) {

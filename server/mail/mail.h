@@ -19,7 +19,7 @@ struct Mail {
     bool isWave = false;  // a battle of the horde's siege
 };
 std::string sendMail(const std::string& toUid, const Mail& mail, double now);  // its uid; "": there is no such lord
-void sendMoreOf(const std::string& toUid, const Mail& mail, double now);       // joins its last like, if that still holds a reward
+void sendMoreOf(const std::string& toUid, const Mail& mail, double now);       // joins its last like, or replaces one without a reward
 std::string mailText(const std::string& key, const std::vector<std::string>& arguments);  // they lose any "|"
 
 struct StoredMail : Mail {

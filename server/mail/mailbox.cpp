@@ -279,8 +279,9 @@ std::string sendMail(const std::string& toUid, const Mail& mail, double now) {
 
 void sendMoreOf(const std::string& toUid, const Mail& mail, double now) {
     for (const StoredMail* last : mailsOf(toUid)) {
-        if (std::tie(last->type, last->title, last->contents) != std::tie(mail.type, mail.title, mail.contents) || !last->holdsReward())
-            continue;
+        if (std::tie(last->type, last->title, last->contents) != std::tie(mail.type, mail.title, mail.contents)) continue;
+        if (mail.reward.empty() && !last->save) mailbox::remove(*last);
+        if (mail.reward.empty() || !last->holdsReward()) continue;
         StoredMail& grown = *findMail(toUid, last->uid);
         grown.reward = mailRewardText(summed(mailRewardsOf(grown.reward + "|" + mail.reward)));
         grown.status = 0;

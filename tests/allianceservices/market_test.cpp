@@ -103,6 +103,9 @@ TEST_CASE("store: a month card is for another member, kept when he is none, and 
     game.as(ann, "mCard.reward", R"({"itemId": "9006"})");
     const int paidDaily = server::goldOf(ann) - before;
     CHECK((paidDaily > 0 && server::configRecord(std::to_string(itemIds::kPresentForAlly))->getInt("price") > 30 * paidDaily));
+    const size_t letters = server::mailsOf(ann.uid).size();
+    CHECK(useOn(game, itemIds::kPresentForAlly, ann).empty());
+    CHECK(server::mailsOf(ann.uid).size() == letters);  // else presents drive out all that she has
 }
 
 TEST_CASE("store: bandages heal a member's wounded, and are kept when he has none") {
