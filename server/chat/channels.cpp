@@ -213,6 +213,7 @@ template <int type> static Dictionary* sayLine(Call& call) {
 }
 
 static Dictionary* sayWithHorn(Call& call) {
+    if (speaksTooFast(call)) return refusal(kTooFast);
     const bool withGold = call.params.getInt("usePoint") == 1;
     const char* why = blowHorn(call.player, call.params.getString("msg"), withGold, call.params.getString("sendLocalTime"));
     if (why == kNoHorns) return merged(refusal(why), wireOf("noticeBanTime", call.player.section("user").getDouble("noticeBanTime")));

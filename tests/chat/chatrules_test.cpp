@@ -124,6 +124,7 @@ TEST_CASE("chat: what may not be said is refused, and costs nothing") {
     talk.pause = 0.5;
     for (int i = 0; i < 10; ++i) REQUIRE(talk.say(talk.ben, "spam") == "");
     CHECK(talk.say(talk.ben, "spam") == "105307");
+    CHECK(talk.say(talk.ben, "spam", "chat.notice", R"(, "usePoint": 1)") == "105307");
 }
 
 TEST_CASE("chat: a horn takes its item or gold, and a call for recruits the price that it says") {
