@@ -75,7 +75,7 @@ bool provesAccount(const std::string& account, const std::string& token, const I
         if (isLocked(door)) return false;
         const bool isRight = isTokenOf(*first, token);
         if (isRight) forgetGuesses(door);
-        else ifTakenBack([door] { countGuess(door); });
+        else countGuess(door);
         return isRight;
     }
     const Id* owner = read(kLinkOwners, account);

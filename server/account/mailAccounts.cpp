@@ -110,15 +110,22 @@ std::string sentPassword(const Call& call) {
     return bytes.empty() ? "" : AesEncryptor(call.player.uid).DecryptString(toHex(bytes.data(), bytes.size()));
 }
 
+// Each look at a password takes long, so right ones have a limit too, far above what it takes to find a game.
+std::string rightDoor(const Id& asker) { return asker + " knows"; }
+bool mayTryPasswords(const Id& asker) {
+    constexpr int kMostRight = 10;
+    return !isLocked(asker) && !isLocked(rightDoor(asker), kMostRight);
+}
+
 // The account whose password that is. Null also for an address that nobody has, after as long a time. Wrong guesses lock out who makes
 // them, whatever the addresses, and a right one in between changes nothing: it may be at his own.
 const MailAccount* accountBehind(const std::string& address, const std::string& password, const Id& asker) {
     static const Password nobodys = kept(randomSecret());
     const Id* owner = read(kAddressOwners, addressKey(address));
     const MailAccount* account = owner ? read(kMailAccounts, *owner) : nullptr;
-    if (isRight(account ? account->password : nobodys, password) && account) return account;
-    countGuess(asker);
-    return nullptr;
+    if (!isRight(account ? account->password : nobodys, password)) account = nullptr;
+    countGuess(account ? rightDoor(asker) : asker);
+    return account;
 }
 
 void forgetOldLinks(double now) {
@@ -192,13 +199,12 @@ Dictionary* linkAddress(Call& call) {
     return wireOf("success", true);
 }
 
-// A wrong password is an answer: a refusal would forget that it was tried.
 Dictionary* changeAddress(Call& call) {
     const std::string address = call.params.getString("newEmail"), password = sentPassword(call);
     const MailAccount* own = read(kMailAccounts, call.player.uid);
     if (const char* why = whyNotAddress(address)) return refusal(why);
     if (!own) return refusal("mail_none");
-    if (isLocked(call.player.uid)) return refusal("mail_locked");
+    if (!mayTryPasswords(call.player.uid)) return refusal("mail_locked");
     if (!accountBehind(own->address, password, call.player.uid)) return wireOf({{"success", false}, {"status", 2}});
     if (const Id* owner = ownerOf(address); owner && *owner != call.player.uid) return refusal("mail_taken");
     claim(call.player, address, kept(password));
@@ -209,7 +215,7 @@ Dictionary* findGame(Call& call) {
     const std::string address = call.params.getString("userName"), password = sentPassword(call);
     if (password.empty()) return refusal("79010661");
     if (const char* why = whyNotAddress(address)) return refusal(why);
-    if (isLocked(call.player.uid)) return refusal("mail_locked");
+    if (!mayTryPasswords(call.player.uid)) return refusal("mail_locked");
     const MailAccount* account = accountBehind(address, password, call.player.uid);
     if (!account) return wireOf("status", 2);
     if (!account->isConfirmed) return wireOf("status", 1);

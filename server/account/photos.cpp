@@ -4,6 +4,7 @@
 #include "engine/gfx/texture.h"
 #include "engine/host/json.h"
 #include "records/account/photoVersions.h"
+#include "secrets.h"
 #include "server/net/pages.h"
 #include "server/signature.h"
 #include "server/store.h"
@@ -14,6 +15,7 @@ namespace {
 
 constexpr double kReviewTime = 60, kNextAfter = 3600;
 constexpr size_t kLargestPhoto = 1 << 20;  // bytes
+constexpr int kMostSent = 10;              // used or not: each takes a while to decode
 
 struct Photo {
     int number = 0;
@@ -45,7 +47,10 @@ std::optional<std::string> takeUpload(const PageQuery& query) {
     std::string right =
         md5Hex(fmt::format("{}data0commandNameuser/UploadPhotoparams0gameuid{}photo_seq{}", service::text("uploadSalt"), uid, number));
     for (char& digit : right) digit = char(std::toupper(digit));
-    if (!isSameSecret(order["authkey"].asString(), right) || !isPicture(bytes)) return std::nullopt;
+    const std::string door = uid + " photo";
+    if (!isSameSecret(order["authkey"].asString(), right) || isLocked(door, kMostSent)) return std::nullopt;
+    countGuess(door);
+    if (!isPicture(bytes)) return std::nullopt;
     edit(kSent, uid) = {toInt(number), toBase64(bytes.data(), bytes.size())};
     return R"({"status":1})";
 }

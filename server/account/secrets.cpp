@@ -129,17 +129,20 @@ struct Guesses {
 constexpr Kind<Guesses> kGuesses{"mailTries"};  // by the door, whether there is one or not
 constexpr double kLockTime = 900;
 
-bool isLocked(const std::string& door) {
-    constexpr int kMostGuesses = 5;
+bool isLocked(const std::string& door, int most) {
     const Guesses* guesses = read(kGuesses, door);
-    return guesses && guesses->count >= kMostGuesses && turnTime() < guesses->last + kLockTime;
+    return guesses && guesses->count >= most && turnTime() < guesses->last + kLockTime;
 }
 
 void countGuess(const std::string& door) {
-    Guesses& guesses = edit(kGuesses, door);
-    if (turnTime() >= guesses.last + kLockTime) guesses.count = 0;
-    ++guesses.count;
-    guesses.last = turnTime();
+    const auto count = [door] {
+        Guesses& guesses = edit(kGuesses, door);
+        if (turnTime() >= guesses.last + kLockTime) guesses.count = 0;
+        ++guesses.count;
+        guesses.last = turnTime();
+    };
+    count();
+    ifTakenBack(count);
 }
 
 void forgetGuesses(const std::string& door) { erase(kGuesses, door); }

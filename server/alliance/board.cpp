@@ -36,13 +36,6 @@ static Dictionary* listPosts(Call& call) {
     return wireOf("list", list);
 }
 
-// The oldest of whoever has written most: so nobody writes away what the others have said.
-static void makeRoom(std::vector<Board::Post>& posts) {
-    std::map<Id, int> written;
-    for (const Board::Post& post : posts) ++written[post.author];
-    posts.erase(std::ranges::max_element(posts, {}, [&](const Board::Post& post) { return written[post.author]; }));
-}
-
 static Dictionary* addPost(Call& call) {
     constexpr size_t kPostsKept = 100, kLongestLanguage = 10;
     const Alliance *alliance = findAlliance(call.params.getString("allianceId")), *own = allianceOf(call.player);
@@ -54,7 +47,7 @@ static Dictionary* addPost(Call& call) {
     if (speaksTooFast(call)) return refusal(kTooFast);
     auto& posts = edit(kBoards, alliance->uid).newestLast;
     posts.push_back({call.player.uid, own ? own->uid : "", text, language, call.now});
-    if (posts.size() > kPostsKept) makeRoom(posts);
+    keepLast(kPostsKept, posts, &Board::Post::author);
     return describePost(posts.back());
 }
 

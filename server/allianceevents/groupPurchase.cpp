@@ -58,12 +58,8 @@ int packageFor(int shares) {  // the item that a share brings; 0: no grade is re
     return item;
 }
 
-void payShares(const Id& uid, int item, int count, const char* text = "group_purchase_paid") {
-    if (item)
-        sendMail(
-            uid,
-            {.title = "171800", .contents = mailText(text, {std::to_string(count)}), .reward = mailRewardText({Reward::item(item, count)})},
-            turnTime());
+Mail mailOfShares(const std::string& text, int item, int count) {
+    return {.title = "171800", .contents = text, .reward = mailRewardText({Reward::item(item, count)})};
 }
 
 const char* whyNoShares(Player& lord, const Dictionary& package) {
@@ -81,7 +77,7 @@ void creditShares(Player& lord, const Dictionary& package, Dictionary&) {
     if (shares == 0) return;
     const Alliance* alliance = runningEvent(kPurchaseEvent) ? allianceOf(lord) : nullptr;
     const int counted = alliance ? std::clamp(kMostShares - sharesOf(lord.uid), 0, shares) : 0;
-    if (counted < shares) payShares(lord.uid, packageFor(1), shares - counted, "group_purchase_late");
+    if (counted < shares) sendMoreOf(lord.uid, mailOfShares("group_purchase_late", packageFor(1), shares - counted), turnTime());
     if (counted == 0) return;
     edit(kShares, alliance->uid).bought[lord.uid] += counted;
     tell(alliance->uids(), "push.al.group.purchase", wireOf({{"uid", lord.uid}, {"name", lord.name()}, {"times", counted}}));
@@ -90,7 +86,9 @@ void creditShares(Player& lord, const Dictionary& package, Dictionary&) {
 void closePurchase(const EventRun&) {
     for (const Id& alliance : idsOf(kShares)) {
         const Shares& shares = *read(kShares, alliance);
-        for (auto& [uid, count] : shares.bought) payShares(uid, packageFor(shares.total()), count);
+        if (const int item = packageFor(shares.total()))
+            for (auto& [uid, count] : shares.bought)
+                sendMail(uid, mailOfShares(mailText("group_purchase_paid", {std::to_string(count)}), item, count), turnTime());
         erase(kShares, alliance);
     }
 }

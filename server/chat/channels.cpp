@@ -118,7 +118,7 @@ void addChatChannels(Player& lord, const std::map<std::string, int>& knownByChan
 void keepLine(const ChatChannel& channel, const Id& sender, const ChatLine& line, double time) {
     KeptChannel& kept = edit(kChannels, recordOf(channel));
     kept.newestLast.push_back({sender, line.text, line.sendLocalTime, line.post, ++kept.lastSeqId, time, line.more});
-    if (kept.newestLast.size() > kLinesInChannel) kept.newestLast.erase(kept.newestLast.begin());
+    keepLast(kLinesInChannel, kept.newestLast, &KeptLine::sender);
 }
 
 bool isSilent(const ChatChannel& channel) { return !read(kChannels, recordOf(channel)); }

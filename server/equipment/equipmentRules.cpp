@@ -25,6 +25,12 @@ std::vector<int> Kind::materials() const {
     return series;
 }
 
+std::map<int, int> Kind::scrap() const {
+    std::map<int, int> items;
+    for (int series : materials()) ++items[series + quality - 1];
+    return items;
+}
+
 Dictionary* pieceOf(Player& player, const std::string& uuid) {
     for (Dictionary* piece : rows(player.list("equipArray")))
         if (piece->getString("id") == uuid) return piece;
@@ -133,12 +139,21 @@ static Dictionary* handleEquipment(Call& call) {
     return refusal("E100085");
 }
 
+// Others may give a lord any number of pieces, and each makes all that he does take longer. So beyond what anybody needs, they come as the
+// materials that they would be scrapped for.
 static void giveReward(Player& lord, const Reward& reward, Array& told) {
+    constexpr size_t kMostPieces = 300;
+    Rewards scrap;
     for (long long left = std::min<long long>(reward.count, 100); left > 0; --left) {
+        if (lord.list("equipArray").count() >= kMostPieces) {
+            for (auto [item, count] : Kind(reward.id).scrap()) scrap.push_back(Reward::item(item, count * left));
+            break;
+        }
         Dictionary* piece = giveEquipment(lord, reward.id);
         if (!piece) return logWarn("server: no equipment {} to give", reward.id);
         told.addObject(rewardEntry(reward.type, copyOf(*piece)));
     }
+    for (auto& entry : *give(lord, scrap)) told.addObject(entry.get());
 }
 
 static const char* orderPiece(Order& order) {

@@ -17,6 +17,7 @@ struct Kind {  // a kind of equipment in one quality
 
     bool isKnown() const { return quality > 0; }
     std::vector<int> materials() const;  // the series for each place of the forge
+    std::map<int, int> scrap() const;    // items and their counts
 };
 
 Dictionary* pieceOf(Player& player, const std::string& uuid);  // null: not his

@@ -112,9 +112,7 @@ static Dictionary* scrapPiece(Call& call) {
     Player& player = call.player;
     Dictionary* piece = pieceOf(player, call.params.getString("equipId"));
     if (!piece || piece->getBool("isEquipped")) return refusal(kUnknown);
-    const Kind kind(piece->getInt("equipId"));
-    std::map<int, int> back;
-    for (int series : kind.materials()) ++back[series + kind.quality - 1];
+    const std::map<int, int> back = Kind(piece->getInt("equipId")).scrap();
     player.list("equipArray").removeObject(piece);
     for (auto [item, count] : back) addItem(player, item, count);
     Dictionary* reply = Dictionary::create();

@@ -81,7 +81,7 @@ static void returnPaidPacket(const Dictionary& args, double now) {
     Player* lord = findLord(args.getString("uid"));
     const int total = args.getInt("total");
     if (lord && !takePaidPacket(*lord, total))
-        sendMail(
+        sendMoreOf(
             lord->uid, {.title = "500208016", .contents = "red_packet_unsent", .reward = mailRewardText({{Reward::kGold, 0, total}})}, now);
 }
 
@@ -107,6 +107,7 @@ static Dictionary* sendPacket(Call& call) {
         packet.people > toInt(limits[3]) || packet.message.size() > kLongestMessage)
         return refusal("88160006");
     if (isMuted(lord, call.now)) return refusal(kMuted);
+    if (speaksTooFast(call)) return refusal(kTooFast);
     Price price;
     price.items[itemIds::kRedPacket] = 1;
     if (const char* why = useGold ? charge(lord, price, false, packet.total) : takePaidPacket(lord, packet.total)) return refusal(why);

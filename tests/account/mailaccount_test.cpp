@@ -124,6 +124,22 @@ TEST_CASE("a new password shuts out every phone but the lord's own that asked fo
     CHECK(lettersToNext() == 1);
 }
 
+TEST_CASE("who asks without end is stopped, though he knows the password and whatever else is wrong; nobody else is") {
+    const QuickPasswords quick;
+    Game game({.level = 5});
+    server::Player &me = game.player(), &anna = game.addLord("Anna");
+    game.as(me, "qj.account.bind", signInAs(me, "me@example.org", "rainy-days"));
+    game.as(anna, "qj.account.bind", signInAs(anna, "anna@example.org", "rainy-days"));
+    const auto change = [&] {
+        return game.as(me, "qj.account.changemail", signInAs(me, "anna@example.org", "rainy-days")).getString("errorCode");
+    };
+    for (int i = 0; i < 10; ++i) REQUIRE(change() == "mail_taken");
+    CHECK(change() == "mail_locked");
+    CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.org", "rainy-days")).getInt("status") == 1);
+    game.jump(901);
+    CHECK(change() == "mail_taken");
+}
+
 TEST_CASE("a player signs in with an address and goes on in the game that it belongs to") {
     const QuickPasswords quick;
     Game game({.level = 5});

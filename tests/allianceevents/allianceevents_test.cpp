@@ -83,7 +83,8 @@ TEST_CASE("shares: ten at most, both members see the grade, and each share bring
     CHECK(info->getArray("m")->getDictionary(0)->getInt("times") == 10);
 
     game.realm->turn(game.now, [&] {  // a present was paid for, so it isn't refused
-        server::credit(game.ben, *server::findPackage(game.ben, "9151"), "present", &game.anna);
+        for (const char* order : {"present", "another"})
+            server::credit(game.ben, *server::findPackage(game.ben, "9151"), order, &game.anna);
         return true;
     });
     CHECK(game.ask(game.anna, "al.group.purchase.info")->getDictionary("self")->getInt("times") == 10);

@@ -127,6 +127,20 @@ TEST_CASE("chat: what may not be said is refused, and costs nothing") {
     CHECK(talk.say(talk.ben, "spam", "chat.notice", R"(, "usePoint": 1)") == "105307");
 }
 
+TEST_CASE("chat: nobody writes away what the others have said, but what all have said long ago goes") {
+    Talk talk;
+    const auto say = [&](const Id& sender, const std::string& text) { keepLine(countryChannel(1), sender, {.text = text}, talk.now); };
+    const auto oldest = [&] { return talk.linesOf(talk.anna, 0, 199, 199); };
+    say(talk.ben.uid, "We meet at eight");
+    for (int i = 0; i < 300; ++i) say(talk.warden.uid, "x");
+    CHECK(oldest() == Names{"We meet at eight"});
+    for (int i = 0; i < 200; ++i) say(std::to_string(i), "Hello");
+    CHECK(oldest() == Names{"Hello"});
+    for (int i = 0; i < 20; ++i)
+        for (const Player* lord : {&talk.anna, &talk.ben}) say(lord->uid, std::to_string(i));
+    CHECK(talk.linesOf(talk.anna, 0, 39, 39) == Names{"0"});  // two who talk lose nothing to lords who fell silent
+}
+
 TEST_CASE("chat: a horn takes its item or gold, and a call for recruits the price that it says") {
     Talk talk;
     talk.change(talk.anna, [](Player& anna) { addItem(anna, itemIds::kLoudspeaker, 1 - itemCount(anna, itemIds::kLoudspeaker)); });
@@ -210,12 +224,15 @@ TEST_CASE("chat: a red packet stands in its channel, and a bought one that is ne
         addItem(anna, itemIds::kRedPacket, 1);
         for (Dictionary* building : rows(anna.list("building")))
             if (building->getInt("itemId") == buildingTypes::kHeadquarters) building->set("level", 12);
-        addPaidRedPacket(anna, 1000);
+        for (int i = 0; i < 2; ++i) addPaidRedPacket(anna, 1000);
     });
     const std::string packet = R"({"range": 0, "total": 100, "num": 2, "msg": "Run", "useGold": true})";
     const std::string id = talk.ask(talk.anna, "send.red.pack", packet)->getString("uuid");
     const Reply lines = talk.ask(talk.ben, "chat.get", R"({"type": 0, "start": 0, "end": 0})");
     CHECK((!id.empty() && lines->getArray("msg")->getDictionary(0)->getString("redPackets") == id));
+    talk.pause = 0.5;
+    for (int i = 0; i < 10; ++i) talk.say(talk.anna, "Grab it!");
+    CHECK(talk.refusalOf(talk.anna, "send.red.pack", R"({"total": 1000, "num": 2})") == "105307");
     talk.realm.advance(talk.now += 90000);
-    CHECK(mailsOf(talk.anna.uid).back()->reward == "gold,0,1000");
+    CHECK(mailsOf(talk.anna.uid).back()->reward == "gold,0,2000");  // in one letter: others can give her any number
 }

@@ -8,15 +8,16 @@
 #include "records/equipment/forging.h"
 #include "server/equipment/equipment.h"
 #include "server/queue/queues.h"
+#include "server/rewards.h"
 #include "server/stock.h"
 #include "tests/game.h"
+#include "tests/mail/mailPlay.h"
 #include "tests/test.h"
 
 namespace {
 constexpr int kHammer = 1201210, kBuilding = 68;
 constexpr int kBuilderSet = 2999001, kRangerSet = 2999002;
 
-int held(int item) { return ToolController::getInstance()->getToolInfoById(item).getCNT(); }
 int recipeOf(int kind) { return equipment().getEquipmentInfoByItemId(kind)->makeId; }
 
 // The uuid of a new piece with values that don't matter.
@@ -316,4 +317,15 @@ TEST_CASE("of two requests under way each keeps its own piece") {
     game.wait(1);
     CHECK(equipment().isEquippedByUuid(boots));
     CHECK_FALSE(equipment().isEquippedByUuid(hat));
+}
+
+TEST_CASE("whoever is given pieces without end gets more than he needs, and then materials") {
+    Game game({.level = 12});
+    onServer(game, [](server::Player& lord) {
+        constexpr int kOfEachHammer = 2, kMaterial = 220010;
+        const int spare = int(lord.list("equipArray").count()) + 400 - 300, before = server::itemCount(lord, kMaterial);
+        for (int i = 0; i < 4; ++i) server::give(lord, {{Reward::kEquip, kHammer, 100}});
+        CHECK(lord.list("equipArray").count() == 300);
+        CHECK(server::itemCount(lord, kMaterial) == before + spare * kOfEachHammer);
+    });
 }
