@@ -119,6 +119,15 @@ TEST_CASE("a promotion takes six parts, raises the cap, and tells what it has br
     checkSameHeroes(game);
 }
 
+TEST_CASE("who could have a star wears a red dot, but not as a prisoner") {
+    Game game({.level = 12});
+    game.play("tap m_quest; wait 1");
+    const auto hasDot = [&] { return game.find("hero240031")->findByName("m_tipNode")->isVisible(); };
+    CHECK(hasDot());
+    game.play("server hero state 240031 2; wait 0.5");
+    CHECK_FALSE(hasDot());
+}
+
 TEST_CASE("a star takes twenty shards, and raises what a hero's skills give") {
     Game game({.level = 12});
     const int shards = held(itemIds::kShardOfLind);

@@ -241,6 +241,18 @@ TEST_CASE("the speed-up window lists what fits, and sells what isn't held") {
     game.play("tap m_buyBtn; until QJAddAllianceTip 2; wait 1; tap m_btnJoin; until JoinAllianceView 2");
 }
 
+TEST_CASE("taps that go on after the last speed-up was used buy none") {
+    const FarmTime time(7200);
+    Game game(cityWith({{itemIds::kSpeedUp5m, 1}}));
+    upgrade(game);
+    openSpeedUps(game);
+    const int before = gold();
+    game.play("tap m_useBtn; wait 0.3; tap m_buyBtn#2; wait 0.3; tap m_buyBtn#2; wait 0.6");
+    CHECK(gold() == before);
+    game.play("tap m_buyBtn#2");
+    CHECK(gold() < before);
+}
+
 TEST_CASE("a job that is sped to its end completes, and the window goes") {
     const struct {
         int seconds;

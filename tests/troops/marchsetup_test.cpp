@@ -139,6 +139,26 @@ TEST_CASE("a march that is being set up shrinks when a bonus ends, by the lowest
     CHECK((marchTroops().chosenTotal() == 2930 && marchTroops().chosen("107303") == first));
 }
 
+TEST_CASE("a march that is being set up goes on without a hero who is taken, and may have one who comes home") {
+    Game game({.level = 12, .prepare = giveHeroes});
+    setUp(game, {.target = placeAt(spawn(game, "nothing 1", kEmptyTile))});
+    game.play("tap QJHeroInfoCell; wait 0.2");
+    const int room = marchTroops().getMaxSoilder(-1, "240030");
+    enter(game, 251);
+    game.play("server hero state 240030 2; wait 0.5");
+    CHECK(marchTroops().getMaxSoilder() < room);
+    CHECK(marchTroops().chosenTotal() <= marchTroops().getMaxSoilder());
+    CHECK(marchTroops().chosen("107003") == 251);
+
+    const auto isAway = [](int card) { return findNodes("QJHeroInfoCell").at(card)->findByName("m_status")->isVisible(); };
+    CHECK((isAway(0) && isAway(1)));
+    game.play("server hero state 240031 0; wait 0.5");
+    CHECK((isAway(0) && !isAway(1)));
+    game.play("tap m_marchBtn; wait 1");
+    REQUIRE(game.sent("world.march").size() == 1);
+    CHECK(game.sent("world.march")[0]->getInt("heroId") == 0);
+}
+
 TEST_CASE("hired soldiers make room, up to their limit in one march") {
     Game game({.level = 12, .prepare = [](server::Player& player) { server::addUnits(player, "107900", 900); }});
     setUp(game, {.target = placeAt(5)});

@@ -114,7 +114,12 @@ std::string QJHeroController::getHeroQuality(int tier, Frame frame) {
     return fmt::format("hero_quality_{}{}.png", colours[tier >= 0 && tier <= 5 ? tier : 0], ends[int(frame)]);
 }
 
-// --- what can be done for them
+// --- what can be done for them. Captives and the dead learn nothing.
+
+static const HeroInfo* learner(const std::string& heroId) {
+    const HeroInfo* hero = ownHero(heroId);
+    return hero && hero->isAvailable() ? hero : nullptr;
+}
 
 std::vector<std::vector<QJHeroController::ExpItem>> QJHeroController::expItems() {
     std::vector<std::vector<ExpItem>> slots(6);
@@ -128,7 +133,7 @@ std::vector<std::vector<QJHeroController::ExpItem>> QJHeroController::expItems()
 }
 
 bool QJHeroController::checkCanLevelUp(const std::string& heroId) const {
-    const HeroInfo* hero = ownHero(heroId);
+    const HeroInfo* hero = learner(heroId);
     return hero && hero->heroLevel < CCCommonUtils::getQualityLVMax(heroId) &&
            std::ranges::any_of(allExpItems(), [](int item) { return held(item) > 0; });
 }
@@ -136,7 +141,7 @@ bool QJHeroController::checkCanLevelUp(const std::string& heroId) const {
 // Exactly six kinds of parts are asked for; an entry with fewer can't be met.
 bool QJHeroController::checkCanAdvance(const std::string& heroId) const {
     constexpr size_t kSlots = 6;
-    const HeroInfo* hero = ownHero(heroId);
+    const HeroInfo* hero = learner(heroId);
     const HeroConfig::Promotion* next = hero ? heroConfig(heroId).promotion(hero->quality) : nullptr;
     return next && hero->heroLevel >= next->level && next->parts.size() >= kSlots &&
            std::all_of(
@@ -144,7 +149,7 @@ bool QJHeroController::checkCanAdvance(const std::string& heroId) const {
 }
 
 bool QJHeroController::checkCanEvolution(const std::string& heroId) const {
-    const HeroInfo* hero = ownHero(heroId);
+    const HeroInfo* hero = learner(heroId);
     const HeroConfig::Evolution* next = hero ? heroConfig(heroId).evolution(hero->star) : nullptr;
     return next && hero->quality >= next->quality && held(next->shards.item) >= next->shards.count;
 }

@@ -127,7 +127,7 @@ public:
             else return true;
             return false;
         });
-        Badge::on(m_leader, [] { return int(heroes().canImproveAny()); }, {notice::heroTips}, Badge::dot);
+        Badge::on(m_leader, [] { return int(heroes().canImproveAny()); }, {notice::heroTips, notice::heroesChanged}, Badge::dot);
         Badge::on(m_gotoTree, [] { return int(canLearnTowerTalent()); }, {notice::towerTalentsChanged}, Badge::dot);
         m_observers.on(notice::lineEnergyChanged, [this] { refreshStrength(); });
         for (int box = 1; Node * node : {m_chapterBox1.get(), m_chapterBox2.get(), m_chapterBox3.get()}) {

@@ -55,7 +55,7 @@ void HudAlerts::start() {
     follow({notice::applicationsChanged, notice::allianceBadges, notice::allianceChanged, notice::alliedMarchesChanged},
            [this] { updateHelpData(); });
     follow({notice::newTools}, [this] { refreshGoodsStatus(); });
-    follow({notice::heroTips}, [this] { m_qtipNode->setVisible(heroes().canImproveAny()); });
+    follow({notice::heroTips, notice::heroesChanged}, [this] { m_qtipNode->setVisible(heroes().canImproveAny()); });
     m_observers.on(notice::monsterReportsChanged, [this] { updateReportNode(); });
 }
 

@@ -56,6 +56,9 @@ public:
     bool init() override { return load("AcceleratePropsCell"); }
     void setNewData(int row, AcceleratePropsView* view);
     Node* useButton() const { return m_useBtn; }
+    void waitForPause() {
+        for (ControlButton* button : {m_useBtn.get(), m_buyBtn.get()}) button->waitForPause();
+    }
 
 private:
     void bindLayout(const Layout& layout) override {
@@ -279,7 +282,12 @@ void AcceleratePropsView::useItem(int itemId, bool buy) {
     if (!useSpeedUp(m_qid, itemId, buy)) return;
     m_lastTime = queue()->finishTime;
     if (tools().isHaveToolByID(itemId) || buy) m_list->refresh();
-    else postNotification(notice::queueTimeChanged);  // its row goes, or offers more
+    else {
+        postNotification(notice::queueTimeChanged);  // its row goes, or offers more
+        // Whoever taps on uses up no other item, and buys none.
+        for (int index = 0; index < m_list->count(); ++index)
+            if (AcceleratePropsCell* cell = static_cast<Rows&>(*m_list).cellAt(index)) cell->waitForPause();
+    }
     showTime();
 }
 

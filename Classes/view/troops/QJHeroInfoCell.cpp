@@ -5,6 +5,7 @@
 #include "controller/troops/TroopsController.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
+#include "records/heroes/notices.h"
 
 constexpr float kHeroCardSize = 100;
 
@@ -61,16 +62,18 @@ bool HeroPicker::make(Node* area, int kind, std::function<void(const std::string
     readHeroes();
     if (m_ids.empty()) return false;
     m_list.make(area, {112, 110}, [this, tapped](int index) { tapped(m_ids[index]); }, {.horizontal = true});
+    m_observers.emplace(area).on(notice::heroesChanged, [this] { show(m_chosenId); });
     show("");
     return true;
 }
 
 void HeroPicker::show(const std::string& chosenId) {
     if (!m_list.table()) return;
+    m_chosenId = chosenId;
     readHeroes();
-    m_list.show(int(m_ids.size()), [this, chosenId](QJHeroInfoCell* card, int index) {
+    m_list.show(int(m_ids.size()), [this](QJHeroInfoCell* card, int index) {
         card->setKind(m_kind);
         card->setData(m_ids[index]);
-        if (m_ids[index] == chosenId) card->select();
+        if (m_ids[index] == m_chosenId) card->select();
     });
 }

@@ -30,6 +30,7 @@ private:
     CCSafeObject<Sprite> m_status;
 };
 
+// It follows its heroes: who comes home, is taken or leaves. Whether the chosen one may still be is for the window to say.
 class HeroPicker {
 public:
     // False, and nothing is made, when the player has no heroes or doesn't know of them yet.
@@ -40,5 +41,7 @@ private:
     void readHeroes();
     int m_kind = 0;
     std::vector<std::string> m_ids;
+    std::string m_chosenId;
     ListOf<QJHeroInfoCell> m_list;
+    std::optional<Observers> m_observers;
 };

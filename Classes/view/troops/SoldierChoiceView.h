@@ -38,6 +38,7 @@ protected:
     void bindLayout(const Layout& layout) override;
     void refreshRows();
     void showTotals();
+    void followMaximum();
     // As the formation has them, scaled down to this window's maximum. False: some weren't there.
     bool applyFormation(const QJFormationInfo& formation);
     int mostOfType(const std::string& armyId) const;
@@ -53,7 +54,6 @@ protected:
 
 private:
     void updateArmyNumber();
-    void followMaximum();
     void showTroop();
 
     std::set<std::string> m_warnedIds;

@@ -25,6 +25,7 @@
 #include "records/alliance/AllianceTeamInfo.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
+#include "records/heroes/notices.h"
 #include "records/lord/SkillCDInfo.h"
 #include "records/marches/notices.h"
 #include "troops.h"
@@ -63,6 +64,7 @@ public:
 
         const bool takesHero = isOneOf(setUp.method, {-1, int(kRallyMarch), int(kJoinRallyMarch), int(kReinforceMarch)});
         m_showsHeroes = takesHero && m_heroes.make(m_heroNode, QJHeroInfoCell::kWithState, [this](const std::string& id) { tapHero(id); });
+        m_observers.on(notice::heroesChanged, [this] { partFromLostHero(); });
         makeList(false, m_showsHeroes);
         makeFormations();
         m_timeText->setString(lang(titleKey()));
@@ -78,6 +80,8 @@ public:
     // Also after the window of items: a march that was full stays so.
     void onShown() override {
         setTitleName(lang(titleKey()));
+        m_heroes.show(m_heroId);
+        partFromLostHero();
         const int total = marchTroops().chosenTotal();
         if (total == 0 || total > maximum() || (m_wasFull && total < maximum())) selectAll();
         showBonuses();
@@ -231,6 +235,15 @@ private:
         return true;
     }
 
+    // He was taken, has left, or marches with others. The one whom this march takes along is still its own.
+    void partFromLostHero() {
+        const HeroInfo* hero = ownHero(m_heroId);
+        if (m_isAsking || m_heroId.empty() || (hero && hero->getHeroState() == HERO_FREE)) return;
+        setHero("", true);
+        followMaximum();
+        refreshRows();
+    }
+
     void tapHero(const std::string& id) {
         if (!setHero(id == m_heroId ? "" : id, false)) return;
         selectAll();
@@ -265,7 +278,11 @@ private:
 
     void ask(CommandBase* request) {
         m_isAsking = true;
-        request->busy(m_marchBtn)->orElse(this, [this] { m_isAsking = false; })->sendAndRelease();
+        const auto refused = [this] {
+            m_isAsking = false;
+            partFromLostHero();
+        };
+        request->busy(m_marchBtn)->orElse(this, refused)->sendAndRelease();
     }
 
     void checkTarget() {
@@ -338,7 +355,9 @@ private:
         const int method = march.method;
         // The map sends it, and tells what comes of it.
         if (method == -1 || (method != kRallyMarch && world().isInWorldScene())) {
+            m_isAsking = true;
             const bool isSent = afterMarchDeploy(march);
+            m_isAsking = false;
             if (!isSent || worldLesson().fieldMonster) marchTroops().cancelSavedBattle();
             if (isSent) closeAllWindows();
             return;
@@ -374,6 +393,7 @@ private:
     CCSafeObject<ControlButton> m_quickBtn, m_marchBtn;
     HeroPicker m_heroes;
     FormationTabs m_tabs;
+    Observers m_observers{this};
 };
 
 // An escort for an ally, as large as its item says.
