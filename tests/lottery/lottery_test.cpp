@@ -105,13 +105,20 @@ TEST_CASE("a draw that wins something at once leaves the board as it is") {
     CHECK(luckyDraw().board == board);
 }
 
-TEST_CASE("a shot's answer without a position is about the target that was chosen") {
+TEST_CASE("a shot's answer without a position, or with none of the nine, is about the target that was chosen") {
     Game game({.level = 12});
-    game.answer("lottery.start", wireData(R"({"rewards": {"rewardId": 200}})"));
-    luckyDraw().shoot(5)->sendAndRelease();
-    game.wait(.3);
-    REQUIRE(luckyDraw().shots.size() == 1);
-    CHECK(luckyDraw().shots[0].position == 5);
+    game.play("tap 9990010; until QJLotteryActView 3; wait 1; tap m_breakBtn; until QJLotteryActRewardView 3; wait 1");
+    size_t target = 0;
+    for (const char* odd : {"", R"("position": 99,)", R"("position": -1,)", R"("position": 2147483648,)"}) {
+        game.answer("lottery.start", wireData(fmt::format(R"({{{} "rewards": {{"rewardId": 200}}}})", odd)));
+        game.play(fmt::format("tap target {}; wait .5", target));
+        if (game.find("YesNoDialog")) game.play("tap m_btnOk");
+        game.wait(3);
+        REQUIRE(luckyDraw().shots.size() == target + 1);
+        CHECK(luckyDraw().shots[target].position == int(target));
+        CHECK_FALSE(game.find(fmt::format("target {}", target)));
+        ++target;
+    }
 }
 
 TEST_CASE("a shared board is shown, unless it is odd") {

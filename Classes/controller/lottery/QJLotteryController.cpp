@@ -206,8 +206,8 @@ CommandBase* QJLotteryController::startLottery() {
 void QJLotteryController::takeShot(const Dictionary& reply, int position) {
     const Dictionary* won = reply.getDictionary("rewards");
     if (!won || won->getInt("rewardId") == 0) return;
-    const int factor = std::max(1, won->getInt("multiple"));
-    DrawShot shot{{won->getInt("rewardId")}, reply.getInt("position", position)};
+    const int factor = std::max(1, won->getInt("multiple")), hit = reply.getInt("position", position);
+    DrawShot shot{{won->getInt("rewardId")}, hit >= 0 && hit < kDrawPrizes ? hit : position};
     if (!shot.prize.multiplier()) {
         const Reward reward = Reward::from(*won);
         shot.prize = {reward.isThing() ? reward.id : reward.type, std::max(1LL, reward.count / factor)};

@@ -136,7 +136,7 @@ private:
         Node* target = std::exchange(m_targets[position], nullptr);
         const Vec2 from = target->getPosition();
         target->removeFromParent();
-        if (m_landing < 0) return;
+        if (size_t(m_landing) >= luckyDraw().shots.size()) return;
         const DrawShot& shot = luckyDraw().shots[m_landing];
         const int factor = factorOf(luckyDraw().shots, m_landing);
         if (factor > 1) {
@@ -178,6 +178,7 @@ private:
         return {room.width / kDrawPrizes * (float(shot) + 0.5f), room.height / 2};
     }
     void fillSlot(size_t shot) {
+        if (shot >= luckyDraw().shots.size()) return;  // a new login may know of fewer
         Node* prize = makeDrawPrize(luckyDraw().shots[shot].prize, 62, factorOf(luckyDraw().shots, shot));
         prize->setName("won " + std::to_string(shot));
         prize->setPosition(slotPlace(int(shot)));
