@@ -90,7 +90,7 @@ void LoadingFlow::askToRetryList(int status) {
     netHooks().ask(listText("E100048"), {{listText("105248"), here([this] { sendCmdGetServerList(); })}});
 }
 
-// False when there is no server in it, as in the page of a hotel's network.
+// False when there is no server in it, as in the page of a hotel's network, or one that doesn't say who the player is.
 bool LoadingFlow::useServer(const Value& reply) {
     const Value& server = reply["serverList"][size_t(0)];
     if (server["stop"].asString() == "1" || server["state"].asString() == "999") {
@@ -110,6 +110,9 @@ bool LoadingFlow::useServer(const Value& reply) {
         account.uid = known.uid;
         account.uuid = known.uuid;
     }
+    // A secret alone would begin a new game.
+    const bool isLost = account.uid.empty() && !account.uuid.empty();
+    if (isLost || !canBeKept(account.uid) || !canBeKept(account.uuid)) return false;
     data().selectedServerId = reply["country"].asInt();
     AccountStore::save(account);
     rememberAccount(reply["target"].asString());

@@ -313,6 +313,12 @@ TEST_CASE("loading: server lists that lead nowhere") {
         {"no servers", R"({"serverList":[]})", "E100048"},
         {"no port", R"({"serverList":[{"ip":"127.0.0.1","zone":"MUV1"}]})", "E100048"},
         {"a short zone", R"({"serverList":[{"ip":"","zone":"-1","port":"-1"}]})", "E100048"},
+        {"a secret without a number",
+         R"({"serverList":[{"ip":"127.0.0.1","zone":"MUV1","port":"9933","uuid":"s","gameUid":["1001"]}]})",
+         "E100048"},
+        {"a number that can't be kept",
+         R"({"serverList":[{"ip":"127.0.0.1","zone":"MUV1","port":"9933","uuid":"s","gameUid":"10\n01"}]})",
+         "E100048"},
         {"maintenance", R"({"serverList":[{"ip":"127.0.0.1","zone":"MUV1","port":"9933","state":"999"}]})", "E100069"},
     };
     Phone phone;
