@@ -14,6 +14,7 @@
 #include "engine/scene/sprite.h"
 #include "java_network.h"
 #include "java_standin.h"
+#include "other_server.h"
 #include "server_folder.h"
 #include "server_hook.h"
 #include "sign_in.h"
@@ -86,6 +87,7 @@ Host::Host(const Options& options, Application& application) : GameRunner(applic
     provideSignIn(!options.headless);
     provideSocialNetwork(!options.headless);
     provideJavaNetwork();
+    provideOtherServers();
     provideWebPages();
 
     if (options.headless) SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");  // Ctrl+C ends it; SDL would only tell a window

@@ -3,6 +3,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/base/ref.h"
+#include "other_server.h"
 #include "server_hook.h"
 #include "window.h"
 #include <iostream>
@@ -49,6 +50,19 @@ static void tellVainOptions(const Options& options) {
         if (joins && isGiven) logWarn("{} is for the server: this game joins one that runs already", name);
     if (options.serverOnly && !options.connect.empty()) logWarn("--connect is for a game: --server-only runs a server of its own");
     if (!isStore(options.region)) logWarn("--region {}: no such store is known, so it is one like any other", options.region);
+}
+
+static int play(const Options& options) {
+    Host host(options, *makeApplication());
+    if (host.findsNobody() || !host.hasData() || !host.canKeep()) return 1;
+    if (options.serverOnly) return serverHook().runAlone(host.options());
+    if (options.headless) return Driver(host, std::cout).run(std::cin);
+
+    if (!host.openScreen(640, 1136)) {
+        std::fputs("No window here. `--headless` plays without one.\n", stderr);
+        return 1;
+    }
+    return host.launch() ? playInWindow(host) : 1;
 }
 
 int main(int count, char** words) {
@@ -98,14 +112,7 @@ int main(int count, char** words) {
     if (options.headless) liveObjects::startCounting();  // for `stats`
     tellVainOptions(options);
     if (options.serverOnly) options.connect.clear();
-    Host host(options, *makeApplication());
-    if (host.findsNobody() || !host.hasData() || !host.canKeep()) return 1;
-    if (options.serverOnly) return serverHook().runAlone(host.options());
-    if (options.headless) return Driver(host, std::cout).run(std::cin);
-
-    if (!host.openScreen(640, 1136)) {
-        std::fputs("No window here. `--headless` plays without one.\n", stderr);
-        return 1;
-    }
-    return host.launch() ? playInWindow(host) : 1;
+    if (options.headless) std::setvbuf(stdin, nullptr, _IONBF, 0);  // what isn't read yet is for the program that may follow
+    const int result = play(options);
+    return nextServer().empty() ? result : joinNextServer(words);
 }

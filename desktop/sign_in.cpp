@@ -4,7 +4,6 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/javaMethods.h"
 #include "controller/core/GameController.h"
-#include "controller/net/NetController.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/base/find.h"
 #include "engine/host/threads.h"
@@ -100,8 +99,7 @@ void signInTo(const AccountKind& kind) {
             const TestPerson& person = people[answer];
             askWord(person, [&kind, &person](bool isKnown) {
                 if (!isKnown) return endSignIn(kind, nullptr, "", true);
-                // The player may have been sent on from the server that he joined.
-                makeToken(kind, person, net().getRealIp(), [&kind, &person](const std::string& token) {
+                makeToken(kind, person, [&kind, &person](const std::string& token) {
                     endSignIn(kind, token.empty() ? nullptr : &person, token);
                 });
             });
@@ -121,11 +119,11 @@ std::span<const TestPerson> testPeople() { return people; }
 
 const TestPerson* signedInPerson(const std::string& network) { return signIns.here[network]; }
 
-void makeToken(const AccountKind& kind, const TestPerson& person, const std::string& host, std::function<void(const std::string&)> then) {
+void makeToken(const AccountKind& kind, const TestPerson& person, std::function<void(const std::string&)> then) {
     const std::string id = idIn(std::string(kind.name), person);
     const std::string proof = sha256Of(signatureOf(fmt::format("{}:{}:{}", kind.idField, id, signIns.words[&person]), "signInKey"));
-    const std::string address = host + ":" + service::text("gamePort");
-    askServerKey(fmt::format("http://{}:{}", host, service::text("webPort")), address, [=](std::optional<std::string> key) {
+    const std::string address = service::text("listHost") + ":" + service::text("gamePort");
+    askServerKey(service::address("listHost", "webPort"), address, [=](std::optional<std::string> key) {
         then(key ? tokenFor(key->empty() ? address : *key, proof) : "");
     });
 }

@@ -14,8 +14,8 @@ struct TestPerson {
 std::span<const TestPerson> testPeople();
 const TestPerson* signedInPerson(const std::string& network);  // a name of AccountKind; null: nobody is
 std::string idIn(const std::string& network, const TestPerson& person);
-// Proves to the server at that host, and to no other, that he has signed in and knows his word. "": nobody answers there.
-void makeToken(const AccountKind& kind, const TestPerson& person, const std::string& host, std::function<void(const std::string&)> then);
+// Proves to the joined server, and to no other, that he has signed in and knows his word. "": nobody answers there.
+void makeToken(const AccountKind& kind, const TestPerson& person, std::function<void(const std::string&)> then);
 
 void provideSignIn(bool asksPlayer);
 // For the next sign-in: a test person's name or the beginning of it, "cancel", "fail", or "ask", as in a window. False: none of that name.

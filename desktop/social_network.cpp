@@ -81,7 +81,7 @@ void tellIdleFriends(const Args&) {
 // The local server keeps the requests, so that another device finds them.
 void askNetwork(const char* path, const TestPerson& as, service::Query query, std::function<void(const std::string& answer)> then) {
     query.insert(query.begin(), {{"id", idIn("fb", as)}, {"uid", player().uid}});
-    makeToken(accountKind("fb"), as, service::text("listHost"), [=](const std::string& token) mutable {
+    makeToken(accountKind("fb"), as, [=](const std::string& token) mutable {
         query.emplace_back("token", token);
         auto* request = autoreleased(new HttpRequest);
         request->setUrl(service::pageAt("graphBase", path, query));

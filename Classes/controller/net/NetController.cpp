@@ -133,6 +133,7 @@ int NetController::getRealPort() {
 }
 
 void NetController::doConnect(Ref*) {
+    if (netHooks().isElsewhere(getIp(), getPort())) return;
     ++g_retry_connect;
     use_snc = settings().getBoolForKey("snc");
     m_dialogShown = false;

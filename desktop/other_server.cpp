@@ -1,0 +1,86 @@
+#include "other_server.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/serviceSettings.h"
+#include "Ext/shorthands.h"
+#include "Ext/utils/textUtils.h"
+#include "commands/net/LogoutCommand.h"
+#include "controller/core/GameController.h"
+#include "controller/core/SceneController.h"
+#include "controller/net/NetController.h"
+#include "controller/net/netHooks.h"
+#include "engine/base/log.h"
+#include "engine/host/threads.h"
+#include "question.h"
+#include "records/account/AccountStore.h"
+#include "records/core/notices.h"
+#include "server_folder.h"
+#include <cctype>
+#include <unistd.h>
+
+static std::string nextAddress;
+static bool isAskingToGo = false;
+
+// Where he was sent, and as whom, is nothing that the joined server's folder should keep. The server knows him by his device.
+static void forgetWhereHeWasSent() {
+    AccountStore::clear();
+    Account joined;
+    joined.ip = CCTypeDefinition::getServerIP();
+    joined.port = CCTypeDefinition::getServerPort();
+    joined.zone = CCTypeDefinition::getServerZone();
+    net().setServer(joined);
+    isAskingToGo = false;
+}
+
+static void stay() {
+    forgetWhereHeWasSent();
+    if (sceneSwitch().currentSceneId == kLoadingScene) postNotification(notice::loggedInAgain);
+    else LogoutCommand::reloadNow();
+}
+
+static void leaveFor(const std::string& address) {
+    askServerKey("http://" + address, address, [address](const std::optional<std::string>& key) {
+        if (!key) return askOverGame(lang("no_server_there") + "\n\n" + address, {lang("confirm")}, [](int) { stay(); });
+        forgetWhereHeWasSent();
+        nextAddress = address;
+        game().quitGame();
+    });
+}
+
+// What a server names may be anything.
+static bool isHost(const std::string& name) {
+    constexpr size_t kLongest = 60;  // the question has room for it
+    return name.size() <= kLongest && std::ranges::all_of(name, [](unsigned char c) { return std::isalnum(c) || c == '.' || c == '-'; });
+}
+
+static bool isElsewhere(const std::string& host, int port) {
+    if (host.empty() || host == CCTypeDefinition::getServerIP()) return false;
+    if (std::exchange(isAskingToGo, true)) return true;
+    if (!isHost(host)) {
+        logWarn("the server sends the player on to a place that is none");
+        runOnMainThread(stay);
+        return true;
+    }
+    const std::string address = fmt::format("{}:{}", host, port);
+    // Its texts may be the server's, so the address stands beside them.
+    askOverGame(
+        lang("sent_to_other_server") + "\n\n" + address, {lang("go_to_other_server"), lang("stay_at_server")}, [address](int answer) {
+            if (answer == 0) leaveFor(address);
+            else stay();
+        });
+    return true;
+}
+
+void provideOtherServers() { netHooks().isElsewhere = isElsewhere; }
+
+const std::string& nextServer() { return nextAddress; }
+
+int joinNextServer(char** words) {
+    std::vector<char*> all;
+    for (; *words; ++words) all.push_back(*words);
+    std::string option = "--connect";
+    all.insert(all.end(), {option.data(), nextAddress.data(), nullptr});
+    close_range(3, ~0U, CLOSE_RANGE_CLOEXEC);  // its lines to the first server
+    execv("/proc/self/exe", all.data());
+    logError("the game can't begin anew: start it with --connect {}", nextAddress);
+    return 1;
+}
