@@ -75,6 +75,7 @@ static int runAlone(const Options& options) {
     fmt::print(stderr, "The game server listens on port {}.\n", server->port());
     while (!stopped) {
         server->wait(10);
+        if (gameClock::lead() < -1) gameClock::setLead(0);  // the machine's clock was put forward
         server->step(timeFor(*server));
         AutoreleasePool::current().drain();
     }

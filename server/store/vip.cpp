@@ -58,20 +58,36 @@ static const char* useVipItem(ItemUse& use) {
     return nullptr;
 }
 
-// The first login of each day but his very first brings points, more for each day in a row.
-static void countLoginDay(Player& lord, double now, Dictionary& init) {
+// The first login of each day but his very first brings points, more for each day in a row. Who is there at midnight has logged in.
+static void countLoginDay(Player& lord, double now) {
     Dictionary &vip = lord.section("vip"), &visits = lord.section("_vipLogin");
     const int today = dayOf(now), last = visits.getInt("day");
-    if (last < today) {
-        const bool isInRow = last == today - 1;
-        const int gain = last == 0 ? 0 : isInRow ? vip.getInt("nextDayScore") : kLeastLoginPoints;
-        countVipPoints(lord, gain);
-        vip.set("loginDays", isInRow ? vip.getInt("loginDays") + 1 : 1);
-        vip.set("nextDayScore", std::clamp(gain + kLoginPointsStep, kLeastLoginPoints, kMostLoginPoints));
-        visits.set("day", today);
-    }
+    if (last >= today) return;
+    const bool isInRow = last == today - 1;
+    const int gain = last == 0 ? 0 : isInRow ? vip.getInt("nextDayScore") : kLeastLoginPoints;
+    countVipPoints(lord, gain);
+    vip.set("loginDays", isInRow ? vip.getInt("loginDays") + 1 : 1);
+    vip.set("nextDayScore", std::clamp(gain + kLoginPointsStep, kLeastLoginPoints, kMostLoginPoints));
+    visits.set("day", today);
+}
+
+static void fillVip(Player& lord, double now, Dictionary& init) {
+    countLoginDay(lord, now);
+    Dictionary& vip = lord.section("vip");
     if (!vip.has("vipEndTime")) vip.set("vipEndTime", 0);
     init.setObject(copyOf(vip), "vip");
+}
+
+static void tellVip(Player& lord) {
+    tellStorePoints(lord);
+    tell(lord, "push.vip.info", copyOf(lord.section("vip")));
+}
+
+static void beginDay(double now) {
+    for (const Id& uid : wholeKingdom(0).addresses) {
+        countLoginDay(lord(uid), now);
+        tellVip(lord(uid));
+    }
 }
 
 static void setVip(Player& lord, int points, int seconds, double now) {
@@ -89,8 +105,7 @@ static void giveSampleVip(Player& lord, int level, double now) {
 
 static const char* orderVip(Order& order) {
     setVip(order.player, std::max(0, order.number(0)), order.number(1), order.now);
-    tellStorePoints(order.player);
-    tell(order.player, "push.vip.info", copyOf(order.player.section("vip")));
+    tellVip(order.player);
     return nullptr;
 }
 
@@ -98,7 +113,8 @@ void addVipRules(Rules& rules) {
     addItemKind({3, 12, useVipItem});
     addItemKind({6, 11, useVipItem});
     rules.add(EffectRow{vipEffect});
-    rules.add(InitRow{countLoginDay});
+    rules.add(InitRow{fillVip});
+    rules.add(CalendarRow{beginDay});
     rules.add(SampleRow{giveSampleVip});
     rules.add(WordRow{"vip", "POINTS SECONDS: sets the VIP points, and how long it runs", orderVip});
 }

@@ -98,7 +98,7 @@ static Dictionary* hire(Call& call) {
     if (Array* items = player.section("_hire").getArray("items"))
         for (Dictionary* item : rows(*items))
             if (item->getString("configId") == call.params.getString("itemId") && !item->getBool("state")) offer = item;
-    if (!offer) return refusal("E100085");
+    if (!offer) return refusal("88160002");
     Dictionary* queue = freeQueue(player, kHiring, call.now);
     if (!queue) return refusal("102152");
     const Dictionary& unit = *configRecord(offer->getString("armyId"));

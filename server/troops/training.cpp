@@ -31,8 +31,9 @@ Price priceOf(const UnitBill& bill) {
 }
 
 int trapRoom(Player& player) {
-    return int(
-        std::max<long long>(0, int(levelSum(player, kWall, "para1") + effect(player, effectIds::kTrapRoom)) - sizeOf(trapsOf(player))));
+    long long taken = sizeOf(trapsOf(player));
+    if (const Dictionary* queue = queueAtWork(player, kTraps)) taken += queue->getDictionary("job")->getInt("num");
+    return int(std::max<long long>(0, int(levelSum(player, kWall, "para1") + effect(player, effectIds::kTrapRoom)) - taken));
 }
 
 int largestBatch(Player& player, const Dictionary& unit) {

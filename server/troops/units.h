@@ -38,7 +38,7 @@ Price priceOf(const UnitBill& bill);
 int largestBatch(Player& player, const Dictionary& unit);  // that may be made at once
 // The highest tier that its building makes for him; "": none.
 std::string bestUnit(Player& player, int building);
-int trapRoom(Player& player);  // on the wall
+int trapRoom(Player& player);  // on the wall; those that are being built have theirs
 
 // Highest tiers first, at once and for nothing. Null: there is nobody.
 Dictionary* healAtOnce(Player& player, int count);  // {"army", "hospital", "cure"}

@@ -217,6 +217,18 @@ TEST_CASE("nothing to act on starts no cool-down") {
     }
 }
 
+TEST_CASE("traps that are being built keep their room on the wall") {
+    Game game({.level = 12});
+    game.player().section("_skills").set("612100", 1);
+    const auto room = [&] {
+        return server::levelSum(game.player(), buildingTypes::kWall, "para1") - int(server::sizeOf(server::trapsOf(game.player())));
+    };
+    game.play(fmt::format("server units 108000 {}", room() - 60));
+    REQUIRE(!hasFailed(game.as(game.player(), "fort.build", R"({"id": "108000", "num": 50})")));
+    game.as(game.player(), "skill.use", fmt::format(R"({{"skillId": "612100", "gUid": "{}"}})", gUid(game)));
+    CHECK(room() == 50);
+}
+
 TEST_CASE("a gathering march fills up at once, and all marches come home with what they have") {
     Game game({.level = 12});
     for (const char* skill : {"605300", "601000", "605200"}) game.player().section("_skills").set(skill, 1);

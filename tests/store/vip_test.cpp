@@ -8,8 +8,7 @@
 
 static void comeBackAfter(Game& game, int days) {
     game.play("close");
-    game.jump(days * 86400.);
-    game.logInAgain();
+    game.reconnect([&] { gameClock::step(days * 86400.); });
 }
 
 TEST_CASE("points fill the bar, a level brings its benefits, and they end with the time") {
@@ -64,6 +63,19 @@ TEST_CASE("each day's first login brings points: more in a row, 100 at most, and
     game.player().section("vip").set("nextDayScore", 100);
     comeBackAfter(game, 1);
     CHECK(data().playerInfo->vipNextDayScore == 100);
+}
+
+TEST_CASE("who plays on over midnight has the new day's points, and the days go on in a row") {
+    Game game;
+    game.play("clock 23:59; open VipDetailView; wait 50");
+    CHECK(game.text("m_desText") == lang("103045", 20));
+    game.wait(15);
+    CHECK(game.text("m_vipLastPointNumText") == "20");
+    CHECK(game.text("m_desText") == lang("103045", 30));
+    game.logInAgain();
+    CHECK(data().playerInfo->vipScore == 20);
+    comeBackAfter(game, 1);
+    CHECK(data().playerInfo->vipScore == 50);
 }
 
 TEST_CASE("a newcomer is shown what his card does, and the way to it is lit until he has used it") {

@@ -16,6 +16,7 @@
 #include "records/mail/MailState.h"
 #include "records/mail/notices.h"
 #include "records/social/SocialState.h"
+#include "records/store/VipUtil.h"
 #include "sections.h"
 
 // --- the player
@@ -74,13 +75,6 @@ static void readUser(const Dictionary& user) {
     else player().clickZombieRw = {"0", "0", "0"};
 }
 
-constexpr Field<PlayerInfo> vipFields[] = {
-    {"score", &PlayerInfo::vipScore},
-    {"vipEndTime", &PlayerInfo::vipEndTime, worldSeconds},
-    {"nextDayScore", &PlayerInfo::vipNextDayScore},
-    {"loginDays", &PlayerInfo::vipLoginDays},
-};
-
 void sections::initPlayerInfo(const InitReply& reply) {
     data().newAccount = reply.data.getBool("newAccount");
     data().receiveStat = reply.data.getInt("receiveStat");
@@ -93,7 +87,7 @@ void sections::initPlayerInfo(const InitReply& reply) {
     data().cityArtSet = 2;
     game().addMidnightObserver(0);
     if (Dictionary* vip = reply.dict("vip")) {
-        fillRecord(player(), vipFields, *vip);
+        VipUtil::read(*vip);
         player().updateVipEffect(true);
     }
     if (Dictionary* mixed = reply.dict("mixedInfo")) {

@@ -30,6 +30,7 @@
 #include "records/lottery/notices.h"
 #include "records/marches/MissileState.h"
 #include "records/stages/notices.h"
+#include "records/store/VipUtil.h"
 #include "records/store/notices.h"
 #include "records/troops/TroopState.h"
 #include "records/troops/notices.h"
@@ -229,10 +230,7 @@ static void readStageStrength(const ToolInfo&, const Dictionary& effects) {
 static void readVip(const ToolInfo&, const Dictionary& effects) {
     const Dictionary* vip = effects.getDictionary("vip");
     if (!vip) return;
-    player().vipScore = vip->getInt("score");
-    player().vipEndTime = GlobalData::shared()->changeTime(vip->getDouble("vipEndTime") / 1000);
-    player().vipNextDayScore = vip->getInt("nextDayScore");
-    player().vipLoginDays = vip->getInt("loginDays");
+    VipUtil::read(*vip);
     player().updateVipEffect(false);
     ChatServiceNative::setPlayerInfo();
     postNotification(notice::vipChanged);

@@ -1,6 +1,15 @@
 #include "VipUtil.h"
 #include "Ext/LocalController.h"
 #include "records/data.h"
+#include "records/fillRecord.h"
+
+constexpr Field<PlayerInfo> vipFields[] = {
+    {"score", &PlayerInfo::vipScore},
+    {"vipEndTime", &PlayerInfo::vipEndTime, worldSeconds},
+    {"nextDayScore", &PlayerInfo::vipNextDayScore},
+    {"loginDays", &PlayerInfo::vipLoginDays},
+};
+void VipUtil::read(const Dictionary& vip) { fillRecord(player(), vipFields, vip); }
 
 int VipUtil::getVipLevel(long long points) {
     // By record id, which rises with the level.

@@ -48,7 +48,12 @@ private:
     void open(const Dictionary& entry);
     void showForging();
     void onStopClick() {
-        if (m_qid != QUEUE_NONE) ask("77100052", [qid = m_qid] { queues().startCancelQueue(qid); });
+        if (m_qid == QUEUE_NONE) return;
+        ask("77100052", [this] {
+            showForging();
+            if (m_qid == QUEUE_NONE) toast("equip_collect_first");  // it was ready before the answer
+            else queues().startCancelQueue(m_qid);
+        });
     }
     void onSpeedUpClick() {
         if (m_qid != QUEUE_NONE) openPanel(AcceleratePropsView::create(kForgingItems, m_armory, m_qid));

@@ -8,6 +8,7 @@
 #include "offerViews.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/store/VipUtil.h"
 #include "records/store/notices.h"
 #include "storeKit.h"
 #include "view/hud/hudIcons.h"
@@ -15,8 +16,7 @@
 #include "view/payment/paymentWindows.h"
 
 static void readVipPush(Dictionary* params) {
-    player().vipScore = params->getInt("score");
-    storeValue(player().vipEndTime, params->objectForKey("vipEndTime"), worldSeconds);
+    VipUtil::read(*params);
     player().updateVipEffect(false);
     postNotification(notice::vipChanged);
 }

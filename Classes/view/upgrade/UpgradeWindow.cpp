@@ -62,6 +62,7 @@ bool UpgradeWindow::initWindow(const Style& style, int buildId, int pos) {
         m_observers.on(name, [this] { m_rebuild.once(0, [this] { updateInfo(); }); });
     m_observers.on(notice::resourcesChanged, [this] { showPrices(); });
     m_observers.on(notice::buildListChanged, [this](Dictionary* data) { refreshView(data); });
+    m_prices.every(1, [this] { showPrices(); });  // a bonus may end
     updateInfo();
     return true;
 }
