@@ -163,6 +163,16 @@ TEST_CASE("a present reaches friends; bought for a stranger, it is the buyer's o
     }
 }
 
+TEST_CASE("what is paid for reaches its game before that may be left") {
+    Buyer game;
+    setNextBillingAnswer(BillingAnswer::hold);
+    game.buy("9000");
+    CHECK(unconsumedReceipts().size() == 1);
+    game.play("open SetAccountView; wait 1");
+    CHECK(game.gained() > 0);
+    CHECK(unconsumedReceipts().empty());
+}
+
 TEST_CASE("a receipt that waits for another lord bothers nobody") {
     Buyer game("amazon");
     game.refuse("pay.amazon", "88160025");

@@ -26,6 +26,10 @@ struct Game : Stage {
         GlobalData::purgeData();
         FileUtils::getInstance().setRoots(packaged, FileUtils::getInstance().getWritablePath());
     }
+    void tap(Vec2 point) {
+        while (popups().isResting()) run(0.1);
+        Stage::tap(point);
+    }
     // A finger on the middle of a member.
     void tapOn(Node* window, const char* name) {
         Node* node = window->findByName(name);

@@ -57,6 +57,7 @@ int PopupViewController::addPopupView(PopupBaseView* view, bool useAnimation, bo
     }
     view->setUseAnimation(useAnimation);
     int id = open(view, false);
+    if (m_closingTap == m_touchSprite->touchTime) m_readUntil = untilDoubleTapIsOver();
     levelNode(kDialogLevel)->addChild(view);
     if (view->hudRecord().mode) showBars();
     Vec2 from = useAnimation ? getTouchPoint() : Vec2(-1, -1);
@@ -198,6 +199,7 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
     }
     View kept = view;
     if (isOpen(view)) {
+        if (!view->getInFlag()) m_closingTap = m_touchSprite->touchTime;
         take(view);
         if (systemMail) uiHooks().goBackToMailList();
         view->removeFromLayer(false, systemMail);
@@ -215,9 +217,14 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
     }
 }
 
-void PopupViewController::backToScene() {
+double PopupViewController::untilDoubleTapIsOver() const {
     constexpr double kDoubleTap = 0.4;
-    if (const double now = gameClock::now(); now - m_touchSprite->touchTime < kDoubleTap) m_restsUntil = now + kDoubleTap;
+    const double now = gameClock::now();
+    return now - m_touchSprite->touchTime < kDoubleTap ? now + kDoubleTap : now;
+}
+
+void PopupViewController::backToScene() {
+    m_restsUntil = untilDoubleTapIsOver();
     showBars();
     // Unless an observer has just opened one.
     if (m_openViews.empty()) showPushPop();

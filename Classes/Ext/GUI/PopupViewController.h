@@ -35,8 +35,9 @@ public:
     int getCurrViewCount() const { return int(m_openViews.size()); }
     int getGoBackViewCount() const { return int(m_goBackViews.size()); }
     bool isAnimating() const { return m_slide.running; }
-    // A tap has just closed the last window: its second half, if it was a double one, must not reach the HUD or the scene.
-    bool isResting() const { return m_openViews.empty() && gameClock::now() < m_restsUntil; }
+    // A tap has just closed the last window: its second half, if it was a double one, must not reach the HUD or the scene. Nor may it
+    // answer a dialog that comes where the tap has closed another.
+    bool isResting() const { return gameClock::now() < (m_openViews.empty() ? m_restsUntil : m_readUntil); }
 
     Vec2 getTouchPoint() const { return m_touchSprite->touchPoint; }
     void setTouchPos(Vec2 point) { m_touchSprite->touchPoint = point; }
@@ -69,6 +70,7 @@ private:
     void slideBack(PopupBaseView* current, PopupBaseView* back);
     void finishSlide();
     void backToScene();
+    double untilDoubleTapIsOver() const;  // now, if there was no tap just before
 
     // A panel slides in or out. What should happen at its end happens at once when the scene changes meanwhile.
     struct Slide {
@@ -83,7 +85,8 @@ private:
     std::vector<View> m_goBackViews;  // the last is the next to return
     std::vector<View> m_pushQueue;
     int m_currentViewId = -1, m_lastId = 0;  // no id is used twice
-    double m_restsUntil = -1;
+    double m_restsUntil = -1, m_readUntil = -1;
+    double m_closingTap = -2;  // the last one when a dialog closed
     CCSafeObject<TouchSprite> m_touchSprite;
     Slide m_slide;
 };

@@ -75,6 +75,7 @@ public:
     void addToPurchaseIdList(const std::string& orderId);
     void checkPurchaseInfoList();  // sends one cached order again, or asks the billing for what it still holds
     static void checkHistoryPurchase();
+    void collectOpenPurchases();  // all that again: who has paid may be about to leave the game that it was for
 
     // --- for features to come; nobody uses these yet
     const std::string& getFromView() const { return m_fromView; }

@@ -146,6 +146,12 @@ void PayController::checkPurchaseInfoList() {
     checkHistoryPurchase();
 }
 
+void PayController::collectOpenPurchases() {
+    m_sentAgain.clear();
+    data().purchaseHistoryChecked = false;
+    checkPurchaseInfoList();
+}
+
 void PayController::checkHistoryPurchase() {
     if (!std::exchange(data().purchaseHistoryChecked, true)) JavaBridge::getInstance().run(java::payment::queryHistoryPurchase);
 }

@@ -12,6 +12,7 @@
 #include "controller/account/signIn.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/GameController.h"
+#include "controller/payment/PayController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/platform/loadingRecords.h"
 #include "engine/scene/actions.h"
@@ -293,6 +294,7 @@ public:
         for (const char* change : {notice::accountLinked, notice::linkCancelled})
             m_observers.onAny(change, [this](Ref*) { onUpdateState(); });
         m_safetyTips.once(0.1f, showSafetyTips);
+        payments().collectOpenPurchases();
         return true;
     }
     void onShown() override {
