@@ -78,6 +78,7 @@ template <class Listener> void GameServer::connect(Listener& listener, int index
             session->setStanding = [&listener, id](PeerPlace::Standing standing) { listener.setStanding(id, standing); };
             session->reader.onBody = [this, s = session.get()](const std::vector<uint8_t>& body) { onMessage(*s, body); };
             session->reader.longest = kLongestOfStranger;
+            if (std::is_same_v<Listener, UDPListener>) session->isWeb = false;
         }
         if (!session->isOver) receive(*session, bytes);
     };
