@@ -20,15 +20,12 @@ constexpr int32_t Silence = 60'000;  // milliseconds until a session ends
 constexpr int SendWindow = 128;
 // Anybody can name another's address as his own, so little goes there until somebody has answered from it.
 constexpr int FirstSendWindow = 1, MostForOne = 3;  // segments; bytes for each that came from there
-constexpr int ReceiveWindow = 1024;  // of players
+constexpr int ReceiveWindow = 1024;                 // of players
 
 }  // namespace
 
 UDPListener::Session::Session(UDPListener* listener, const std::string& address, uint32_t conv)
-    : PeerPlace{hostOf(address)},
-      listener(listener),
-      address(address),
-      kcp(ikcp_create(conv, this), ikcp_release),
+    : PeerPlace{hostOf(address)}, listener(listener), address(address), kcp(ikcp_create(conv, this), ikcp_release),
       clockOffset(listener->random_()) {
     ikcp_nodelay(kcp.get(), 1, 30, 2, 1);
     ikcp_wndsize(kcp.get(), FirstSendWindow, 0);
