@@ -106,6 +106,9 @@ public:
         client_->Write(payload.data(), 1);
         while (!id_) step();
         server_->setStanding(id_, PeerPlace::kPlayer);
+        // A greeting, as in the game: until it is answered, a server says little.
+        server_->Write(id_, std::span(payload).first(1));
+        while (client_->Read(message_) <= 0) step();
     }
     void down() {
         server_->Write(id_, payload);

@@ -668,13 +668,13 @@ std::vector<Message> Realm::logIn(Player& player, double now) {
             player.pushes = {{"init", init}};
         }
         m_inside->online.insert(player.address());
-        // A visitor is told nothing of his own: his client would take it for the lord's.
-        for (auto& row : rules().presences)
-            if (row.loggedIn && !player.isVisitor) row.loggedIn(player, now);
         if (const auto* words = read(kLeftWords, player.address())) {
             for (auto& [name, params] : *words) tell(player, name, params);
             erase(kLeftWords, player.uid);
         }
+        // What is so now comes last. A visitor is told nothing of his own: his client would take it for the lord's.
+        for (auto& row : rules().presences)
+            if (row.loggedIn && !player.isVisitor) row.loggedIn(player, now);
         return true;
     });
     if (!messages) m_inside->online.erase(player.address());

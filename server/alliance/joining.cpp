@@ -40,12 +40,16 @@ std::vector<const Alliance*> alliancesThatTake(Player& lord, const std::string& 
     return found;
 }
 
-// Answers what he is told of it: "alliance" and "gold".
+static Dictionary* newsOfJoining(Player& lord, const Alliance& alliance) {
+    return wireOf({{"alliance", describeAlliance(alliance, lord)}, {"gold", goldOf(lord)}});
+}
+
+// Answers what he is told of it.
 static Dictionary* admit(Player& lord, const Alliance& alliance, const Id& causer) {
     joinAlliance(lord, alliance.uid, kLowestRank, causer);
     if (!lord.state->has("_joinPaid")) addGold(lord, kFirstJoinGold);
     lord.state->set("_joinPaid", true);
-    return wireOf({{"alliance", describeAlliance(alliance, lord)}, {"gold", goldOf(lord)}});
+    return newsOfJoining(lord, alliance);
 }
 
 static Dictionary* allianceCard(const Alliance& alliance) {  // in mails
@@ -145,8 +149,17 @@ static const char* acceptApplicant(const Alliance& alliance, const Id& applicant
     if (!hasRoom(alliance)) return kFull;
     if (homeKingdomOf(*lookAt(applicant)) != alliance.kingdom) return kNoSuchLord;
     Dictionary* news = admit(lord(applicant), alliance, officer);
-    tell(applicant, "push.al.join", news);
+    if (isOnline(applicant)) tell(applicant, "push.al.join", news);
+    else lord(applicant).state->set("_admitted", true);
     return nullptr;
+}
+
+// Who was away hears of it at his return, and of the alliance as it is by then.
+static void tellAdmitted(Player& player, double) {
+    if (!player.state->has("_admitted")) return;
+    Player& member = lord(player.uid);
+    member.state->removeObjectForKey("_admitted");
+    if (const Alliance* alliance = allianceOf(member)) tell(member, "push.al.join", newsOfJoining(member, *alliance));
 }
 
 static Dictionary* answerApplication(Call& call, bool accepts) {
@@ -292,6 +305,7 @@ constexpr HandlerRow joiningHandlers[] = {
 
 void addJoiningRules(Rules& rules) {
     rules.add(joiningHandlers);
+    rules.add(PresenceRow{tellAdmitted});
     rules.add(EventRow{"alliance.application", acceptAsSampleLord});
     rules.add(EventRow{"alliance.invitation",
                        [](const Dictionary& args, double now) { handle(lord(args.getString("uid")), "al.acceptinvite", args, now); }});

@@ -17,6 +17,7 @@ struct Mail {
     // For gathering, hunts, resource help, missiles and waves, `detail` is one report, and joins its group.
     CCSafeObject<Dictionary> header, detail;
     bool isWave = false;  // a battle of the horde's siege
+    std::string causer;   // the lord without whom it wouldn't have come, where he isn't the sender
 };
 std::string sendMail(const std::string& toUid, const Mail& mail, double now);  // its uid; "": there is no such lord
 void sendMoreOf(const std::string& toUid, const Mail& mail, double now);       // joins its last like, or replaces one without a reward
@@ -43,6 +44,7 @@ struct StoredMail : Mail {
         field("header", header);
         field("detail", detail);
         field("isWave", isWave);
+        field("causer", causer);
         field("time", time);
         field("changed", changed);
         field("status", status);

@@ -82,7 +82,12 @@ void markRead(const StoredMail& mail) {
     if (mail.status == 0) findMail(mail.owner, mail.uid)->status = 1;
 }
 
-// A full mailbox loses its oldest rows, a long conversation its oldest lines; never what has just come. Rows of whoever has sent many go
+static const Id& causerOf(const Entry& entry) {
+    const Mail& mail = entry.newest();
+    return mail.fromUid.empty() ? mail.causer : mail.fromUid;
+}
+
+// A full mailbox loses its oldest rows, a long conversation its oldest lines; never what has just come. Rows of whoever has caused many go
 // first. What is saved or holds a reward stays, and takes nobody's room.
 static void makeRoom(const Player& owner, const StoredMail& fresh) {
     Entries entries = entriesOf(owner);
@@ -98,13 +103,13 @@ static void makeRoom(const Player& owner, const StoredMail& fresh) {
     const int room = switchOf("mail", ofPlayers ? "k2" : "k1");
     int surplus = int(std::ranges::count_if(entries, sharesRoom)) - room;
     if (surplus <= 0) return;
-    std::map<Id, int> sent;
+    std::map<Id, int> caused;
     for (const Entry& entry : entries)
-        if (const Id& sender = entry.newest().fromUid; !sender.empty()) sent[sender] += sharesRoom(entry);
+        if (const Id& causer = causerOf(entry); !causer.empty()) caused[causer] += sharesRoom(entry);
     for (const bool isOfMany : {true, false})
         for (Entry& entry : entries | std::views::reverse) {
             if (surplus == 0 || entry.mails.empty() || !sharesRoom(entry) || &entry == &own) continue;
-            int& his = sent[entry.newest().fromUid];
+            int& his = caused[causerOf(entry)];
             if (isOfMany && his <= room / 10) continue;
             --his;
             --surplus;

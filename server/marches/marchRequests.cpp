@@ -8,6 +8,7 @@
 #include "server/heroes/heroes.h"
 #include "server/items/states.h"
 #include "server/lord/armedSkills.h"
+#include "server/mail/mail.h"
 
 namespace server {
 
@@ -176,7 +177,15 @@ static Dictionary* recallMarch(Call& call) {
         happened(call.player, {Deed::usedItem, 1, item});
         reply->setObject(addItem(call.player, item, 0), "remain");
     }
-    turnHome(*march, Turn::recalled);
+    // It costs only whoever recalls it.
+    for (const March* each : partyOf(*march))
+        if (each->owner != call.player.uid)
+            sendMail(
+                each->owner,
+                {.title = "rally_recalled_title", .contents = mailText("rally_recalled", {call.player.name()}), .causer = call.player.uid},
+                call.now);
+    if (march->owner == call.player.uid) turnHome(*march, Turn::recalled);
+    else turnRound(*march);
     return reply;
 }
 

@@ -78,6 +78,7 @@ template <class Listener> void GameServer::connect(Listener& listener, int index
             session->setStanding = [&listener, id](PeerPlace::Standing standing) { listener.setStanding(id, standing); };
             session->reader.onBody = [this, s = session.get()](const std::vector<uint8_t>& body) { onMessage(*s, body); };
             session->reader.longest = kLongestOfStranger;
+            if (std::is_same_v<Listener, UDPListener>) session->isWeb = false;
         }
         if (!session->isOver) receive(*session, bytes);
     };
@@ -277,11 +278,14 @@ bool GameServer::mayBegin(const std::string& device) {
     return may;
 }
 
-// False: too many have come from there just now.
+// False: too many have come from there lately. Each stays for good.
 bool GameServer::mayBeginFrom(const std::string& host) {
-    constexpr int kMostInMinute = 10;
-    std::erase_if(m_begun, [&](const NewGame& game) { return game.time < m_now - 60; });
-    if (std::ranges::count(m_begun, host, &NewGame::host) >= kMostInMinute) return false;
+    constexpr int kMostInMinute = 10, kMostInDay = 50;
+    std::erase_if(m_begun, [&](const NewGame& game) { return game.time < m_now - 86400; });
+    const auto begunSince = [&](double time) {
+        return std::ranges::count_if(m_begun, [&](const NewGame& game) { return game.host == host && game.time >= time; });
+    };
+    if (begunSince(m_now - 60) >= kMostInMinute || begunSince(m_now - 86400) >= kMostInDay) return false;
     m_begun.push_back({host, m_now});
     return true;
 }

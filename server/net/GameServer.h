@@ -109,7 +109,7 @@ private:
         std::string host;  // where it came from
         double time;
     };
-    std::vector<NewGame> m_begun;                   // in the last minute
+    std::vector<NewGame> m_begun;                   // in the last day
     double m_lordsSpent = 0, m_strangersSpent = 0;  // seconds of this step
     uint64_t m_turns = 0;
     double m_now, m_nextWarning = 0;

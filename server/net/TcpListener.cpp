@@ -49,8 +49,8 @@ void TcpListener::accept(uint32_t current) {
 }
 
 void TcpListener::makeRoom(uint32_t current) {
-    std::map<Id, const PeerPlace*> places;
-    for (auto& [id, peer] : m_peers) places[id] = &peer;
+    std::vector<std::pair<Id, const PeerPlace*>> places;
+    for (auto& [id, peer] : m_peers) places.emplace_back(id, &peer);
     end(whoMakesRoom(places, current));
 }
 

@@ -4,6 +4,7 @@
 #include "records/account/AccountStore.h"
 #include "records/account/accountKinds.h"
 #include "records/data.h"
+#include "server/account/secrets.h"
 #include "server/city/city.h"
 #include "server/dailyrewards/dailyRewards.h"
 #include "server/mail/mail.h"
@@ -100,7 +101,7 @@ TEST_CASE("accounts and links that lead nowhere don't fill the store") {
         });
         return count;
     };
-    const size_t proofs = rows("linkProof"), links = rows("inviteLink");
+    const size_t proofs = rows("linkProof"), links = rows("inviteLink"), devices = rows("device");
     CHECK(game.as(game.player(), "user.bind", bindAs("facebook", "own", 1)).getInt("status") == 0);
     for (int i = 0; i < 20; ++i) {
         CHECK(game.as(game.player(), "user.bind", bindAs("googlePlay", std::to_string(i), 2)).getInt("status") == 0);
@@ -108,6 +109,13 @@ TEST_CASE("accounts and links that lead nowhere don't fill the store") {
     }
     CHECK(rows("linkProof") == proofs + 9);
     CHECK(rows("inviteLink") == links + 8);
+    runningServer()->realm().turn(game.now(), [&] {
+        for (int i = 0; i < 50; ++i) server::playsOn(game.player(), "", "phone" + std::to_string(i % 30));
+        return true;
+    });
+    CHECK(rows("device") == devices + 20);
+    CHECK(server::lastPlayerOn("phone19") == &game.player());
+    CHECK_FALSE(server::lastPlayerOn("phone25"));
     CHECK(game.as(game.player(), "user.bind", bindAs("facebook", "own", 2, "forged")).getString("errorCode") == "link_unproved");
     CHECK(game.as(game.player(), "user.bind", bindAs("oicq", std::string(999, 'x'), 2)).getString("errorCode") == "link_unproved");
 }

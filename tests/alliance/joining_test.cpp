@@ -139,6 +139,20 @@ TEST_CASE("alliance: who is expelled while his line is down is told once it is u
     CHECK(!me().isInAlliance());
 }
 
+TEST_CASE("alliance: who was expelled and accepted elsewhere while he was away is told so at his return") {
+    Game game({.level = 12, .neighbours = true});
+    server::Player& ann = game.addLord("Ann");
+    const server::Id owls = server::foundAlliance(ann, "Night Owls", "NOW");
+    game.play("server alliance rank 4; wait 1");
+    runningServer()->dropAll();
+    runningServer()->realm().order(game.player(), {"alliance", "expel"}, game.now());
+    game.as(game.player(), "al.apply", fmt::format(R"({{"allianceId": "{}", "applyType": 1}})", owls));
+    game.as(ann, "al.acceptapply", fmt::format(R"({{"playerId": "{}"}})", game.player().uid));
+    game.play("until YesNoDialog 20; wait 1");
+    CHECK(game.find(lang("115024", "Night Owls")));
+    CHECK(me().getAllianceId() == owls);
+}
+
 TEST_CASE("alliance: no mishap on the way in leaves a button off") {
     const Game::Start start{.level = 5, .prepare = [](server::Player& player) { player.section("user").set("isfirstJoin", 0); }};
     const auto story = [&](Game& game) {

@@ -66,6 +66,18 @@ TEST_CASE("trade: the rows share one load, plus adds one, and the tax is what th
     CHECK(server::amountOf(ann, 0) == before + 7600);
 }
 
+TEST_CASE("whoever leaves the alliance is offered no more goods or troops in an open list") {
+    Game game(loneLeader());
+    for (const char* window : {"AllianceMarketView", "YuanJunView"}) {
+        server::Player& ann = addFellow(game, window);
+        game.play(std::string("close; open ") + window + "; wait 1");
+        CHECK(game.find("m_btnHelp"));
+        game.as(ann, "al.leave");
+        game.wait(1);
+        CHECK_FALSE(game.find("m_btnHelp"));
+    }
+}
+
 TEST_CASE("trade: the member's card and his city's tile lead there, and nobody trades without a market") {
     Game game(kLeader);
     const std::string fellow = server::lookAt(server::allianceOf(game.player())->members[0].uid)->name();

@@ -97,6 +97,17 @@ TEST_CASE("science: what strengthens the Wall neither damages nor repairs it, fo
     CHECK(damage(addFellow(game, "Ben")) == 0);
     server::leaveAlliance(ann);
     CHECK(damage(ann) == 30);
+    const server::Id alliance = server::allianceOf(game.player())->uid;
+    server::joinAlliance(ann, alliance);
+    ann.section("world").set("cityDefValue", 1000);
+    const int before = damage(ann);
+    server::leaveAlliance(ann);
+    server::joinAlliance(ann, alliance);
+    CHECK(damage(ann) == before);
+    server::leaveAlliance(ann);
+    server::restoreWall(ann, game.now());
+    server::joinAlliance(ann, alliance);
+    CHECK(damage(ann) == 0);
 }
 
 TEST_CASE("science: odd donations are refused and change nothing") {

@@ -122,7 +122,12 @@ TEST_CASE("the leader speeds a member up, sends him home and calls all off; on t
     CHECK(game.refusal(game.cora, "world.march.spd", fmt::format(R"({{"uuid": "{}", "itemUUid": "{}"}})", second, faster)) == "");
     CHECK(server::findMarch(second)->end < arrival);
     CHECK(game.refusal(game.ben, "world.march.retreat", recall) != "");  // he has no part in it
+    server::addStamina(game.anna, -(server::editMarch(second).stamina = 30));
+    const int stamina = server::staminaOf(game.anna).points;
     CHECK(game.refusal(game.cora, "world.march.retreat", fmt::format(R"({{"uuid": "{}"}})", companion)) == "");
+    CHECK(server::staminaOf(game.anna).points == stamina + 30);
+    const auto isTold = [](Kingdom::Player& lord) { return server::mailsOf(lord.uid).back()->title == "rally_recalled_title"; };
+    CHECK((isTold(game.anna) && !isTold(game.cora)));
     for (const server::Id& march : {second, companion}) CHECK(server::findMarch(march)->state == kMarchReturning);
     game.pass(3600);
     CHECK(server::marchesOf(game.cora.uid).empty());

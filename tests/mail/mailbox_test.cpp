@@ -4,7 +4,9 @@
 #include "server/mail/mail.h"
 #include "server/mail/rooms.h"
 #include "server/mail/translation.h"
+#include "server/reports/reports.h"
 #include "server/stock.h"
+#include "server/world/land.h"
 #include "tests/packagedData.h"
 #include "tests/test.h"
 #include "tests/wireData.h"
@@ -109,7 +111,7 @@ TEST_CASE("the 201st mail that is neither saved nor holds a reward pushes out th
     CHECK(deleted->getDictionary("RetObj")->getInt("t0") == 101);
 }
 
-TEST_CASE("neither gifts nor many letters of one lord empty another's mailbox") {
+TEST_CASE("neither gifts nor many letters or attacks of one lord empty another's mailbox") {
     PostOffice post;
     for (int i = 0; i < 200; ++i) post.send(post.anna, {});
     const auto left = [&](int type) { return std::ranges::count(mailsOf(post.anna.uid), type, &StoredMail::type); };
@@ -118,6 +120,11 @@ TEST_CASE("neither gifts nor many letters of one lord empty another's mailbox") 
     for (int i = 0; i < 60; ++i) post.send(post.anna, {.type = mailType::scouted, .fromUid = post.ben.uid});
     CHECK(left(mailType::system) == 180);
     CHECK(left(mailType::gift) == 60);
+    BattleOutcome raid{.attackers = std::vector<ForceOutcome>(1), .defenders = std::vector<ForceOutcome>(1)};
+    raid.attackers[0].owner = post.ben.uid;
+    raid.defenders[0].owner = post.anna.uid;
+    for (int i = 0; i < 60; ++i) post.change(post.anna, [&](Player& anna) { reportBattle(raid, {.place = cityOf(anna)}); });
+    CHECK(left(mailType::system) == 180);
 
     // Nor do they once they are taken out.
     for (const StoredMail* mail : mailsOf(post.anna.uid))

@@ -210,6 +210,11 @@ TEST_CASE("server: neither a device nor an address begins games without end") {
     CHECK(toInt(s.server->realm().nextUid()) <= 1004);
     for (int i = 0; i < 20; ++i) begin(std::to_string(i));
     CHECK(s.server->realm().nextUid() == "1011");
+    for (int i = 20; i < 80; ++i, s.now += 10) begin(std::to_string(i));
+    CHECK(s.server->realm().nextUid() == "1051");  // nor does it in a whole day
+    s.now += 86400;
+    begin("tomorrow");
+    CHECK(s.server->realm().nextUid() == "1052");
 }
 
 TEST_CASE("server: oddities are told once a minute, however many come") {

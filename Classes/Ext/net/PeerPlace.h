@@ -2,8 +2,9 @@
 // Who may stay on a port that more dial than it has places for.
 #include <cstddef>
 #include <cstdint>
-#include <map>
 #include <string>
+#include <utility>
+#include <vector>
 
 struct PeerPlace {
     // Whoever has left the game, or was put out of it, may come back; till then he is the first to make room.
@@ -16,4 +17,4 @@ struct PeerPlace {
 };
 
 // Who has been silent longest, first of a machine that has more than half of the places, then of the lowest standing.
-uint64_t whoMakesRoom(const std::map<uint64_t, const PeerPlace*>& places, uint32_t current);
+uint64_t whoMakesRoom(const std::vector<std::pair<uint64_t, const PeerPlace*>>& places, uint32_t current);

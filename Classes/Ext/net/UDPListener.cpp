@@ -18,16 +18,24 @@ constexpr int32_t Silence = 60'000;  // milliseconds until a session ends
 
 // More would overflow the socket buffer of a client that didn't ask for a larger one, and most datagrams be sent twice.
 constexpr int SendWindow = 128;
-constexpr int ReceiveWindow = 1024;  // of players
+// Anybody can name another's address as his own, so little goes there until somebody has answered from it.
+constexpr int FirstSendWindow = 1, MostForOne = 3;  // segments; bytes for each that came from there
+constexpr int ReceiveWindow = 1024;                 // of players
 
 }  // namespace
 
 UDPListener::Session::Session(UDPListener* listener, const std::string& address, uint32_t conv)
-    : PeerPlace{hostOf(address)}, listener(listener), address(address), kcp(ikcp_create(conv, this), ikcp_release) {
+    : PeerPlace{hostOf(address)}, listener(listener), address(address), kcp(ikcp_create(conv, this), ikcp_release),
+      clockOffset(listener->random_()) {
     ikcp_nodelay(kcp.get(), 1, 30, 2, 1);
-    ikcp_wndsize(kcp.get(), SendWindow, 0);
-    kcp->output = [](const char* bytes, int length, ikcpcb*, void* user) {
-        const auto* session = static_cast<Session*>(user);
+    ikcp_wndsize(kcp.get(), FirstSendWindow, 0);
+    kcp->isWary = true;
+    kcp->output = [](const char* bytes, int length, ikcpcb* kcp, void* user) {
+        auto* session = static_cast<Session*>(user);
+        if (!kcp->measured) {
+            if (session->sent + length > MostForOne * session->heard) return 0;
+            session->sent += length;
+        }
         return int(sendto(session->listener->socket_,
                           bytes,
                           length,
@@ -35,6 +43,16 @@ UDPListener::Session::Session(UDPListener* listener, const std::string& address,
                           reinterpret_cast<const sockaddr*>(session->address.data()),
                           session->address.size()));
     };
+}
+
+int UDPListener::Session::take(const char* datagram, long length, uint32_t current) {
+    kcp->current = current + clockOffset;
+    const int result = ikcp_input(kcp.get(), datagram, length);
+    if (result < 0) return result;
+    lastHeard = current;
+    heard += length;
+    if (kcp->measured) ikcp_wndsize(kcp.get(), SendWindow, 0);
+    return result;
 }
 
 std::unique_ptr<UDPListener> UDPListener::Listen(const std::string& address, int port) {
@@ -64,7 +82,7 @@ int UDPListener::port() const {
 }
 
 void UDPListener::Update(uint32_t current) {
-    for (auto& [id, session] : sessions_) session->kcp->current = current;
+    for (auto& [id, session] : sessions_) session->kcp->current = current + session->clockOffset;
     for (int i = 0; i < MostDatagramsHeard; i++) {
         char datagram[2048];
         sockaddr_storage from;
@@ -101,21 +119,20 @@ void UDPListener::input(const std::string& address, const char* datagram, long l
             return;
         }
         auto fresh = std::make_unique<Session>(this, address, conv);
-        fresh->kcp->current = current;
-        if (ikcp_input(fresh->kcp.get(), datagram, length) < 0) return;
-        fresh->lastHeard = current;
+        if (fresh->take(datagram, length, current) < 0) return;
         if (session) end(known->second);
         if (sessions_.size() >= PeerPlace::kMost) makeRoom(current);
         byAddress_[address] = ++lastId_;
         sessions_[lastId_] = std::move(fresh);
         return;
     }
-    if (ikcp_input(session->kcp.get(), datagram, length) == 0) session->lastHeard = current;
+    session->take(datagram, length, current);
 }
 
 void UDPListener::makeRoom(uint32_t current) {
-    std::map<Id, const PeerPlace*> places;
-    for (const auto& [id, session] : sessions_) places[id] = session.get();
+    std::vector<std::pair<Id, const PeerPlace*>> places;
+    places.reserve(sessions_.size());
+    for (const auto& [id, session] : sessions_) places.emplace_back(id, session.get());
     end(whoMakesRoom(places, current));
 }
 

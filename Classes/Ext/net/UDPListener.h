@@ -8,6 +8,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <random>
 #include <span>
 #include <string>
 
@@ -52,9 +53,12 @@ public:
 private:
     struct Session : PeerPlace {
         Session(UDPListener* listener, const std::string& address, uint32_t conv);
+        int take(const char* datagram, long length, uint32_t current);  // see ikcp_input
         UDPListener* listener;
         std::string address;  // the bytes of a sockaddr
         std::unique_ptr<ikcpcb, void (*)(ikcpcb*)> kcp;
+        const uint32_t clockOffset;  // so that nobody can guess the times in our segments
+        size_t heard = 0, sent = 0;  // bytes, the latter until somebody has answered
         bool isLost = false;
     };
 
@@ -66,6 +70,7 @@ private:
     Session* find(Id id);
 
     int socket_;
+    std::random_device random_;
     Id lastId_ = 0;
     std::map<Id, std::unique_ptr<Session>> sessions_;
     std::map<std::string, Id> byAddress_;

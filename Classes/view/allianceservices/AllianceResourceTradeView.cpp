@@ -6,6 +6,7 @@
 #include "controller/core/SceneController.h"
 #include "controller/world/WorldController.h"
 #include "engine/scene/actions.h"
+#include "records/alliance/notices.h"
 #include "records/alliance/tradeRules.h"
 #include "records/core/notices.h"
 #include "records/data.h"
@@ -216,18 +217,22 @@ public:
         if (!load("AllianceMarket")) return false;
         m_noAllianeNode->setVisible(!player().isInAlliance());
         m_list.make(m_infoList, {608, 110}, nullptr, {.empty = "115085"});
+        m_observers.on(notice::allianceChanged, [this] { askForMembers(); });
         return true;
     }
     void onShown() override {
         setTitleName(lang("115066"));
+        askForMembers();
+    }
+
+private:
+    void askForMembers() {
         if (player().isInAlliance())
             (new GetAllianceMembersCommand(player().getAllianceId()))
                 ->fills(m_list)
                 ->then(this, [this](const Dictionary& params) { showMembers(params); })
                 ->sendAndRelease();
     }
-
-private:
     void showMembers(const Dictionary& params) {
         std::vector<MemberRef> members;
         eachDictionary(params.getArray("list"), [&](const Dictionary& each) {
@@ -240,6 +245,7 @@ private:
     BIND_ALL(m_infoList, m_noAllianeNode, openJoinAlliance);
     CCSafeObject<Node> m_infoList, m_noAllianeNode;
     ListOf<AllianceMarketCell> m_list;
+    Observers m_observers{this};
 };
 }
 

@@ -3,6 +3,7 @@
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
 #include "records/alliance/AllianceRecords.h"
+#include "records/alliance/notices.h"
 #include "records/data.h"
 #include "view/alliance/alliance.h"
 #include "warKit.h"
@@ -139,10 +140,17 @@ public:
     bool init() override {
         if (!load("YuanJunView")) return false;
         m_list.make(m_infoList, {608, 116}, nullptr, {.empty = "reinforce_nobody"});
+        m_observers.on(notice::allianceChanged, [this] { askForMembers(); });
         return true;
     }
     void onShown() override {
         setTitleName(lang("108728"));
+        askForMembers();
+    }
+
+private:
+    void askForMembers() {
+        if (!player().isInAlliance()) return;
         (new GetAllianceMembersCommand(ownAlliance().uid))
             ->fills(m_list)
             ->then(this,
@@ -157,11 +165,10 @@ public:
                    })
             ->sendAndRelease();
     }
-
-private:
     BIND_ALL(m_infoList);
     CCSafeObject<Node> m_infoList;
     ListOf<YuanJunCell> m_list;
+    Observers m_observers{this};
 };
 }
 
