@@ -3,7 +3,7 @@
 // stand still between steps, so that game and server can jump ahead together.
 namespace gameClock {
 double now();     // seconds since some fixed moment
-double wall();    // UTC seconds as the device's clock says, plus what was jumped
+double wall();    // UTC seconds as the device's clock said at the start, plus the time since and what was jumped
 void useSteps();  // from now on time moves only by `step`
 bool usesSteps();
 void step(double seconds);

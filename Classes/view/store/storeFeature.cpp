@@ -7,7 +7,6 @@
 #include "controller/world/WorldController.h"
 #include "offerViews.h"
 #include "records/data.h"
-#include "records/fillRecord.h"
 #include "records/store/VipUtil.h"
 #include "records/store/notices.h"
 #include "storeKit.h"
