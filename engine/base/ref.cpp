@@ -1,4 +1,5 @@
 #include "ref.h"
+#include "made_objects.h"
 #include <cassert>
 #include <cxxabi.h>
 #include <map>
@@ -6,8 +7,10 @@
 #include <unordered_set>
 
 namespace {
-std::atomic<size_t> liveCount{0};
-std::atomic<bool> recording{false};
+std::atomic<size_t> liveCount{0}, madeCount{0};
+std::atomic<bool> countingAll{false}, recording{false};
+thread_local bool watchingMade = false;
+constexpr auto kMade = Ref::kWatchers;  // the bit behind those of the watchers
 
 struct Recorded {
     std::mutex mutex;
@@ -33,6 +36,11 @@ std::atomic<bool> Ref::counting{false};
 std::atomic<void (*)(Ref*, bool)> Ref::onCounted{nullptr};
 
 void Ref::enterCount() {
+    if (watchingMade) {
+        watch(kMade);
+        madeCount.fetch_add(1, std::memory_order_relaxed);
+    }
+    if (!countingAll.load(std::memory_order_relaxed)) return;
     watch(census);
     liveCount.fetch_add(1, std::memory_order_relaxed);
     if (recording.load(std::memory_order_relaxed)) {
@@ -51,7 +59,8 @@ static void leaveCount(Ref* object) {
 
 void Ref::tellWatchers() {
     if (auto* trace = onCounted.load(std::memory_order_relaxed)) trace(this, true);
-    for (int watcher = 0; m_watchers >> watcher; ++watcher)
+    if (m_watchers & 1 << kMade) madeCount.fetch_sub(1, std::memory_order_relaxed);
+    for (int watcher = 0; watcher < kWatchers && m_watchers >> watcher; ++watcher)
         if ((m_watchers >> watcher & 1) && onDestroyed[watcher]) onDestroyed[watcher](this);
 }
 
@@ -83,6 +92,8 @@ void Ref::release() {
 void Ref::keepForEver() {
     m_references = kForEver;
     if (m_watchers & 1 << census) leaveCount(this);
+    if (m_watchers & 1 << kMade) madeCount.fetch_sub(1, std::memory_order_relaxed);
+    m_watchers &= ~(1 << kMade);
 }
 
 Ref* Ref::autorelease() {
@@ -111,10 +122,17 @@ void AutoreleasePool::drain() {
 }
 
 void liveObjects::startCounting() {
-    if (Ref::counting) return;
+    if (countingAll) return;
     Ref::onDestroyed[Ref::census] = leaveCount;
-    Ref::counting = true;
+    Ref::counting = countingAll = true;
 }
+
+void madeObjects::watch(bool on) {
+    watchingMade = on;
+    Ref::counting = on || countingAll;
+}
+
+size_t madeObjects::count() { return madeCount.load(std::memory_order_relaxed); }
 
 size_t liveObjects::count() {
     startCounting();

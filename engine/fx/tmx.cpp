@@ -8,7 +8,8 @@
 #include <openssl/evp.h>
 #include <rapidxml/rapidxml.hpp>
 
-static constexpr int kMostTiles = 1 << 22;  // of a layer
+// A few packed bytes can stand for a layer of any size.
+static constexpr int kMostTiles = 1 << 23, kMostLayers = 64;  // of a map
 
 namespace {
 struct DamagedMap {
@@ -76,13 +77,12 @@ std::vector<uint32_t> readTiles(Element data, size_t count) {
     return tiles;
 }
 
-TMXMapInfo::Layer readLayer(Element element) {
+TMXMapInfo::Layer readLayer(Element element, int room) {
     TMXMapInfo::Layer layer;
     layer.name = element.text("name");
     layer.width = element.whole("width");
     layer.height = element.whole("height");
-    if (layer.width < 1 || layer.height < 1 || layer.width > kMostTiles / layer.height)
-        throw DamagedMap{"a layer has no size, or is too large"};
+    if (layer.width < 1 || layer.height < 1 || layer.width > room / layer.height) throw DamagedMap{"a layer has no size, or is too large"};
     layer.offset = {element.number("x"), element.number("y")};
     layer.opacity = uint8_t(std::clamp(element.number("opacity", 1), 0.f, 1.f) * 255 + 0.5f);
     layer.visible = element.whole("visible", 1) != 0;
@@ -122,7 +122,11 @@ void read(Element root, TMXMapInfo& map) {
         });
         map.tilesets.push_back(std::move(set));
     });
-    root.each("layer", [&](Element each) { map.layers.push_back(readLayer(each)); });
+    root.each("layer", [&, room = kMostTiles](Element each) mutable {
+        if (map.layers.size() == kMostLayers) throw DamagedMap{"too many layers"};
+        const auto& layer = map.layers.emplace_back(readLayer(each, room));
+        room -= layer.width * layer.height;
+    });
     root.each("objectgroup", [&](Element each) {
         TMXMapInfo::ObjectGroup group{each.text("name"), {each.number("x"), each.number("y")}, {}, each.properties()};
         each.each("object", [&](Element one) {
@@ -191,8 +195,10 @@ Affine TMXMapInfo::turn(uint32_t flags, Size size) {
 }
 
 const TMXMapInfo::Tileset* TMXMapInfo::tilesetFor(const Layer& layer) const {
+    uint32_t last = 0;
+    for (uint32_t tile : layer.tiles) last = std::max(last, tile & ~kFlags);
     for (size_t k = tilesets.size(); k-- > 0;)
-        if (std::ranges::any_of(layer.tiles, [&](uint32_t tile) { return (tile & ~kFlags) >= tilesets[k].firstGid; })) return &tilesets[k];
+        if (last >= tilesets[k].firstGid) return &tilesets[k];
     return nullptr;
 }
 

@@ -2,16 +2,27 @@
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
+#include "engine/base/made_objects.h"
 #include "engine/host/files.h"
 #include "engine/text/label.h"
 #include <ctime>
+#include <fcntl.h>
 #include <lua.hpp>
 #include <pthread.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 // Scripts call native code that calls scripts. Lua watches its own stack only.
 static constexpr int kDeepest = 40;
 static constexpr int kStepsBetweenLooks = 100'000, kWatched = LUA_MASKCALL | LUA_MASKCOUNT;
+
+// Every few milliseconds. What it costs to ask doesn't show beside a call.
+static bool isTimeToLook() {
+    static long last = -1;
+    timespec time;
+    clock_gettime(CLOCK_MONOTONIC_COARSE, &time);
+    return std::exchange(last, time.tv_nsec) != time.tv_nsec;
+}
 
 // What this thread has worked. While others have the processor, no script is to blame.
 static double workedSeconds() {
@@ -160,18 +171,33 @@ static void keepSafeLibraries(lua_State* L) {
     lua_pop(L, 1);
 }
 
-// While a script runs, it gets no more than that, so that the machine keeps its memory: in Lua and in the objects that it makes.
+// While a script runs, it gets no more than that, so that the machine keeps its memory: in Lua, and in all that native code makes for it.
 static constexpr size_t kMostMemory = 256 << 20;
 static constexpr size_t kObject = 512, kLetter = 32;  // native code lays letters out, or makes values of them
 static struct Memory {
     size_t held = 0;
-    size_t ofObjects = 0;  // at most: it grows with all that is made, and is counted anew before a call
+    size_t ofTexts = 0;                // at most: it grows with all that scripts hand over, and is counted anew before a call
+    size_t ofProcess = 0, before = 0;  // at the last look, and as the call began
     bool isLimited = false;
-    bool lacks(size_t more) const { return isLimited && held + ofObjects + more > kMostMemory; }
+    bool lacks(size_t more) const {
+        constexpr size_t kOfOthers = 2;  // other threads take some too, and what is given back may stay with the process
+        const size_t grown = ofProcess - std::min(ofProcess, before);
+        const size_t used = std::max(held + ofTexts + madeObjects::count() * kObject, grown / kOfOthers);
+        return isLimited && used + more > kMostMemory;
+    }
 } memory;
 
-static size_t sizeOf(const Ref* object) {
-    size_t size = kObject;
+static size_t processSize() {
+    static const int file = open("/proc/self/statm", O_RDONLY | O_CLOEXEC);
+    static const size_t page = size_t(sysconf(_SC_PAGESIZE));
+    char text[64] = "";
+    const ssize_t size = pread(file, text, sizeof text - 1, 0);
+    const auto numbers = splitText({text, size_t(std::max<ssize_t>(size, 0))}, " ");
+    return numbers.size() > 1 ? size_t(toLong(numbers[1])) * page : 0;
+}
+
+static size_t sizeOfTexts(const Ref* object) {
+    size_t size = 0;
     if (auto* text = dynamic_cast<const String*>(object)) size += text->length();
     if (auto* node = dynamic_cast<const Node*>(object)) size += node->getName().size();
     if (auto* label = dynamic_cast<const Label*>(object)) size += label->getString().size() + label->getLetterCount() * kLetter;
@@ -325,10 +351,16 @@ ScriptAnswer ScriptEngine::call(const char* global, std::span<const ScriptValue>
 }
 
 // From here on each step of the script fails, also where it catches errors, until the call is over.
-void ScriptEngine::watch(lua_State* L, lua_Debug* about) {
+void ScriptEngine::watch(lua_State* L, lua_Debug*) {
     isStopped = isStackFull();
     if (isStopped) luaL_error(L, "stack overflow");
-    if (about->event == LUA_HOOKCALL || engine().m_depth == 0 || workedSeconds() < engine().m_end) return;
+    if (engine().m_depth == 0) return;
+    if (!engine().m_isStuck) {
+        // A function may take any time and memory, so it isn't the steps that count.
+        if (!isTimeToLook()) return;
+        memory.ofProcess = processSize();
+        if (workedSeconds() < engine().m_end) return;
+    }
     engine().m_isStuck = isStopped = true;
     lua_sethook(L, watch, LUA_MASKCOUNT, 1);
     luaL_error(L, "a script doesn't end");
@@ -357,9 +389,13 @@ ScriptAnswer ScriptEngine::run(std::span<const ScriptValue> arguments) {
     }
     lua_pushvalue(L, bottom);  // function, handler, function
     for (const ScriptValue& argument : arguments) push(L, argument);
-    if (m_depth == 0 && memory.ofObjects > kMostMemory / 16) {
-        memory.ofObjects = 0;
-        for (auto& [object, known] : m_objects) memory.ofObjects += sizeOf(object);
+    if (m_depth == 0) {
+        if (isTimeToLook()) memory.ofProcess = processSize();
+        memory.before = memory.ofProcess;
+        if (memory.ofTexts > kMostMemory / 16) {
+            memory.ofTexts = 0;
+            for (auto& [object, known] : m_objects) memory.ofTexts += sizeOfTexts(object);
+        }
     }
     const double started = workedSeconds();
     if (m_depth++ == 0) {
@@ -370,9 +406,11 @@ ScriptAnswer ScriptEngine::run(std::span<const ScriptValue> arguments) {
         m_end = started + longestCall - m_worked;
     }
     memory.isLimited = true;
+    madeObjects::watch(true);
     const int result = lua_pcall(L, int(arguments.size()), int(answer.numbers.size()), bottom + 1);
     answer.succeeded = result == 0;
     memory.isLimited = --m_depth > 0;
+    madeObjects::watch(memory.isLimited);
     if (m_depth == 0) m_worked += workedSeconds() - started;
     if (m_depth == 0 && m_isStuck) lua_sethook(L, watch, kWatched, kStepsBetweenLooks);
     if (result == LUA_ERRMEM) lua_gc(L, LUA_GCCOLLECT, 0);
@@ -444,7 +482,6 @@ void ScriptEngine::pushObject(lua_State* L, Ref* object) {
     known.box = box;
     known.slot = luaL_ref(L, LUA_REGISTRYINDEX);
     object->watch(Ref::scripts);
-    memory.ofObjects += kObject;
 }
 
 Ref* ScriptEngine::objectAt(lua_State* L, int index) const {
@@ -484,7 +521,7 @@ int ScriptEngine::enter(lua_State* L) {
     for (int i = 2; i <= given + 1; ++i)
         if (lua_type(L, i) == LUA_TSTRING) letters += lua_objlen(L, i);
     if (memory.lacks(letters * kLetter)) return luaL_error(L, "not enough memory");
-    memory.ofObjects += letters * kLetter;
+    memory.ofTexts += letters * kLetter;
     for (int i = given; i < call.arguments; ++i) engine().push(L, call.defaults[i - least]);
     const int results = call.run(L, site.only ? site.only : engine().objectAt(L, 1));
     if (results < 0)

@@ -1,5 +1,6 @@
 // Heroes who are captured, lashed, named anew, let go, executed, bought free and cloned.
 #include "Ext/CCSafeNotificationCenter.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/exploration/CloneController.h"
 #include "controller/exploration/PrisonController.h"
 #include "engine/scene/node.h"
@@ -14,6 +15,7 @@
 #include "tests/marches/kingdom.h"
 #include "tests/mishaps.h"
 #include "tests/world/map.h"
+#include "view/exploration/exploration.h"
 #include "view/lord/lord.h"
 
 using namespace server;
@@ -179,6 +181,15 @@ TEST_CASE("a hero is bought free, cloned with gold for what is missing, finished
 }
 
 // --- the windows
+
+TEST_CASE("the Prison opens whatever level the server tells") {
+    Game game({.level = 16, .neighbours = true});
+    for (int level : {-1, INT_MAX}) {
+        buildings().getFunbuildById(461000055)->level = level;
+        CHECK(openPrison(461000055));
+        game.play("wait .5; close");
+    }
+}
 
 TEST_CASE("in the Prison a lash pays and cools down, and the right one is let go although others have gone meanwhile") {
     Game game({.level = 16, .neighbours = true});

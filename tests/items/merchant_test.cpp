@@ -56,6 +56,14 @@ TEST_CASE("a bought row turns alone") {
     }
 }
 
+TEST_CASE("an offer that is none has its place all the same") {
+    Game game({.level = 12});
+    game.answer("hot.item.v2.get", offer(R"({"itemId": -100000000, "itemNum": 1, "price": 10, "priceType": -7, "color": -1, "type": -3})"));
+    openMerchant();
+    game.wait(1);
+    CHECK(game.find("goods0"));
+}
+
 TEST_CASE("what the merchant refuses to sell, or never answers for, can be bought again") {
     const auto story = [](Game& game) {
         openMerchant();

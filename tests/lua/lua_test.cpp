@@ -24,6 +24,7 @@
 #include "tests/logged.h"
 #include "tests/test.h"
 #include "view/events/events.h"
+#include <ctime>
 #include <lua.hpp>
 
 namespace {
@@ -320,10 +321,13 @@ TEST_CASE("a script that doesn't end is stopped, and none runs until another fil
     Logged errors(LogLevel::warn);
     const auto isStopped = [&] { return errors.take().at(0).find("doesn't end") != std::string::npos; };
     for (const char* endless : {"jit.on() while true do pcall(function() while true do end end) end",
-                                "local function loop() while true do end end xpcall(loop, loop)"}) {
+                                "local function loop() while true do end end xpcall(loop, loop)",
+                                "local long = {} for i = 1, 1000000 do long[i] = i end while true do table.insert(long, 1, 0) end"}) {
         INFO(endless);
         putFile("update_script/Main.lua", endless);
+        const std::clock_t start = std::clock();
         CHECK_FALSE(scripts.runFile("update_script/Main.lua"));
+        CHECK(std::clock() - start < 2 * CLOCKS_PER_SEC);
         CHECK(isStopped());
     }
     CHECK_FALSE(scripts.runString("return 1").succeeded);
@@ -381,6 +385,10 @@ TEST_CASE("scripts have Lua's language, but neither files nor programs nor memor
         game.wait(0.1);  // objects that nobody holds end with the frame
         CHECK(ScriptEngine::getInstance()->runString("cc.Label:create('small')").succeeded);
     }
+    // Of what native code makes for it, a script answers for all.
+    CHECK_FALSE(ScriptEngine::getInstance()->runString("for i = 1, 100000 do cc.Layout:load('gameUI') end").succeeded);
+    CHECK(errors.take().at(0).find("not enough memory") != std::string::npos);
+    game.wait(0.1);
     // As deep as they lie in each other, they end without the stack running over.
     const char* deep = "local outer = cc.Array:create() for i = 1, 300000 do local a = cc.Array:create() a:addObject(outer) outer = a end";
     CHECK(ScriptEngine::getInstance()->runString(deep).succeeded);

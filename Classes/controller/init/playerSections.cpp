@@ -69,6 +69,7 @@ static void readUser(const Dictionary& user) {
         if (!keepsLooking || player().currentServerId == -1) player().currentServerId = player().serverId;
     }
     player().fillUser(user);
+    if (!canBeKept(player().uid)) player().uid = AccountStore::load().uid;  // settings bear it in their names
     std::string counters = user.getString("zombieEventLog");
     auto parts = splitText(counters, ",");
     if (parts.size() >= 3) player().clickZombieRw = {std::string(parts[1]), std::string(parts[2]), std::string(parts[0])};

@@ -18,6 +18,7 @@ public:
     static GCMRewardView* create() { return make<GCMRewardView>(); }
     bool init() override { return !rewards().empty() && load("GCMRewardView", {itemIcons()}); }
     void onShown() override { updateInfo(m_index); }
+    void onNewLogin() override { updateInfo(m_index); }
 
 private:
     BIND_ALL(m_rewardBtn, m_leftBtn, m_rightBtn, m_rewardTitle, m_rewardContent, m_rewardNode, onCloseClick, onRewardClick, onLeftBtnClick,

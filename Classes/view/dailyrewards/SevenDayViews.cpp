@@ -231,6 +231,7 @@ private:
         refreshButton();
     }
     void refreshButton() {
+        if (size_t(m_page) >= days().size()) return;
         const SevenDayItem& day = days()[m_page];
         const int number = m_page + 1, left = sevenDays().secondsLeft();
         m_frequencyNum->setString(written::count(sevenDays().lotteryNum));

@@ -113,7 +113,7 @@ static int lashCooldownOf(int building) {
     const FunBuildInfo* prison = buildings().getFunbuildById(building);
     if (!prison) return 0;
     const auto levels = splitText(prison->information, "|");
-    if (prison->level >= int(levels.size())) return 0;
+    if (size_t(prison->level) >= levels.size()) return 0;
     const auto cells = splitText(levels[size_t(prison->level)], ";");
     const auto values = cells.size() > 3 ? splitText(cells[3], ",") : std::vector<std::string_view>();
     return values.size() > 1 ? toInt(values[1]) : 0;

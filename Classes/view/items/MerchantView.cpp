@@ -25,7 +25,8 @@ Reward lotOf(const MerchantToolInfo& goods) {
 
 std::string describeLot(const Reward& lot) {
     constexpr const char* resources[] = {"170041", "170043", "170044", "170042"};
-    return lot.type <= Reward::kFood ? lang(resources[lot.type], written::count(lot.count)) : rewardDescription(lot);
+    return lot.type >= Reward::kWood && lot.type <= Reward::kFood ? lang(resources[lot.type], written::count(lot.count))
+                                                                  : rewardDescription(lot);
 }
 
 // What it would cost elsewhere; 0: there is nothing to compare.
