@@ -11,7 +11,7 @@ constexpr float kWidth = 480, kMargin = 24, kButton = 64, kGap = 10;
 class OuterQuestion : public ModalLayer<Layer> {
 public:
     using Answers = std::vector<std::string>;
-    bool init(const std::string& text, const Answers& answers, std::function<void(int)> then) {
+    bool init(const std::string& text, const Answers& answers, std::function<void(int)> then, Node* field) {
         if (!Layer::init()) return false;
         const Size window = Director::getInstance()->getWinSize();
         setContentSize(window);
@@ -24,13 +24,19 @@ public:
         words->setColor({40, 40, 40});
         words->setDimensions(kWidth - 2 * kMargin, 0);
         const float textHeight = words->getContentSize().height;
-        const float height = textHeight + 3 * kMargin + (kButton + kGap) * float(answers.size());
+        const float fieldHeight = field ? field->getContentSize().height + kMargin : 0;
+        const float height = textHeight + fieldHeight + 3 * kMargin + (kButton + kGap) * float(answers.size());
         auto* card = LayerColor::create({232, 223, 200, 255}, kWidth, height);
         card->setPosition((window.width - kWidth) / 2, (window.height - height) / 2);
         words->setPosition(kWidth / 2, height - kMargin - textHeight / 2);
         card->addChild(words);
         addChild(card);
         float y = height - 2 * kMargin - textHeight;
+        if (field) {
+            y -= fieldHeight;
+            field->setPosition(kWidth / 2, y + kMargin + field->getContentSize().height / 2);
+            card->addChild(field);
+        }
         for (int i = 0; i <= m_last; ++i) {
             y -= kButton + kGap;
             card->addChild(buttonAt(y, answers[i], i));
@@ -74,8 +80,8 @@ private:
 };
 }
 
-void askOverGame(const std::string& text, const std::vector<std::string>& answers, std::function<void(int answer)> then) {
+void askOverGame(const std::string& text, const std::vector<std::string>& answers, std::function<void(int answer)> then, Node* field) {
     Director& director = *Director::getInstance();
     if (!director.getNotificationNode()) director.setNotificationNode(Node::create());
-    director.getNotificationNode()->addChild(createNode<OuterQuestion>(text, answers, std::move(then)), INT_MAX);
+    director.getNotificationNode()->addChild(createNode<OuterQuestion>(text, answers, std::move(then), field), INT_MAX);
 }

@@ -1,7 +1,6 @@
 #include "sign_in.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/javaMethods.h"
 #include "controller/core/GameController.h"
 #include "controller/social/FBUtilies.h"
@@ -52,16 +51,13 @@ void askWord(const TestPerson& person, std::function<void(bool isKnown)> then) {
     auto* field = EditBox::create({360, 56}, CCLoadSprite::createScale9Sprite("label_bg.png"));
     field->setFontSize(24);
     field->setMaxLength(32);
-    field->setPosition(180, -26);  // on the two empty lines
-    Question question{.text = fmt::format("Test sign-in as {}.\nYour word? The first time sets it.\n\n ", person.name)};
-    question.hasCancel = question.mustAnswer = true;
-    question.onOk = [&person, field = CCSafeObject<EditBox>(field), then] {
-        signIns.words[&person] = field->getText();
-        then(!field->getText().empty());
+    field->setName("word");
+    const auto answered = [&person, field = CCSafeObject<EditBox>(field), then](int answer) {
+        const bool isKnown = answer == 0 && !field->getText().empty();
+        if (isKnown) signIns.words[&person] = field->getText();
+        then(isKnown);
     };
-    question.no = CallFunc::create([then] { then(false); });
-    if (auto* dialog = YesNoDialog::open(question)) dialog->addToSubLayer(field);
-    else then(false);
+    askOverGame(fmt::format("Test sign-in as {}.\nYour word? The first time sets it.", person.name), {"OK", "Cancel"}, answered, field);
 }
 
 void answerPlatform(const AccountKind& kind, const std::string& message, const TestPerson* person, const std::string& token = "") {

@@ -1,4 +1,5 @@
 #include "files.h"
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 
@@ -47,14 +48,25 @@ void FileUtils::purgeCachedEntries() {
     m_found.clear();
 }
 
+// Scripts, layouts and sheets name files too, and a server may have sent them: all else on the machine doesn't exist for them.
+bool FileUtils::isOurs(const std::string& path) const {
+    const std::string plain = fs::path(path).lexically_normal();
+    const auto isBelow = [&](const std::string& folder) {
+        const std::string root = fs::path(folder).lexically_normal();
+        return root == "." || plain.starts_with(root);  // that one before the host has set it
+    };
+    return isBelow(m_packaged) || isBelow(m_writable) ||
+           std::ranges::any_of(m_paths, [&](const std::string& folder) { return folder.starts_with('/') && isBelow(folder); });
+}
+
 std::string FileUtils::fullPathForFilename(const std::string& name) {
     if (name.empty()) return "";
-    if (name[0] == '/') return exists(name) ? name : "";
     std::lock_guard lock(m_mutex);
+    if (name[0] == '/') return exists(name) && isOurs(name) ? name : "";
     if (auto known = m_found.find(name); known != m_found.end()) return known->second;
     for (auto& path : m_paths) {
         std::string full = (path.empty() || path[0] != '/' ? m_packaged : "") + path + name;
-        if (exists(full)) return m_found[name] = full;
+        if (exists(full) && isOurs(full)) return m_found[name] = full;
     }
     return "";
 }

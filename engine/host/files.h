@@ -28,7 +28,7 @@ public:
     void addSearchPath(const std::string& path, bool first = false);
     void purgeCachedEntries();  // after files came or went
 
-    std::string fullPathForFilename(const std::string& name);  // "" when no search path has it
+    std::string fullPathForFilename(const std::string& name);  // "" when no search path has it, or it lies outside of the game's folders
     std::string fullPathFromRelativeFile(const std::string& name, const std::string& beside);
     bool isFileExist(const std::string& name) { return !fullPathForFilename(name).empty(); }
     Result<Bytes> getData(const std::string& name);
@@ -43,6 +43,7 @@ public:
     static bool remove(const std::string& path);      // a folder with all in it
 
 private:
+    bool isOurs(const std::string& path) const;
     std::mutex m_mutex;
     std::string m_packaged = "./", m_writable = "./", m_card, m_data;
     std::vector<std::string> m_paths{""};

@@ -252,6 +252,19 @@ void HttpClient::cancelAll() {
     if (m_pending) curl_multi_wakeup(runner().multi);
 }
 
+static std::string partOf(const std::string& url, CURLUPart part) {
+    const std::unique_ptr<CURLU, void (*)(CURLU*)> parsed(curl_url(), curl_url_cleanup);
+    char* text = nullptr;
+    if (curl_url_set(parsed.get(), CURLUPART_URL, url.c_str(), CURLU_GUESS_SCHEME) != CURLUE_OK ||
+        curl_url_get(parsed.get(), part, &text, 0) != CURLUE_OK)
+        return "";
+    const std::unique_ptr<char, void (*)(void*)> kept(text, curl_free);
+    return text;
+}
+
+std::string hostOf(const std::string& url) { return partOf(url, CURLUPART_HOST); }
+bool provesItsName(const std::string& url) { return partOf(url, CURLUPART_SCHEME) == "https"; }
+
 std::string percentEncoded(std::string_view value) {
     std::string text;
     for (unsigned char c : value) {

@@ -1,6 +1,8 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/shorthands.h"
 #include "desktop/server_hook.h"
+#include "desktop/sign_in.h"
+#include "engine/scene/director.h"
 #include "records/account/AccountStore.h"
 #include "records/account/accountKinds.h"
 #include "records/data.h"
@@ -191,6 +193,18 @@ TEST_CASE("the game itself asks who signs in, over all else") {
     CHECK(linkedId(accountKind("fb")) == "");
     game.play(begin + "tap Chen Yu; wait 1");
     CHECK(linkedName(accountKind("fb")) == "Chen Yu");
+}
+
+TEST_CASE("the word of an outside account is typed outside of the scene, which scripts can read") {
+    Game game({.level = 5});
+    provideSignIn(true);
+    game.play("open QuitGameView; wait 0.6; signin Chen; tap m_facebokNode; wait 0.5; tap word; type swordfish");
+    const Node* top = game.find("word");
+    while (top && top->getParent()) top = top->getParent();
+    CHECK(top == Director::getInstance()->getNotificationNode());
+    game.play("tap OK; wait 1");
+    CHECK(linkedName(accountKind("fb")) == "Chen Yu");
+    provideSignIn(false);
 }
 
 TEST_CASE("a game that has no server to go to isn't gone to") {

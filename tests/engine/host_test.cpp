@@ -176,6 +176,22 @@ TEST_CASE("one entry that leads out of its folder refuses the whole archive") {
     }
 }
 
+TEST_CASE("no name leads out of the game's folders") {
+    const Folder folder;
+    for (const char* name : {"game", "home", "elsewhere"}) {
+        FileUtils::makeFolder(folder / name);
+        FileUtils::write(folder / name + "/a", "");
+    }
+    FileUtils files;
+    files.setRoots(folder / "game", folder / "home");
+    files.setSearchPaths({"", folder / "home"});
+    for (const std::string& name : {std::string("a"), folder / "game/a", folder / "game/../home/a"}) CHECK(files.isFileExist(name));
+    for (const std::string& name : {folder / "elsewhere/a", folder / "game/../elsewhere/a", std::string("../elsewhere/a")}) {
+        INFO(name);
+        CHECK_FALSE(files.isFileExist(name));
+    }
+}
+
 TEST_CASE("an archive whose entries would fill the disk, together or with what came before, isn't unpacked") {
     for (auto [before, entry] : {std::pair(0, 600), {900, 100}}) {  // MB
         Folder folder;

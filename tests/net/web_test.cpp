@@ -95,6 +95,8 @@ TEST_CASE("what is no picture, or can't be stored, is answered with none") {
                                    web.server("/cut-off"),
                                    web.server("/huge"),
                                    web.server("/small"),
+                                   fmt::format("http://127.0.0.2:{}/wide", web.server.port),  // another machine
+                                   fmt::format("http://127.0.0.1:80@127.0.0.2:{}/wide", web.server.port),
                                    std::string("file:///etc/passwd"),
                                    std::string()}) {
         INFO(url);

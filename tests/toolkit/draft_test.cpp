@@ -14,6 +14,7 @@ TEST_CASE("a layout that is drafted from a binding table works") {
     REQUIRE(std::system(commands.c_str()) == 0);
 
     Game game;
+    FileUtils::getInstance().addSearchPath(folder);  // others are closed to layouts
     const std::string usual = std::exchange(layoutFolder, folder);
     std::vector<std::string> differences{"not loaded"};
     LayoutView::onLoaded = [&](LayoutView*, const Layout& layout) { differences = layout.differences(); };

@@ -97,7 +97,7 @@ bool HFHeadImgNode::initHeadImgUrl3(Node* parent, const std::string& url, float 
 
 void HFHeadImgNode::onFBImageLoaded(Ref* path) {
     auto* file = dynamic_cast<String*>(path);
-    if (Texture* texture = file ? TextureCache::getInstance().addImage(file->str()) : nullptr)
+    if (Texture* texture = file ? TextureCache::getInstance().addImage(decodeFile(file->str()), file->str()) : nullptr)
         showIn(m_sprite.get(), frameOf(texture), 50 * 1.7f * m_pictureScale);
     cancel();
 }

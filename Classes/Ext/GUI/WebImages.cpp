@@ -2,11 +2,13 @@
 #include "Ext/CCDevice.h"
 #include "Ext/CCThreadManager.h"
 #include "Ext/ciphers.h"
+#include "Ext/serviceSettings.h"
 #include "Ext/utils/uiUtils.h"
 #include "engine/base/log.h"
 #include "engine/base/weak.h"
 #include "engine/host/files.h"
 #include "engine/host/http.h"
+#include "engine/host/threads.h"
 #include "engine/host/zip.h"
 #include <sys/stat.h>
 
@@ -29,6 +31,8 @@ void HFUrlImage::startLoadImageAsync(const std::string& url, CallFunc* callback)
     m_pixels = nullptr;
     m_texture = nullptr;
     m_callback = callback;
+    if (!service::mayAsk(url))
+        return runOnMainThread([self = CCSafeObject<HFUrlImage>(this), load = ++m_load] { self->finish(load, nullptr); });
     auto request = CCSafeObject<HttpRequest>::adopt(new HttpRequest);
     request->setUrl(url);
     request->setResponseCallback([self = CCSafeObject<HFUrlImage>(this), load = ++m_load](HttpClient*, HttpResponse* response) {
