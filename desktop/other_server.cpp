@@ -9,7 +9,6 @@
 #include "controller/net/NetController.h"
 #include "controller/net/netHooks.h"
 #include "engine/base/log.h"
-#include "engine/host/threads.h"
 #include "question.h"
 #include "records/account/AccountStore.h"
 #include "records/core/notices.h"
@@ -37,9 +36,13 @@ static void stay() {
     else LogoutCommand::reloadNow();
 }
 
+static void tellThatNobodyIsThere(const std::string& address) {
+    askOverGame(lang("no_server_there") + "\n\n" + address, {lang("confirm")}, [](int) { stay(); });
+}
+
 static void leaveFor(const std::string& address) {
     askServerKey("http://" + address, address, [address](const std::optional<std::string>& key) {
-        if (!key) return askOverGame(lang("no_server_there") + "\n\n" + address, {lang("confirm")}, [](int) { stay(); });
+        if (!key) return tellThatNobodyIsThere(address);
         forgetWhereHeWasSent();
         nextAddress = address;
         game().quitGame();
@@ -56,8 +59,7 @@ static bool isElsewhere(const std::string& host, int port) {
     if (host.empty() || host == CCTypeDefinition::getServerIP()) return false;
     if (std::exchange(isAskingToGo, true)) return true;
     if (!isHost(host)) {
-        logWarn("the server sends the player on to a place that is none");
-        runOnMainThread(stay);
+        tellThatNobodyIsThere("?");
         return true;
     }
     const std::string address = fmt::format("{}:{}", host, port);
