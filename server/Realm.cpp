@@ -42,9 +42,11 @@ struct StoredEvent {
 struct LeftWord {
     std::string name;
     CCSafeObject<Dictionary> params;
+    bool wasTold = false;
     void fields(auto& field) {
         field("name", name);
         field("params", params);
+        field("wasTold", wasTold);
     }
 };
 struct DamageNote {
@@ -231,10 +233,42 @@ static void postTo(const Audience& audience, const Message& message) {
 void tell(const Audience& audience, const std::string& name, Dictionary* params) { postTo(audience, {name, params}); }
 void tellAhead(const Audience& audience, const std::string& name, Dictionary* params) { postTo(audience, {name, params, true}); }
 
+// By the mark a client knows what it has heard.
+static void keepWord(const Id& uid, const std::string& name, Dictionary* params, bool wasTold) {
+    if (const Player* player = lookAt(uid); !player || player->isNeighbour()) return;
+    auto& words = edit(kLeftWords, uid);
+    params->set("word", fmt::format("{} {} {}", name, turnTime(), words.size()));
+    words.push_back({name, params, wasTold});
+}
+
+void leaveForLogin(const Id& uid, const std::string& name, Dictionary* params) { keepWord(uid, name, params, false); }
+
 void leaveWord(const Id& uid, const std::string& name, Dictionary* params) {
-    const Player* player = lookAt(uid);
-    if (isOnline(uid)) tell(uid, name, params);
-    else if (player && !player->isNeighbour()) edit(kLeftWords, uid).push_back({name, params});
+    const bool isThere = isOnline(uid);
+    if (!isThere || realmInTurn().asker != lookAt(uid)) keepWord(uid, name, params, isThere);
+    if (isThere) tell(uid, name, params);
+}
+
+void tellLeftWords(Player& player) {
+    const auto* words = read(kLeftWords, player.address());
+    if (!words) return;
+    for (auto& [name, params, wasTold] : *words) {
+        const LateWordRow* row = rowNamed(rules().lateWords, name, &LateWordRow::push);
+        Dictionary* now = row ? row->renew(player) : params.get();
+        if (!now) continue;
+        now->set("word", params->getString("word"));
+        tell(player, name, now);
+    }
+    erase(kLeftWords, player.uid);
+}
+
+// Who looks at another app hears no push, though his line may hold. Who asks for something has heard it.
+static void forgetToldWords(const Player& player) {
+    const auto* words = read(kLeftWords, player.address());
+    if (!words || std::ranges::none_of(*words, &LeftWord::wasTold)) return;
+    if (!std::ranges::all_of(*words, &LeftWord::wasTold))
+        std::erase_if(edit(kLeftWords, player.uid), [](const LeftWord& word) { return word.wasTold; });
+    else erase(kLeftWords, player.uid);
 }
 
 void Realm::Inside::sendPushes(bool isGood) {
@@ -424,6 +458,9 @@ static bool isRefusal(const Dictionary& reply) { return reply.has("errorCode") &
 static std::vector<std::string> s_unknownRequests;
 std::vector<std::string> takeUnknownRequests() { return std::exchange(s_unknownRequests, {}); }
 
+// A client sends these by itself: as a sign of life, and when its player is back.
+static bool isFromPlayer(std::string_view request) { return request != "time.heartbeat.check" && request != "login.init"; }
+
 Answer Realm::request(Player& player, const std::string& name, const Dictionary& params, double now) {
     const HandlerRow* row = rowNamed(rules().handlers, name, &HandlerRow::name);
     if (!row) {
@@ -439,6 +476,7 @@ Answer Realm::request(Player& player, const std::string& name, const Dictionary&
     Call call{player, params, now, player.pushes};
     CCSafeObject<Dictionary> reply;
     auto pushes = turnOf(*m_inside, player, now, [&] {
+        if (isFromPlayer(name)) forgetToldWords(player);
         reply = row->handle(call);
         return !reply || !isRefusal(*reply);
     });
@@ -668,10 +706,7 @@ std::vector<Message> Realm::logIn(Player& player, double now) {
             player.pushes = {{"init", init}};
         }
         m_inside->online.insert(player.address());
-        if (const auto* words = read(kLeftWords, player.address())) {
-            for (auto& [name, params] : *words) tell(player, name, params);
-            erase(kLeftWords, player.uid);
-        }
+        tellLeftWords(player);
         // What is so now comes last. A visitor is told nothing of his own: his client would take it for the lord's.
         for (auto& row : rules().presences)
             if (row.loggedIn && !player.isVisitor) row.loggedIn(player, now);

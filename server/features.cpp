@@ -100,6 +100,7 @@ template <class Row> static void addNamed(std::vector<Row>& rows, const Row& row
 void Rules::add(const HandlerRow& row) { addNamed(handlers, row, &HandlerRow::name); }
 void Rules::add(const EventRow& row) { addNamed(events, row, &EventRow::name); }
 void Rules::add(const WordRow& row) { addNamed(words, row, &WordRow::word); }
+void Rules::add(const LateWordRow& row) { addNamed(lateWords, row, &LateWordRow::push); }
 void Rules::add(const MendRow& row) {  // they run in this order
     const auto hasItsName = [&](const MendRow& each) { return std::string_view(each.name) == row.name; };
     if (std::ranges::any_of(mends, hasItsName)) logWarn("server: two rows for {}", row.name);

@@ -96,7 +96,10 @@ Audience wholeKingdom(int kingdom);  // who is online there, without visitors; 0
 
 void tell(const Audience& audience, const std::string& name, Dictionary* params);  // for who asked: behind the reply
 void tellAhead(const Audience& audience, const std::string& name, Dictionary* params);
-void leaveWord(const Id& uid, const std::string& name, Dictionary* params);  // now, or behind the init data of his next login
+// Now, and again behind the next init data if he was away: logged out, or in another app.
+void leaveWord(const Id& uid, const std::string& name, Dictionary* params);
+void leaveForLogin(const Id& uid, const std::string& name, Dictionary* params);  // only then: he is on his way to one
+void tellLeftWords(Player& player);
 
 // Is this turn refused, the rule runs in one of its own: for what must be known all the same, such as a wrong password.
 void ifTakenBack(std::function<void()> rule);
@@ -160,6 +163,10 @@ struct PresenceRow {
     void (*loggedIn)(Player& player, double now);             // no visitor. What is told here goes out behind the init data.
     void (*loggedOut)(Player& player, double now) = nullptr;  // visitors too
 };
+struct LateWordRow {  // a word that was left for him, as it stands by now; null: it is out of date
+    const char* push;
+    Dictionary* (*renew)(Player& player);
+};
 struct CalendarRow {  // once for the whole server, at midnight UTC; weeks begin on Monday
     void (*newDay)(double now);
     void (*newWeek)(double now) = nullptr;
@@ -207,6 +214,7 @@ struct Rules {
     std::vector<StartRow> starts;
     std::vector<InitRow> inits;
     std::vector<PresenceRow> presences;
+    std::vector<LateWordRow> lateWords;
     std::vector<CalendarRow> calendars;
     std::vector<OpeningRow> openings;
     std::vector<MendRow> mends;
@@ -223,6 +231,7 @@ struct Rules {
     void add(const EventRow& row);
     void add(const WordRow& row);
     void add(const MendRow& row);
+    void add(const LateWordRow& row);
     void add(const SettleRow& row) { settles.push_back(row); }
     void add(const StartRow& row) { starts.push_back(row); }
     void add(const InitRow& row) { inits.push_back(row); }

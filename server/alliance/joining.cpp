@@ -149,17 +149,13 @@ static const char* acceptApplicant(const Alliance& alliance, const Id& applicant
     if (!hasRoom(alliance)) return kFull;
     if (homeKingdomOf(*lookAt(applicant)) != alliance.kingdom) return kNoSuchLord;
     Dictionary* news = admit(lord(applicant), alliance, officer);
-    if (isOnline(applicant)) tell(applicant, "push.al.join", news);
-    else lord(applicant).state->set("_admitted", true);
+    leaveWord(applicant, "push.al.join", news);
     return nullptr;
 }
 
-// Who was away hears of it at his return, and of the alliance as it is by then.
-static void tellAdmitted(Player& player, double) {
-    if (!player.state->has("_admitted")) return;
-    Player& member = lord(player.uid);
-    member.state->removeObjectForKey("_admitted");
-    if (const Alliance* alliance = allianceOf(member)) tell(member, "push.al.join", newsOfJoining(member, *alliance));
+static Dictionary* renewedJoining(Player& lord) {
+    const Alliance* alliance = allianceOf(lord);
+    return alliance ? newsOfJoining(lord, *alliance) : nullptr;
 }
 
 static Dictionary* answerApplication(Call& call, bool accepts) {
@@ -305,7 +301,7 @@ constexpr HandlerRow joiningHandlers[] = {
 
 void addJoiningRules(Rules& rules) {
     rules.add(joiningHandlers);
-    rules.add(PresenceRow{tellAdmitted});
+    rules.add(LateWordRow{"push.al.join", renewedJoining});
     rules.add(EventRow{"alliance.application", acceptAsSampleLord});
     rules.add(EventRow{"alliance.invitation",
                        [](const Dictionary& args, double now) { handle(lord(args.getString("uid")), "al.acceptinvite", args, now); }});

@@ -40,9 +40,9 @@ static long long valueOf(const Player& lord, std::string_view request) {
 }
 
 static std::vector<const Player*> competitors(Player& lord, bool isMerged) {
-    if (!isMerged) return lookAtAll(lord.kingdom());
+    const auto origin = isMerged ? birthplaceOf : homeKingdomOf;
     std::vector<const Player*> lords = lookAtAll();
-    std::erase_if(lords, [home = birthplaceOf(lord)](const Player* each) { return birthplaceOf(*each) != home; });
+    std::erase_if(lords, [&, home = origin(lord)](const Player* each) { return origin(*each) != home; });
     return lords;
 }
 
@@ -74,7 +74,7 @@ template <const char* request> Dictionary* rankAlliances(Call& call) {
     const bool byKills = std::strcmp(request, "kill.al.rank") == 0;
     std::vector<Ranked<const Alliance>> all;
     const Alliance* own = allianceOf(call.player);
-    for (const Alliance* each : alliancesOf(call.params.getInt("ismerge") ? 0 : call.player.kingdom())) {
+    for (const Alliance* each : alliancesOf(call.params.getInt("ismerge") ? 0 : homeKingdomOf(call.player))) {
         const Player* leader = lookAt(each->leader());
         if (call.params.getInt("ismerge") && (!leader || birthplaceOf(*leader) != birthplaceOf(call.player))) continue;
         long long kills = 0;

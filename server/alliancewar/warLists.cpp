@@ -124,7 +124,7 @@ bool isWarlike(const March& march) {
     if (march.state != kMarchGoing || !isOneOf(march.method, {kAttackMarch, kRallyMarch, kMissileMarch, kZombieMarch})) return false;
     if (march.method == kRallyMarch) return march.team == march.uuid;
     const Site* site = siteAt(march.target);
-    if (!site || site->type != march.targetType) return false;
+    if (!site || site->type != march.targetType || site->subject != march.subject) return false;
     const std::vector<Id> lords = lordsAt(*site);
     const bool isTerritory = isOneOf(site->type, {kTerritoryTile, kAllianceResourceTile});
     if (lords.empty() && !isTerritory) return false;

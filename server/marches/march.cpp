@@ -281,7 +281,7 @@ void turnHome(March& march, Turn why, Dictionary* news, Dictionary* spoils) {
 
 const char* loadSkillOf(const March& march) { return march.targetType == kResourceTile ? kGatheringSkill : kPlunderSkill; }
 
-static void giveBackCost(March& march, Player& lord) {
+void giveBackCost(March& march, Player& lord) {
     const Price paid = std::exchange(march.paid, {});
     giveBack(lord, paid);
     for (auto [item, count] : paid.items) tellItem(lord, item);
@@ -359,7 +359,7 @@ void endMarch(March& march) {
     if (march.state == kMarchStaying) leaveSite(march);
     if (march.state == kMarchGoing && marchNow() < march.end) withdrawWarnings(march);
     if (march.state == kMarchGoing)
-        for (March* other : companionsOf(march)) turnHome(*other, Turn::recalled);
+        for (March* other : companionsOf(march)) turnRound(*other);
     std::vector<Id> hearers(march.warned.begin(), march.warned.end());
     hearers.push_back(march.owner);
     for (const Id& address : idsOf(kWatches))
@@ -530,6 +530,7 @@ void missTarget(March& march) {
         for (const March* each : hunters)
             if (Player* hunter = findLord(each->owner)) reportMissed(*hunter, march.target, march.subject);
     }
+    tellInVain(march);
     returnEmptyHanded(march);
 }
 

@@ -40,8 +40,16 @@ Array* soldierList(const Troops& troops) {
     return list;
 }
 
+// A missile that flies to another State does so in two steps. Its lord has a row of one: that in the State where he is.
+static bool isOtherStep(const March& march) {
+    const Player* owner = march.more && march.more->has("attackInfo") ? lookAt(march.owner) : nullptr;
+    return owner && owner->kingdom() != march.target.kingdom;
+}
+
 Dictionary* toWire(const March& march, const Id& address) {
-    const MarchOwner relation = march.owner == address ? kOwnMarch : areAllies(march.owner, address) ? kAlliedMarch : kForeignMarch;
+    const MarchOwner relation = march.owner == address            ? isOtherStep(march) ? kForeignMarch : kOwnMarch
+                                : areAllies(march.owner, address) ? kAlliedMarch
+                                                                  : kForeignMarch;
     Dictionary* wire = wireOf({{"uuid", march.uuid},
                                {"ouid", march.owner},
                                {"oType", relation},

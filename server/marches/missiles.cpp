@@ -86,8 +86,6 @@ void planTwoSteps(March& first, Place target, const std::string& victim) {
     second.home = {target.kingdom, borderTile(target, first.home.kingdom)};
     second.target = target;
     second.subject = victim;
-    // Its owner has the first step's row.
-    setAll(*second.more, "oType", kForeignMarch);
     second.more->removeObjectForKey("remainMissileCount");
     tellWarCounts(launch(second));
 }

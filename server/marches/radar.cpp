@@ -82,10 +82,19 @@ void withdrawWarningsOfFriends(int kingdom) {
 }
 
 void forgetMarchesTo(Place city, const Player& lord) {
-    for (const March* march : movingMarches(city.kingdom))
-        if (march->state == kMarchGoing && march->target == city) editMarch(march->uuid).warned.erase(lord.uid);
+    for (const March* march : movingMarches(city.kingdom)) {
+        if (march->state != kMarchGoing || march->target != city) continue;
+        editMarch(march->uuid).warned.erase(lord.uid);
+        if (isGathering(*march) && march->subject == lord.uid) missTarget(editMarch(march->uuid));
+    }
     tellWarCountsAt(city);
     tellWarCountOf(allianceIdOf(lord));
+}
+
+void warnOfMarchesTo(Place city, const Player& lord) {
+    for (const March* march : movingMarches(city.kingdom))
+        if (march->state == kMarchGoing && march->target == city && march->subject == lord.uid) warn(editMarch(march->uuid), lord.uid);
+    tellWarCountsAt(city);
 }
 
 }  // namespace server

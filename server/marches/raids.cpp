@@ -9,6 +9,7 @@
 #include "server/dailyrewards/dailyRewards.h"
 #include "server/deeds.h"
 #include "server/items/states.h"
+#include "server/mail/mail.h"
 #include "server/reports/reports.h"
 #include <cmath>
 
@@ -139,7 +140,7 @@ void plunder(March& march, Player& victim) {
 void raidCity(March& march, Site& city) {
     const Place place = city.place;
     Player& victim = lord(city.subject);
-    if (cityOf(victim) != place || whyNoEnemy(march.owner, city)) return turnRound(march);  // settling may have let it fall
+    if (cityOf(victim) != place || whyNoEnemy(march.owner, city)) return missTarget(march);  // settling may have let it fall
     const BattleOutcome outcome = fightFor(march, city, {.city = victim.uid});
     const bool hasWon = outcome.winner == Winner::attacker;
     noteRaid(march, victim, hasWon);
@@ -216,7 +217,10 @@ const char* checkScout(Departure& departure) {
 }
 
 void scout(March& march, Site* site) {
-    if (!canBeScouted(site) || whyNoEnemy(march.owner, *site)) return turnRound(march);
+    if (!canBeScouted(site) || whyNoEnemy(march.owner, *site)) {
+        tellInVain(march);
+        return turnRound(march);
+    }
     happened(lord(march.owner), {Deed::scouted});
     reportScouting(lord(march.owner), *site);
     turnHome(march, Turn::done);
@@ -371,10 +375,25 @@ void strikeWall(Player& lord, int points) {
     if (cityOf(lord).index && lord.section("world").getInt("cityDefValue") <= 0) fall(lord);
 }
 
+void tellInVain(March& march) {
+    const Player* target = march.targetType == kCityTile ? lookAt(march.subject) : nullptr;
+    if (!target) return;
+    const bool isGone = cityOf(*target) != march.target;
+    const char* why = isGone ? "raid_gone" : areFriends(target->uid, march.owner) ? "raid_ally" : "raid_shielded";
+    const Tile place = march.target.tile();
+    const Mail mail{.title = "raid_in_vain", .contents = mailText(why, {target->name(), std::to_string(place.x), std::to_string(place.y)})};
+    std::vector<March*> party = companionsOf(march);
+    party.push_back(&march);
+    for (const March* each : party)
+        if (lookAt(each->owner)) sendMail(each->owner, mail, turnTime());
+}
+
 void endMarchesOf(const Player& lord) {
     for (const March* march : marchesOf(lord.uid)) {
         if (march->method == kMissileMarch) continue;
         const Place target = march->target;
+        // It never arrived.
+        if (march->state == kMarchGoing) giveBackCost(editMarch(march->uuid), server::lord(lord.uid));
         endMarch(editMarch(march->uuid));
         tellTileChanged(target);
     }

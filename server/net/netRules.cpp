@@ -7,7 +7,10 @@
 namespace server {
 
 static Dictionary* nothing(Call&) { return Dictionary::create(); }
-static Dictionary* tellAll(Call& call) { return initData(call.player, call.now); }
+static Dictionary* tellAll(Call& call) {
+    tellLeftWords(call.player);
+    return initData(call.player, call.now);
+}
 
 static constexpr HandlerRow handlers[] = {
     {"bind.gaid", nothing},

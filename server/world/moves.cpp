@@ -22,10 +22,14 @@ namespace {
 constexpr const char *kPlaceTaken = "march_place_taken", *kMarchesOut = "108744";
 constexpr Kind<bool> kOpenVisits{"visits"};  // by kingdom
 
+const char* whyNotInCentre(Player& lord, Place place) {
+    return isYoung(lord) && worldGrid::isBarredToNewcomers(place.tile(), switchOf("resKey")) ? "108878" : nullptr;
+}
+
 const char* whyNotThere(Player& lord, Place place) {
     const Place city = cityOf(lord);
     if (place == city || !isFree(place, 2, place.kingdom == city.kingdom ? city.index : 0)) return kPlaceTaken;
-    return isYoung(lord) && worldGrid::isBarredToNewcomers(place.tile(), switchOf("resKey")) ? "108878" : nullptr;
+    return whyNotInCentre(lord, place);
 }
 
 bool hasMarchesOut(Player& lord) {
@@ -50,6 +54,7 @@ void moveCity(Player& lord, Place to) {
     const Place from = cityOf(lord);
     clearCity(lord);
     putCity(lord, to);
+    warnOfMarchesTo(to, lord);
     restoreWall(lord, turnTime());
     if (from.index) tellCityLeft(lord, from);
     std::vector<Id> hearers = watchersOf(to);
@@ -188,8 +193,11 @@ Dictionary* moveToKingdom(Call& call) {
     if (hasMarchesOut(lord)) return refusal(kMarchesOut);
     const bool comesHome = isGuest(lord) && call.params.getInt("serverId") == homeKingdomOf(lord);
     if (type == kHome || (type == kToFight && comesHome)) {
-        if (const char* why = isGuest(lord) ? payForVisit(call) : kOddRequest) return refusal(why);
-        sendGuestHome(lord, call.params.getInt("point"));
+        const Place wanted{homeKingdomOf(lord), call.params.getInt("point")};
+        const char* why = isGuest(lord) ? payForVisit(call) : kOddRequest;
+        if (!why && worldGrid::isIndex(wanted.index)) why = whyNotInCentre(lord, wanted);
+        if (why) return refusal(why);
+        sendGuestHome(lord, wanted.index);
         return wayToLogIn(lord);
     }
 
@@ -312,6 +320,7 @@ void setVisits(int kingdom, bool areOpen) {
         if (!isGuest(*each)) continue;
         sendGuestHome(lord(each->uid));
         tell(*each, "push.kingdom.sent.home", wayToLogIn(*each));
+        leaveForLogin(each->uid, "push.kingdom.peace", Dictionary::create());
     }
 }
 

@@ -173,6 +173,7 @@ const char* placeCity(Order& order) {
     clearCity(*lord);
     if (!isKingdom(place.kingdom) || !clearGround(place, 2)) return "that place is taken, or off the map";
     putCity(*lord, place);
+    warnOfMarchesTo(place, *lord);
     tell(*lord,
          "push.world.mv",
          wireOf({{"i", place.index}, {"t", kCityTile}, {"o", lord->name()}, {"l", highestLevel(*lord, kHeadquarters)}}));

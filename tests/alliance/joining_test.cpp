@@ -139,6 +139,18 @@ TEST_CASE("alliance: who is expelled while his line is down is told once it is u
     CHECK(!me().isInAlliance());
 }
 
+TEST_CASE("alliance: who is expelled while he looks at another app is told at his return, and only once") {
+    for (const int seconds : {5, 90}) {
+        CAPTURE(seconds);
+        Game game({.level = 12, .neighbours = true});
+        game.play(fmt::format("server alliance rank 4; wait 1; background; wait {}; server alliance expel; wait 1; foreground", seconds));
+        game.play("until YesNoDialog 20; wait 1");
+        CHECK(game.find(lang("115098")));
+        game.play("tap m_btnOk; wait 1; background; wait 5; foreground; wait 3");
+        CHECK(!game.find("YesNoDialog"));
+    }
+}
+
 TEST_CASE("alliance: who was expelled and accepted elsewhere while he was away is told so at his return") {
     Game game({.level = 12, .neighbours = true});
     server::Player& ann = game.addLord("Ann");

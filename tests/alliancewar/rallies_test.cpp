@@ -194,6 +194,17 @@ TEST_CASE("when a boss has gone before a rally leaves, all who gathered are told
     CHECK(server::staminaOf(game.anna).points >= before);
 }
 
+TEST_CASE("a rally ends as soon as the city that it gathers against has moved, and all who came read why") {
+    Allies game;
+    const server::Id team = game.rally();
+    game.join(game.ben, team);
+    game.order(game.rex, "place 400 300");
+    CHECK(server::findMarch(team)->state == kMarchReturning);
+    CHECK(game.whyNotJoin(game.cora, team) != "");
+    for (const Kingdom::Player* each : {&game.anna, &game.ben})
+        CHECK(server::mailsOf(each->uid).back()->contents.starts_with("raid_gone|"));
+}
+
 TEST_CASE("who becomes an ally on his way is no enemy any more: the Radar falls silent at once") {
     Allies game;
     const auto warnings = [&](Kingdom::Player& lord) { return game.ask(lord, "world.user.march")->getArray("enemy")->count(); };

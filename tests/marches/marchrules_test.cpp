@@ -449,6 +449,44 @@ TEST_CASE("a march in vain brings back all that it cost, once; one that its lord
         }
 }
 
+TEST_CASE("a hunt that its city's fall cuts short gives its stamina back, unless it had arrived") {
+    for (const bool hasArrived : {false, true}) {
+        Kingdom kingdom;
+        Player& anna = kingdom.lord(1100, 600);
+        kingdom.order(anna, "spawn horde 1 1104 600");
+        const Id hunt = kingdom.send(anna, 1104, 600, 500, R"("type": 6)");
+        const int left = staminaOf(anna).points;
+        if (hasArrived) kingdom.arrive(hunt);
+        kingdom.order(anna, "destroy");
+        CHECK(marchesOf(anna.uid).empty());
+        CHECK(staminaOf(anna).points == (hasArrived ? left : kMostStamina));
+    }
+}
+
+TEST_CASE("whoever attacks a city in vain reads why") {
+    for (const std::string why : {"raid_gone", "raid_ally", "raid_shielded"}) {
+        CAPTURE(why);
+        Kingdom kingdom;
+        Player &anna = kingdom.lord(1100, 600, 10, "A"), &ben = kingdom.lord(1120, 600);
+        const Id march = kingdom.send(anna, 1120, 600, 200);
+        if (why == "raid_gone") kingdom.order(ben, "place 1150 600");
+        if (why == "raid_ally") kingdom.join(ben, "A", false);
+        if (why == "raid_shielded") startState(ben, 500000, 90000);
+        kingdom.arrive(march);
+        CHECK(mailsOf(anna.uid).back()->contents.starts_with(why + "|"));
+    }
+}
+
+TEST_CASE("who moves away and back before an attack arrives is warned of it again") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(1100, 600), &ben = kingdom.lord(1120, 600);
+    kingdom.send(anna, 1120, 600, 200);
+    for (const int x : {1150, 1120}) {
+        kingdom.order(ben, fmt::format("place {} 600", x));
+        CHECK(kingdom.ask(ben, "world.user.march")->getArray("enemy")->count() == (x == 1120));
+    }
+}
+
 TEST_CASE("who chose a free place while an enemy came keeps his shield, and may go there once he knows") {
     for (auto& [order, method] : {std::pair{"spot 28 1103 600", R"("type": 12)"}, {"spawn nothing 1 1103 600", R"("type": 0)"}}) {
         CAPTURE(order);

@@ -209,6 +209,7 @@ TEST_CASE("turns: what one lord does reaches another at once, or at his next log
     REQUIRE(namesOf(home.realm->heard(ben.uid)) == "push.city.refresh");
     CHECK(home.realm->heard(ben.uid)[0].params->getInt("wood") == before + 100);
 
+    handle(ben, "login.dataconfig", *Dictionary::create(), kStart + 1);  // he is there, so he has heard it
     home.realm->logOut(ben, kStart + 1);
     CHECK_FALSE(isOnline(ben.uid));
     handle(anna, "test.hand", *gift(ben.uid, 20), kStart + 2);

@@ -18,8 +18,26 @@
 #include "records/data.h"
 #include "records/troops/TroopState.h"
 #include "records/troops/notices.h"
+#include <set>
 
-static std::vector<CCSafeObject<Dictionary>> pushesBehindInit;
+static std::vector<CCSafeObject<Dictionary>> pushesBehindInit, wordsBehindLoading;
+
+static void hearWords(float) {
+    if (g_isInLoadingScene) return;
+    Scheduler::getInstance().unschedule(NetController::shared(), "words");
+    for (Dictionary* push : std::exchange(wordsBehindLoading, {})) PushBase::handleResponse(push);
+}
+
+// What the server says again if it may have been missed bears a mark, and opens a dialog. Answers whether it is time for it: it is heard
+// once, and behind the loading screen, which would take the dialog with it.
+static bool hearsNow(Dictionary* push, const std::string& word) {
+    static std::set<std::string> heard;
+    if (word.empty()) return true;
+    if (!g_isInLoadingScene) return heard.insert(word).second;
+    wordsBehindLoading.push_back(push);
+    Scheduler::getInstance().schedule(NetController::shared(), "words", hearWords, 1);
+    return false;
+}
 
 void PushBase::handleResponse(Dictionary* push) {
     if (!push) return;
@@ -33,8 +51,11 @@ void PushBase::handleResponse(Dictionary* push) {
     if (!row) return logInfo("push {}: nobody handles it", name);
     Dictionary* params = push->getDictionary("params");
     if (Dictionary* train = push->getDictionary("train"); train && params) params->setObject(train, "train");  // it may stand beside them
-    if (data().initComplete || row->beforeInit) row->handle(params);
-    else if (data().initParseBusy) pushesBehindInit.push_back(push);  // newer than the data being read, so it must not be lost
+    if (!data().initComplete && !row->beforeInit) {
+        if (data().initParseBusy) pushesBehindInit.push_back(push);  // newer than the data being read, so it must not be lost
+        return;
+    }
+    if (!params || hearsNow(push, params->getString("word"))) row->handle(params);
 }
 
 void PushBase::onInitEnded(bool isRead) {
@@ -78,17 +99,8 @@ static void onServerStop(Dictionary* params) {
     else if (type == 2 && kind == 0) askToQuit("79001004", "79001063");
 }
 
-// The loading screen would take the dialog with it.
-static void onSaveDamaged(Dictionary* params) {
-    // The city is still there, as it was some minutes before.
-    const bool isOlder = params->getBool("isOlder");
-    const auto tellInCity = [isOlder](float) {
-        if (g_isInLoadingScene) return;
-        tell(isOlder ? "E100902" : "E100901");
-        Scheduler::getInstance().unschedule(NetController::shared(), "save damaged");
-    };
-    Scheduler::getInstance().schedule(NetController::shared(), "save damaged", tellInCity, 1);
-}
+// Of an older one the city is still there, as it was some minutes before.
+static void onSaveDamaged(Dictionary* params) { tell(params->getBool("isOlder") ? "E100902" : "E100901"); }
 
 // --- small ones that only change the client state
 

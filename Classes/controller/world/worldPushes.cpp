@@ -132,6 +132,7 @@ void onCostBack(Dictionary* params) {
 
 constexpr PushRow worldPushRows[] = {
     {"push.create.alliance.resource.point", onMap<onResourceBuilding>},
+    {"push.kingdom.peace", [] { tell("visits_over"); }},
     {"push.kingdom.sent.home", [](Dictionary* params) { logInAfterMove(*params); }},
     {"push.kingdom.trebuchet.att", onMap<onTrebuchet>},
     {"push.kingdom.war.time", onWarTimes},

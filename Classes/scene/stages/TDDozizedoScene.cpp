@@ -206,8 +206,8 @@ void TDDozizedoScene::showForbidden(Vec2 at) {
 
 void TDDozizedoScene::update(float seconds) {
     if (isShow()) leadNewcomer();
-    if (m_isWaiting || m_isPaused || m_hasEnded) return;
-    constexpr float kLongestFrame = 0.25f;  // a phone that hangs gives nothing away
+    if (m_isWaiting || m_isPaused || m_hasEnded || popups().getCurrentPopupView()) return;  // news may have opened a dialog
+    constexpr float kLongestFrame = 0.25f;                                                  // a phone that hangs gives nothing away
     m_rest += std::min(seconds, kLongestFrame) * float(speed);
     while (m_rest >= TowerBattle::kStep && !battle().isOver()) {
         m_rest -= float(TowerBattle::kStep);

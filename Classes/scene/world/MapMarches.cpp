@@ -22,6 +22,7 @@ struct MapMarches::Drawing {
     std::string uuid;
     WorldGroundItem item;
     Node *figure = nullptr, *line = nullptr, *flag = nullptr, *barFill = nullptr;
+    MarchOwner flagOwner = kForeignMarch;
     CCLabelVQ* barText = nullptr;
     Vec2 origin;  // view points are too large for small steps, so the way is counted from here
     Vec2 way;
@@ -252,8 +253,10 @@ void MapMarches::showStay(const MarchInfo& march, double now) {
     if (isOneOf(march.targetType, {kDiscoveryTile, kCostlyDiscoveryTile})) return showTimeBar(march, now);
     const bool isShared = march.targetType == kRuinTile || (march.targetType == kTerritoryMineTile && tile->territoryMine.state == 6);
     if (march.targetType != kResourceTile && !(isShared && march.isOwn())) return;
+    if (Drawing& drawn = drawingOf(march); drawn.flag && drawn.flagOwner == march.owner) return;
+    removeDrawing(march.tag);  // he may have become an ally
     Drawing& drawing = drawingOf(march);
-    if (drawing.flag) return;
+    drawing.flagOwner = march.owner;
     drawing.flag = CCLoadSprite::createSprite(flags[std::clamp<int>(march.owner, 0, 2)]);
     drawing.flag->setName("occupyFlag");
     drawing.flag->setAnchorPoint({0.2f, 0});

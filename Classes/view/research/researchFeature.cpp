@@ -3,27 +3,17 @@
 #include "SciencePopupView.h"
 #include "ScienceView.h"
 #include "controller/Features.h"
-#include "controller/core/SceneController.h"
-#include "engine/scene/scheduler.h"
 #include "records/city/notices.h"
 #include "records/data.h"
 #include "records/research/ScienceField.h"
 #include "research.h"
-
-// One that was completed while the player was away is told of behind the login, and waits for the city.
-static void celebrateField(int fieldId) {
-    if (sceneSwitch().currentSceneId != kLoadingScene) return void(openDialog(makeScienceMaxView(fieldId)));
-    static int tries = 0;
-    Scheduler::getInstance().schedule(
-        ScienceController::getInstance(), fmt::format("celebrate {}", ++tries), [fieldId](float) { celebrateField(fieldId); }, 0, 0, 1);
-}
 
 static void onFieldComplete(Dictionary* params) {
     const ScienceField field(params->getInt("id"));
     if (!field.hasSciences()) return;
     player().maxPower = field.number("maxPower");
     postNotification(notice::powerGained);
-    celebrateField(field.id());
+    openDialog(makeScienceMaxView(field.id()));
 }
 
 constexpr PushRow researchPushes[] = {

@@ -151,7 +151,13 @@ void goToHelpItem(int item) {
         case kResearch: return goResearch();
         case kAlliance: closeAllWindows(); return void(openAllianceLobby());
         case kRename: return goRename();
-        case kMoveCity: return offerMoveTo(leaderTile());
+        case kMoveCity:  // she may have moved since
+            (new GetLeaderPointCommand)
+                ->then([](const Dictionary&) {
+                    if (leaderTile() >= 0) offerMoveTo(leaderTile());
+                })
+                ->sendAndRelease();
+            return;
         default: return;
     }
 }

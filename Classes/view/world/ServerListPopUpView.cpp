@@ -26,12 +26,19 @@ public:
     }
     bool init() override {
         if (!load("ServerMoveTo")) return false;
-        m_zEdit->setMaxLength(4);
         m_zEdit->setInputMode(InputMode::numeric);
         const WorldController& map = world();
         m_zEdit->setText(std::to_string(map.gotoServer != -1          ? map.gotoServer
                                         : map.isInGreatLaunchCenter() ? player().crossFightSrcServerId
                                                                       : map.getCurrentServerId()));
+        const auto refill = [this] {
+            if (m_zEdit->getText().empty()) m_zEdit->setText(m_zEdit->getPlaceHolder());
+        };
+        const auto empty = [this] {
+            m_zEdit->setPlaceHolder(m_zEdit->getText());
+            m_zEdit->setText("");
+        };
+        m_z.listen(m_zEdit, 4, {}, refill, empty);
         closeOutside(m_touchNode);
         return true;
     }
@@ -44,6 +51,7 @@ private:
     }
     CCSafeObject<Node> m_touchNode;
     CCSafeObject<EditBox> m_zEdit;
+    BoxListener m_z;
     CCSafeObject<CCLabelVQ> m_hintText;
     std::function<bool(int)> m_show;
 };

@@ -169,7 +169,7 @@ public:
         if (!load("MoveToView")) return false;
         const WorldController& map = world();
         const Vec2 shown = WorldMapView::instance() ? WorldMapView::instance()->ground().centreTile() : map.getSelfPoint();
-        const bool isClosedIn = map.isInGreatLaunchCenter(), recalls = map.gotoServer != -1 && !isClosedIn;
+        const bool isClosedIn = map.isInGreatLaunchCenter(), recalls = map.gotoServer != -1 && !isClosedIn && isKnown(map.gotoServer);
         fill(m_x, m_xEdit, recalls ? map.gotoX : int(shown.x));
         fill(m_y, m_yEdit, recalls ? map.gotoY : int(shown.y));
         fill(m_z, m_zEdit, recalls ? map.gotoServer : map.getCurrentServerId());
@@ -193,6 +193,11 @@ private:
         };
         listener.listen(box, kMostDigits, {}, [this, box] { settle(box); }, begun);
     }
+    static bool isKnown(int kingdom) {
+        const WorldController& map = world();
+        return kingdom == map.getGreatLaunchCenterServerId() ? map.isInGreatLaunchCenter()
+                                                             : map.isInSelfServer(kingdom) || map.findServer(kingdom);
+    }
     static int onMap(int coordinate) {
         const WorldController& map = world();
         return map.isInGreatLaunchCenter()
@@ -207,9 +212,7 @@ private:
         WorldController& map = world();
         for (EditBox* box : {m_xEdit.get(), m_yEdit.get(), m_zEdit.get()}) settle(box);
         const int x = toInt(m_xEdit->getText()), y = toInt(m_yEdit->getText()), kingdom = toInt(m_zEdit->getText());
-        const bool isKnown = kingdom == map.getGreatLaunchCenterServerId() ? map.isInGreatLaunchCenter()
-                                                                           : map.isInSelfServer(kingdom) || map.findServer(kingdom);
-        if (!isKnown) return m_hintText->setString(lang("108757"));
+        if (!isKnown(kingdom)) return m_hintText->setString(lang("108757"));
         map.gotoX = x;
         map.gotoY = y;
         map.gotoServer = kingdom;

@@ -107,7 +107,8 @@ class BlankTile : public NewBaseTileInfo {
         const TileButton relocate{
             2, invades ? TileButtonLook{0, "79000008", "relocate"} : kTeleportButton, [this, invades] { onClickTeleport(invades); }};
         if (isAtHome(m_tile)) return setButtons(withInvitation({relocate, {3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}}));
-        const bool isYoung = data().getTimeStamp() < kingdomMoveEnd() && buildings().getMainCityLv() < data().newTransKingdomLevel &&
+        const bool isYoung = player().crossFightSrcServerId <= 0 && data().getTimeStamp() < kingdomMoveEnd() &&
+                             buildings().getMainCityLv() < data().newTransKingdomLevel &&
                              tools().isItemEnough(itemIds::kStateRelocation, 1) && !world().isInGreatLaunchCenter();
         if (isYoung) setButtons({relocate, {3, {30, "170328", "settle"}, [this] { onClickTransKingdom(); }}});
         else if (invades) setButtons({relocate, {3, kInfoButton, [] { CCCommonUtils::showSingleFAQ("45214"); }}});
