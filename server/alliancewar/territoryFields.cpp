@@ -115,6 +115,7 @@ static void arriveAtMine(March& march, Site& mine) {
     const double load = loadOf(march) / weightOf(resource);
     march.stay = {.speed = mineSpeed(lord(march.owner), mine), .load = std::clamp((long long)load, 1LL, leftInMine(mine))};
     march.goods.clear();
+    march.gathering = March::kGathered;
     if (!march.more) march.more = Dictionary::create();
     setAll(*march.more, {{"territoryStat", int(kTornDown)}, {"territoryStartTime", marchNow()}});  // at work, for clients
     stayAt(march, mine);

@@ -48,11 +48,15 @@ int flightsADay(Player& lord, double now) {
 }
 int freeLists(Player& lord, double now) { return 1 + int(missionRules::effectOf(effectsNow(lord, now), missionRules::kMoreFreeLists)); }
 
-double levelRatio(Player& lord) {
+// What a mission is worth at his level, before survivors add to it.
+Rewards worthOf(Player& lord, const Dictionary& record) {
     const int level = std::max(1, highestLevel(lord, kHeadquarters));
+    double growth = 0;
     for (auto& [id, entry] : *configGroup("reward_bassline"))
-        if (auto* row = static_cast<Dictionary*>(entry); row->getInt("base_lv") == level) return row->getDouble("amplify_ratio");
-    return 0;
+        if (auto* row = static_cast<Dictionary*>(entry); row->getInt("base_lv") == level) growth = row->getDouble("growth");
+    Rewards rewards = parseRewards(record.getString("reward"));
+    for (Reward& reward : rewards) reward.count = missionRules::amountOf(reward, {}, growth);
+    return rewards;
 }
 
 // --- the list
@@ -91,9 +95,9 @@ void settleMissions(Player& lord, double now, std::vector<Message>&) {
     fillList(lord);
 }
 
-Dictionary* wireOfMission(const Dictionary& mission) {
+Dictionary* wireOfMission(Player& lord, const Dictionary& mission) {
     Dictionary* wire = copyOf(mission);
-    wire->setObject(previewOf(parseRewards(configRecord(mission.getString("id"))->getString("reward"))), "rewardInfo");
+    wire->setObject(previewOf(worthOf(lord, *configRecord(mission.getString("id")))), "rewardInfo");
     return wire;
 }
 
@@ -112,7 +116,7 @@ Dictionary* countsOf(Player& lord, double now) {
 
 Dictionary* panelOf(Player& lord, double now) {
     Array* missions = Array::create();
-    for (const Dictionary* mission : rows(missionList(lord))) missions->addObject(wireOfMission(*mission));
+    for (const Dictionary* mission : rows(missionList(lord))) missions->addObject(wireOfMission(lord, *mission));
     return wireOf({{"helicopters", missions},
                    {"record", countsOf(lord, now)},
                    {"refreshNeedDiamond", kListPrice},
@@ -144,7 +148,7 @@ Dictionary* startMission(Call& call, int id) {
            {{"state", int(RescueMission::kUnderWay)},
             {"startTime", std::floor(queue->getDouble("startTime") / 1000)},
             {"finishTime", std::floor(queue->getDouble("updateTime") / 1000)}});
-    return wireOf({{"helicopters", Array::create({wireOfMission(*mission)})},
+    return wireOf({{"helicopters", Array::create({wireOfMission(lord, *mission)})},
                    {"queue", queueInfo(lord, *queue)},
                    {"record", countsOf(lord, call.now)}});
 }
@@ -165,8 +169,8 @@ Dictionary* collectMission(Call& call, int id) {
     const Dictionary* record = configRecord(std::to_string(id));
     const int person = record->getInt("refugeeId");
     if (person > 0 && !entryOf(camp(lord), person) && camp(lord).count() >= kCampRoom) return refusal("77330066");
-    Rewards rewards = parseRewards(record->getString("reward"));
-    for (Reward& reward : rewards) reward.count = missionRules::amountOf(reward, effectsNow(lord, call.now), levelRatio(lord));
+    Rewards rewards = worthOf(lord, *record);
+    for (Reward& reward : rewards) reward.count = missionRules::amountOf(reward, effectsNow(lord, call.now), 1);
     list.removeObject(mission);
     Array* given = give(lord, rewards);
     if (person > 0) welcome(lord, person, call.now);

@@ -2,6 +2,7 @@
 #include "server/alliancewar/territory.h"
 #include "server/alliance/alliance.h"
 #include "server/allianceservices/allianceservices.h"
+#include "server/mail/mail.h"
 #include "server/stock.h"
 #include "tests/game.h"
 #include "tests/marches/kingdom.h"
@@ -171,6 +172,7 @@ TEST_CASE("fields in the station's range are for members only, and a mine is sha
     CHECK(game.refusal(game.anna, "territory.resource.cancel", fmt::format(R"({{"point": {}}})", tileAt(mine.x, mine.y))) == "");
     game.pass(3600);
     CHECK(server::amountOf(game.anna, Reward::kWood) > before);
+    CHECK(std::ranges::count(server::mailsOf(game.anna.uid), mailType::gathering, &server::StoredMail::type) == 1);
 
     const auto other = game.put("mine 0");
     const server::Id three = game.send(game.ben, other.x, other.y, 500);

@@ -64,7 +64,7 @@ TEST_CASE("a mission flies, is still out after a restart, comes back for gold an
 
     const long long fuel = fuelOf(game);
     game.play("until claim821001 3; tap claim821001; close; wait 2");  // closed before the answer comes
-    CHECK(fuelOf(game) == fuel + 650);
+    CHECK(fuelOf(game) == fuel + 750);
     CHECK(data().resourceInfo.wood == fuelOf(game));
     CHECK(ask(game, "giveBonus", 821001) == "E100085");
     checkSameStock(game);
@@ -83,9 +83,9 @@ TEST_CASE("one list a day is free; neither pays anything, and the window works a
     CHECK(data().playerInfo->gold == gold - 50);
     CHECK(fuelOf(game) == fuel);
     game.play("tap ExploreNewCell; wait .5");
-    CHECK(game.find("6.5K"));
+    CHECK(game.find("7.5K"));  // 6,000 at this level, and the quarter that a survivor promises
     game.play("tap claim821009; wait 2");
-    CHECK(fuelOf(game) == fuel + 6500);
+    CHECK(fuelOf(game) == fuel + 7500);
 }
 
 TEST_CASE("five missions a day, one at a time, only those that are listed, and a full camp takes nobody in") {

@@ -304,6 +304,7 @@ TEST_CASE("a month card: its first gift, the second builder, missed days, and it
     for (int claim = 0; claim < 4; ++claim) {
         cards.rewardMonthCard("9007");
         game.wait(.3);
+        CHECK(cards.getMonthCardInfo("9007")->hasTakenToday() == (claim >= 2));
     }
     CHECK(cards.getMonthCardInfo("9007")->getCanTimes() == 0);
     CHECK(game.gained() == 1000 + 3 * 100);

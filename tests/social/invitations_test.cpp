@@ -230,6 +230,23 @@ TEST_CASE("a rating and a like are rewarded after the way back; \"never\" ends t
     CHECK(!data().scoreSwitch);
 }
 
+TEST_CASE("who has rated and logs in anew before he claims is offered his reward at his return and at the next level") {
+    for (bool returns : {true, false}) {
+        CAPTURE(returns);
+        Game game({.level = 5});
+        game.play("server rate; until FiveStarTaskView 2; wait .5; tap m_goBtn; wait 1");
+        game.logInAgain();
+        if (returns) game.play("background; wait 5; foreground; until FiveStarTaskView 3; wait 1");
+        else {
+            REQUIRE(FunBuildController::getInstance()->startUpFunBuild(400000000, 1000));
+            game.play("until FortUpReward 5; wait .5; tap _btn_enter; until FiveStarTaskView 5; wait .5");
+        }
+        const int items = server::itemCount(game.player(), itemIds::kFuel1k);
+        game.play("tap m_rewardBtn; wait 2");
+        CHECK(server::itemCount(game.player(), itemIds::kFuel1k) == items + 2);
+    }
+}
+
 TEST_CASE("a like is answered as the network's page has ended") {
     const struct {
         int result;

@@ -203,10 +203,11 @@ void FunBuildController::reactToMainLevel(int level) {
             YesNoDialog::show(lang("171408"), cityHooks().askToBindAccount, 0, lang("101293").c_str());
     }
     if (!data().scoreSwitch) return;
-    auto isOpen = [](const char* id) {
+    // Also when only the reward still waits.
+    auto isListed = [](const char* id) {
         const auto quest = quests().currentQuests.find(id);
-        return quest != quests().currentQuests.end() && quest->second->state == QuestInfo::kOpen;
+        return quest != quests().currentQuests.end() && quest->second->state != QuestInfo::kTaken;
     };
-    if (level > 3 && !data().rateTaskOpened && isOpen("2900101")) cityHooks().askForRating(false);
-    else if (level > 2 && !data().likeTaskOpened && isOpen("2900102")) cityHooks().askForRating(true);
+    if (level > 3 && !data().rateTaskRewarded && isListed("2900101")) cityHooks().askForRating(false);
+    else if (level > 2 && !data().likeTaskRewarded && isListed("2900102")) cityHooks().askForRating(true);
 }

@@ -20,6 +20,7 @@
 #include "controller/net/PushBase.h"
 #include "controller/payment/PayController.h"
 #include "controller/platform/AppLibHelper.h"
+#include "controller/quests/QuestController.h"
 #include "engine/host/http.h"
 #include "engine/host/json.h"
 #include "engine/host/settings.h"
@@ -73,7 +74,13 @@ void GameController::doAppForegroundEvent(Ref*) {
     // While loading, and when the server has ended the session, a dialog is the only way on.
     const bool needsAnswer = sceneSwitch().currentSceneId == kLoadingScene || net().getIsLogout();
     if (!inTutorial && !needsAnswer && !data.supportViewOpened && !data.headImageUploaded) closeAllWindows();
-    const bool rates = data.rateTaskOpened && !data.rateTaskRewarded, likes = data.likeTaskOpened && !data.likeTaskRewarded;
+    // Since the last login the game may have forgotten that he went; the server has not.
+    const auto waits = [](const char* quest) {
+        const QuestInfo* task = quests().find(quest);
+        return task && task->state == QuestInfo::kComplete;
+    };
+    const bool rates = !data.rateTaskRewarded && (data.rateTaskOpened || waits("2900101")),
+               likes = !data.likeTaskRewarded && (data.likeTaskOpened || waits("2900102"));
     if (PopupBaseView* view = rates || likes ? gameHooks().makeRatingView(!rates) : nullptr) {
         if (inTutorial) popups().pushPop(view, true);
         else popups().addPopupView(view);

@@ -67,7 +67,7 @@ public:
     void buyCard();
     bool addTime();    // after a claim; false: that was the last one
     bool resetCard();  // takes in the days that have begun meanwhile; false: it doesn't run
-    bool hasTakenToday() const { return accepted && newDays() == 0; }
+    bool hasTakenToday() const { return accepted && getCanTimes() == 0; }  // and none of the days before waits
     int getTimes() const { return times; }
     int getCount() const { return count; }
     int getCanTimes() const;  // claims that wait

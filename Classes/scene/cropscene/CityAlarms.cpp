@@ -93,7 +93,7 @@ void CityAlarms::showBlinkRed(float seconds) {
     frame->setOpacity(0);
     frame->runAction(RepeatForever::create(Sequence::create(FadeTo::create(1, 200), FadeOut::create(1))));
     frame->runAction(Sequence::create(DelayTime::create(seconds), RemoveSelf::create()));
-    addChild(frame);
+    m_city.getScreenNode()->addChild(frame);  // the city shakes, the screen doesn't
 }
 
 void CityAlarms::shake(int type, float seconds) {

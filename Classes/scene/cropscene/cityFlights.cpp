@@ -2,6 +2,7 @@
 #include "CityGuide.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/written.h"
 #include "FlyCell.h"
@@ -54,6 +55,7 @@ void cityFlights::onFlyOutPutZombie(DozizedoBaseScene& city, Node* zombie, int r
     const bool gold = rewardType == kHundredthsOfGold;
     const auto* producer = buildingTypes::producer(rewardType);
     floatAmount(zombie, gold ? amount / 100 : amount);
+    if (popups().getCurrentPopupView()) return;  // they would fly over it
     flyIcons(inHud(city, zombie->getPosition()), gold ? kGold : producer ? producer->resource : -1, std::clamp(amount / 100, 1, 5));
 }
 

@@ -20,8 +20,9 @@ def make(config):
     for row in config.tables['survivor']:
         config.add('refugee', id=row['id'], pic=f'survivor{int(row["id"]) % 100}', stayTime=row['time'], effect1=row['effect'],
                    value1=row['value'], show1=f'survivor_effect_{row["effect"]}', **texts(row['id']))
+    # Clients multiply what a mission is worth at their level by the ratio and what survivors add to it.
     for level in range(1, 31):
-        config.add('reward_bassline', id=RATIO + level, base_lv=level, amplify_ratio=level / 4)
+        config.add('reward_bassline', id=RATIO + level, base_lv=level, amplify_ratio=1, growth=level / 4)
     roads = config.tables['zombie_road']
     for row in roads:
         config.add('zombie_event', id=row['id'], action=row['action'], position='|'.join(on_map(*map(int, place.split(','))) for place in row['way'].split()))
