@@ -55,7 +55,6 @@ void cityFlights::onFlyOutPutZombie(DozizedoBaseScene& city, Node* zombie, int r
     const bool gold = rewardType == kHundredthsOfGold;
     const auto* producer = buildingTypes::producer(rewardType);
     floatAmount(zombie, gold ? amount / 100 : amount);
-    if (popups().getCurrentPopupView()) return;  // they would fly over it
     flyIcons(inHud(city, zombie->getPosition()), gold ? kGold : producer ? producer->resource : -1, std::clamp(amount / 100, 1, 5));
 }
 
@@ -63,6 +62,7 @@ void cityFlights::onFlyTDBattleReward(DozizedoBaseScene& city, const Dictionary&
     constexpr int kHeroExp = 101, kItem = 7;
     UIComponent* hud = UIComponent::getInstance();
     if (!hud || !reply.getString("errorCode").empty()) return;
+    if (popups().getCurrentPopupView()) return;  // the city fights on, and its loot would fly over the window
     const Vec2 start = inHud(city, CCCommonUtils::getPointByString(reply.getString("deadPoint"), "_"));
     if (const Array* extra = reply.getArray("extensionReward"))
         for (size_t i = 0; i < extra->count(); ++i) {
