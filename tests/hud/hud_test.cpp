@@ -455,8 +455,10 @@ TEST_CASE("hud: each step of the tick runs, whatever the others did") {
 
     game.answer("get.leader.pt", dict({{"leaderWorldPoint", CC_ITOA(worldGrid::indexOf({300, 300}))}}));
     ToolController::getInstance()->takeLocally(itemIds::kAllianceRelocation, 1);  // the sample's move to the alliance
-    game.play("until m_joinBtn 15; wait 1; tap m_joinBtn; until WorldMapView 8; wait 2");
-    CHECK(isOnScreen(game.find("tile:300,300")));
+    game.play("until m_joinBtn 15; wait 1");
+    game.answer("get.leader.pt", dict({{"leaderWorldPoint", CC_ITOA(worldGrid::indexOf({340, 300}))}}));  // she has moved since
+    game.play("tap m_joinBtn; until WorldMapView 8; wait 2");
+    CHECK(isOnScreen(game.find("tile:340,300")));
     CHECK(me().sanBuQuStage == -1);
     game.goTo(kCityScene);
 

@@ -1,10 +1,12 @@
 // The stages of the last line, played from the city, and what the server makes of odd results.
 #include "controller/items/ToolController.h"
 #include "controller/stages/TDGameController.h"
+#include "desktop/server_hook.h"
 #include "records/heroes/HeroState.h"
 #include "scene/stages/LoneBattleScene.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
+#include "server/net/GameServer.h"
 #include "server/stock.h"
 #include "server/store/vip.h"
 #include "tests/cityPlay.h"
@@ -188,6 +190,12 @@ TEST_CASE("a battle stands still in its pause, and can be left") {
     CHECK(battle()->battle().time() == before);
     game.play("key back; wait 1");  // in whatever way it closes
     CHECK(battle()->battle().time() > before);
+    runningServer()->push(game.player().uid, "push.al.leave", Dictionary::create());  // news open a dialog over it
+    game.play("until YesNoDialog 2");
+    const double told = battle()->battle().time();
+    game.wait(3);
+    CHECK(battle()->battle().time() == told);
+    game.play("tap m_btnOk; wait 1");
     game.play("key back; until TDStagePauseView 2; wait .5; tap m_returnMapBtn; wait 1");
     CHECK(!battle());
     game.play("key back; wait 4");
