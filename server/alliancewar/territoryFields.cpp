@@ -109,6 +109,8 @@ static const char* checkMine(Departure& departure) {
     return nullptr;
 }
 
+constexpr int kMineInReports = -1;  // in place of a field's level
+
 static void arriveAtMine(March& march, Site& mine) {
     const int resource = mine.more->getInt("resource");
     if (mine.subject != allianceIdOf(lord(march.owner)) || leftInMine(mine) <= 0) return turnRound(march);
@@ -116,6 +118,7 @@ static void arriveAtMine(March& march, Site& mine) {
     march.stay = {.speed = mineSpeed(lord(march.owner), mine), .load = std::clamp((long long)load, 1LL, leftInMine(mine))};
     march.goods.clear();
     march.gathering = March::kGathered;
+    march.fieldLevel = kMineInReports;
     if (!march.more) march.more = Dictionary::create();
     setAll(*march.more, {{"territoryStat", int(kTornDown)}, {"territoryStartTime", marchNow()}});  // at work, for clients
     stayAt(march, mine);

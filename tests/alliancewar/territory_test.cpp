@@ -172,7 +172,10 @@ TEST_CASE("fields in the station's range are for members only, and a mine is sha
     CHECK(game.refusal(game.anna, "territory.resource.cancel", fmt::format(R"({{"point": {}}})", tileAt(mine.x, mine.y))) == "");
     game.pass(3600);
     CHECK(server::amountOf(game.anna, Reward::kWood) > before);
-    CHECK(std::ranges::count(server::mailsOf(game.anna.uid), mailType::gathering, &server::StoredMail::type) == 1);
+    const auto mails = server::mailsOf(game.anna.uid);
+    const auto report = std::ranges::find(mails, mailType::gathering, &server::StoredMail::type);
+    REQUIRE(report != mails.end());
+    CHECK((*report)->title == "-1,0");  // of a mine, not of a field
 
     const auto other = game.put("mine 0");
     const server::Id three = game.send(game.ben, other.x, other.y, 500);
