@@ -1,17 +1,14 @@
 #include "other_server.h"
-#include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/textUtils.h"
 #include "commands/net/LogoutCommand.h"
 #include "controller/core/GameController.h"
-#include "controller/core/SceneController.h"
 #include "controller/net/NetController.h"
 #include "controller/net/netHooks.h"
 #include "engine/base/log.h"
 #include "question.h"
 #include "records/account/AccountStore.h"
-#include "records/core/notices.h"
 #include "server_folder.h"
 #include <cctype>
 #include <unistd.h>
@@ -22,18 +19,13 @@ static bool isAskingToGo = false;
 // Where he was sent, and as whom, is nothing that the joined server's folder should keep. The server knows him by his device.
 static void forgetWhereHeWasSent() {
     AccountStore::clear();
-    Account joined;
-    joined.ip = CCTypeDefinition::getServerIP();
-    joined.port = CCTypeDefinition::getServerPort();
-    joined.zone = CCTypeDefinition::getServerZone();
-    net().setServer(joined);
+    net().useKeptServer();
     isAskingToGo = false;
 }
 
 static void stay() {
     forgetWhereHeWasSent();
-    if (sceneSwitch().currentSceneId == kLoadingScene) postNotification(notice::loggedInAgain);
-    else LogoutCommand::reloadNow();
+    LogoutCommand::beginLogin();
 }
 
 static void tellThatNobodyIsThere(const std::string& address) {

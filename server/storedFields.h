@@ -59,11 +59,26 @@ template <class T> constexpr Value::Kind formOf() {
     else return Value::Kind::map;
 }
 
+inline bool isSingle(const Value& json) { return json.kind() != Value::Kind::list && json.kind() != Value::Kind::map; }
+
+// Of a list or map, all that it holds must: its elements would come back empty otherwise.
+template <class T> bool fits(const Value& json) {
+    if (json.isNull()) return true;
+    if ((isSingle(json) ? Value::Kind::none : json.kind()) != formOf<T>()) return false;
+    const auto all = [&json]<class Element>(std::type_identity<Element>) {
+        for (size_t i = 0; i < json.size(); ++i)
+            if (!fits<Element>(json[i])) return false;
+        return true;
+    };
+    if constexpr (IsMap<T>) return all(std::type_identity<typename T::mapped_type>());
+    else if constexpr (formOf<T>() == Value::Kind::list && !IsObject<T>) return all(std::type_identity<std::ranges::range_value_t<T>>());
+    else return true;
+}
+
 template <class T> void read(const Value& json, T& value, std::string_view field = {}) {
-    if (json.kind() == Value::Kind::none) return;
-    const bool isSingle = json.kind() != Value::Kind::list && json.kind() != Value::Kind::map;
-    if ((isSingle ? Value::Kind::none : json.kind()) != formOf<T>()) {
-        if (isSingle || json.size() > 0) logWarn("The type of the stored field \"{}\" has changed, so its value is lost", field);
+    if (json.isNull()) return;
+    if (!fits<T>(json)) {
+        if (isSingle(json) || json.size() > 0) logWarn("The type of the stored field \"{}\" has changed, so its value is lost", field);
         return;
     }
     if constexpr (std::is_same_v<T, bool>) {

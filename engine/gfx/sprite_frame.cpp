@@ -55,7 +55,7 @@ static std::shared_ptr<Sheet> parsePage(std::string_view content, const std::str
         size_t letters = content.size();
         for (size_t i = 0; further && i < further->count(); ++i) {
             const std::string path = file.substr(0, file.rfind('/') + 1) + further->getString(i);
-            const std::string text = i < kMostPages ? FileUtils::getInstance().getString(path) : "";
+            const std::string text = FileUtils::getInstance().getString(path);
             letters += text.size();
             if (i == kMostPages || letters > kMostText) {
                 logWarn("{}: too many further pages", file);

@@ -53,7 +53,7 @@ bool FileUtils::isOurs(const std::string& path) const {
     const std::string plain = fs::path(path).lexically_normal();
     const auto isBelow = [&](const std::string& folder) {
         const std::string root = fs::path(folder).lexically_normal();
-        return root == "." || plain.starts_with(root);  // that one before the host has set it
+        return root == "." || plain.starts_with(root);  // the first: the host has named no folder yet
     };
     return isBelow(m_packaged) || isBelow(m_writable) ||
            std::ranges::any_of(m_paths, [&](const std::string& folder) { return folder.starts_with('/') && isBelow(folder); });

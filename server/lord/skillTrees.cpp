@@ -144,7 +144,7 @@ void setStageStars(Player& player, int stars) {
     tellDefenderTrees(player);
 }
 
-static const char* treeMeant(const Dictionary& params) { return params.getInt("type") == 1 ? kHeroTree : kTurretTree; }
+static std::string treeMeant(const Dictionary& params) { return params.getInt("type") == 1 ? kHeroTree : kTurretTree; }
 
 static Dictionary* studyDefender(Call& call) {
     const std::string tree = treeMeant(call.params), skill = call.params.getString("id");

@@ -279,7 +279,7 @@ void turnHome(March& march, Turn why, Dictionary* news, Dictionary* spoils) {
         else turnHome(*other, Turn::done);
 }
 
-const char* loadSkillOf(const March& march) { return march.targetType == kResourceTile ? kGatheringSkill : kPlunderSkill; }
+std::string loadSkillOf(const March& march) { return march.targetType == kResourceTile ? kGatheringSkill : kPlunderSkill; }
 
 void giveBackCost(March& march, Player& lord) {
     const Price paid = std::exchange(march.paid, {});

@@ -46,10 +46,13 @@ static bool isOtherStep(const March& march) {
     return owner && owner->kingdom() != march.target.kingdom;
 }
 
+static MarchOwner relationTo(const March& march, const Id& address) {
+    if (march.owner == address) return isOtherStep(march) ? kForeignMarch : kOwnMarch;
+    return areAllies(march.owner, address) ? kAlliedMarch : kForeignMarch;
+}
+
 Dictionary* toWire(const March& march, const Id& address) {
-    const MarchOwner relation = march.owner == address            ? isOtherStep(march) ? kForeignMarch : kOwnMarch
-                                : areAllies(march.owner, address) ? kAlliedMarch
-                                                                  : kForeignMarch;
+    const MarchOwner relation = relationTo(march, address);
     Dictionary* wire = wireOf({{"uuid", march.uuid},
                                {"ouid", march.owner},
                                {"oType", relation},

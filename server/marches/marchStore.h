@@ -25,7 +25,7 @@ void tellInVain(March& march);                         // why an attack on a cit
 void giveBackCost(March& march, Player& lord);
 void clearCity(Player& lord);  // off the map, and its guests go home; tells no map
 const char* checkTarget(Departure& departure);
-const char* loadSkillOf(const March& march);  // the lord's, by which it carries more
+std::string loadSkillOf(const March& march);  // the lord's, by which it carries more
 void lightenGatherer(March& march);           // its survivors stay for as much as they can carry
 void addMissiles(Player& lord, const std::string& id, int count);
 

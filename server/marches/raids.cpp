@@ -384,8 +384,7 @@ void tellInVain(March& march) {
     const Mail mail{.title = "raid_in_vain", .contents = mailText(why, {target->name(), std::to_string(place.x), std::to_string(place.y)})};
     std::vector<March*> party = companionsOf(march);
     party.push_back(&march);
-    for (const March* each : party)
-        if (lookAt(each->owner)) sendMail(each->owner, mail, turnTime());
+    for (const March* each : party) sendMail(each->owner, mail, turnTime());
 }
 
 void endMarchesOf(const Player& lord) {

@@ -283,10 +283,12 @@ TEST_CASE("turns: a field that was stored as something else keeps its first valu
     Logged log(LogLevel::warn);
     Parcel parcel;
     stored::read(Value::parse(R"({"sender": ["a"], "weight": "5", "goods": [1], "stops": [2], "seenBy": "b"})"), parcel);
-    CHECK((parcel.sender.empty() && parcel.weight == 5 && parcel.goods.empty() && parcel.seenBy.empty()));
+    CHECK((parcel.sender.empty() && parcel.weight == 5 && parcel.goods.empty() && parcel.stops.empty() && parcel.seenBy.empty()));
     const std::vector<std::string> told = log.take();
     REQUIRE(told.size() == 4);
     for (size_t i = 0; i < 4; ++i) CHECK(told[i].find(std::array{"\"sender\"", "\"goods\"", "\"stops\"", "\"seenBy\""}[i]) != told[i].npos);
+    stored::read(Value::parse(R"({"goods": {"3": {"count": 4}}})"), parcel);
+    CHECK((parcel.goods.empty() && log.take().size() == 1));
 }
 
 TEST_CASE("turns: a clock that ran ahead and is put right doesn't take the kingdom's time back") {

@@ -1,5 +1,5 @@
-// Each window of the list, in a grown city with the window's fixture. FEATURE=troops takes that feature's alone, WINDOW=Hospital those
-// whose names begin so.
+// Each window of the list, in a grown city with the window's fixture. FEATURE=troops takes that feature's alone, WINDOW=BuildingHospital
+// those whose names begin so.
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/LayoutView.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -197,7 +197,9 @@ TEST_CASE("an empty push harms nothing, whatever is open") {
 }
 
 TEST_CASE("every window can be read on every phone, agrees with its layouts and leaves nothing behind") {
-    for (auto& [start, rows] : wantedWindowsByFixture()) {
+    const auto wanted = wantedWindowsByFixture();
+    if (const char* beginning = std::getenv("WINDOW")) CHECK_MESSAGE(!wanted.empty(), "no window's name begins with ", beginning);
+    for (auto& [start, rows] : wanted) {
         const auto& [level, neighbours, fixture] = start;
         Game game({.level = level, .screen = "640x852", .neighbours = neighbours});
         if (!fixture.empty()) game.play(fixture + "; wait 0.2");

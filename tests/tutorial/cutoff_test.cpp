@@ -3,7 +3,9 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/stages/QHTDGameController.h"
 #include "newcomer.h"
+#include "records/city/notices.h"
 #include "records/stages/StageState.h"
+#include "server/alliance/alliance.h"
 #include "server/city/city.h"
 #include "tests/logged.h"
 #include "tests/mishaps.h"
@@ -80,6 +82,30 @@ TEST_CASE("a question that comes over a step's target is answered first") {
     CHECK(step() == "71000000");
     game.play("guide follow");
     CHECK(step() == "71000010");
+}
+
+TEST_CASE("a page that opens by itself over a step's target can be left, and the step goes on") {
+    Game game({.level = 6});
+    server::foundAlliance(game.addLord("Ben", 12), "Night Owls", "OWL");
+    game.play("close; wait .5; guide 71000060; wait 2");
+    REQUIRE(guide().view()->hole().size.width > 1);
+    game.play("server alliance join OWL; wait 1; tap OK; until AllianceInfoView 3; wait 1");
+    CHECK(step() == "71000060");
+    game.play("key back; wait 1");
+    CHECK(!topWindow());
+    CHECK(guide().view()->isVisible());
+    game.play("guide follow");
+    CHECK(step() == "71000070");
+}
+
+TEST_CASE("news of a new level waits until a fallen city stands again") {
+    Game game({.level = 6});
+    game.play("close; wait 1; server destroy; until cityCrash 3");
+    postNotification(notice::headquartersUpgraded);
+    game.wait(2);
+    CHECK(!topWindow());
+    game.play("tap m_buttonRebuild; until FortUpReward 12");
+    CHECK(!game.find("cityCrash"));
 }
 
 TEST_CASE("a fallen city stands before any lesson, and the back key leaves it alone") {

@@ -3,6 +3,7 @@
 #include "controller/marches/marchActions.h"
 #include "engine/ui/edit_box.h"
 #include "map.h"
+#include "records/heroes/HeroState.h"
 #include "server/alliance/alliance.h"
 #include "tests/mishaps.h"
 #include "view/world/world.h"
@@ -55,6 +56,15 @@ TEST_CASE("a city is dragged, shows red where it can't stand, and moves by item 
     CHECK(server::cityOf(game.player()).tile() == second);
     CHECK(!game.find("cityLikeness"));
     checkSameStock(game);
+}
+
+TEST_CASE("before he moves to another State, who holds prisoners is told that they go free") {
+    Game game({.level = 16});
+    HeroInfo& convict = heroState().heroMap["777_240001"];
+    convict.heroUid = "777";
+    convict.heroState = HERO_CAPTURED;
+    game.play("open CrossServerAlertPopUpView; wait .5");
+    CHECK(game.text("m_hintText").ends_with(lang("move_frees_prisoners")));
 }
 
 TEST_CASE("a move to the leader takes its own item, which then cools down; the minimap shows him") {

@@ -95,9 +95,7 @@ static void loginAgain() {
         return void(netHooks().ask(lang("E100048"), {{lang("105248"), loginAgain}}));
     }
     net().disconnect();
-    // Only the loading scene listens. In the game the way to a new login leads through it.
-    if (g_isInLoadingScene) postNotification(notice::loggedInAgain);
-    else LogoutCommand::reloadNow();
+    LogoutCommand::beginLogin();
 }
 
 static void returnToPreviousAccount() {

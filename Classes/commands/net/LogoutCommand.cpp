@@ -43,6 +43,12 @@ void LogoutCommand::leaveNow() {
     reloadNow();
 }
 
+// Only the loading scene listens. In the game the way to a new login leads through it.
+void LogoutCommand::beginLogin() {
+    if (g_isInLoadingScene) postNotification(notice::loggedInAgain);
+    else reloadNow();
+}
+
 bool LogoutCommand::handleRecieve(Dictionary* reply) {
     recordLoadingCommand("logoutRec;");
     setNetStatus(7);

@@ -11,6 +11,7 @@ public:
     // The same for who leaves by himself. The server is told, if the line is up; waiting for its answer might mean to be logged in as
     // somebody else meanwhile.
     static void leaveNow();
+    static void beginLogin();  // with the account that the device has now, from wherever the game stands
 
 private:
     void doReload(float);

@@ -81,11 +81,7 @@ std::vector<buildBuffDate> FunBuildController::getBuffBybuildId(int id, const st
     for (auto& row : attributes) {
         double value = QJHeroController::getHeroAttributeValue(plant, level, row.attribute, 0);
         if (heroId != "0") value += QJHeroController::getHeroAttributeValue(heroId, heroLevel, row.attribute, quality);
-        lines.push_back({QJHeroController::getHeroAttributeName(row.attribute),
-                         float(row.percent ? value / 100 : value),
-                         true,
-                         row.percent,
-                         row.order});
+        lines.push_back({QJHeroController::getHeroAttributeName(row.attribute), float(value), true, row.percent, row.order});
     }
     for (auto& [key, entry] : *LocalController::shared()->getGroupByKey("lordDetails")) {
         auto* dict = dynamic_cast<Dictionary*>(entry);

@@ -27,8 +27,7 @@ void GameController::delayLevelUp(Ref*) {
     PopupBaseView* view = gameHooks().makeLevelUpView();  // null while one waits already
     if (!view) return;
     if (isInTutorial()) gameHooks().showLevelUpInTutorial(view);
-    else if (popups().getCurrViewCount() > 0) popups().pushPop(view);
-    else popups().addPopupView(view);
+    else if (popups().pushPop(view)) popups().addPopupView(view);
 }
 
 void GameController::decorateLevelUp(Ref* step) {

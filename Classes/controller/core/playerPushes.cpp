@@ -72,9 +72,7 @@ static void onEnergy(Dictionary* params) {
 
 static void onRatingWish(Dictionary*) {
     PopupBaseView* view = isInTutorial() ? nullptr : gameHooks().makeRatingView(false);
-    if (!view) return;
-    if (popups().getCurrViewCount() > 0) popups().pushPop(view);
-    else popups().addPopupView(view);
+    if (popups().pushPop(view)) popups().addPopupView(view);
 }
 
 static void onMailConfirmed(Dictionary*) {

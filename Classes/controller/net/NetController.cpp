@@ -67,13 +67,7 @@ void NetController::purgeShared() {
 }
 
 NetController::NetController() {
-    Account account = AccountStore::load();
-    if (account.ip.empty()) {
-        account.ip = CCTypeDefinition::getServerIP();
-        account.port = CCTypeDefinition::getServerPort();
-        account.zone = CCTypeDefinition::getServerZone();
-    }
-    setServer(account);
+    useKeptServer();
     auto* bus = CCSafeNotificationCenter::getInstance();
     bus->addObserver(this, &NetController::onConnectionLost, notice::connectionLost);
     bus->addObserver(this, &NetController::onReLogin, "LoginKick");
@@ -88,6 +82,16 @@ void NetController::setServer(const Account& account) {
     setIp(account.ip);
     setPort(account.port);
     setZone(account.zone);
+}
+
+void NetController::useKeptServer() {
+    Account account = AccountStore::load();
+    if (account.ip.empty()) {
+        account.ip = CCTypeDefinition::getServerIP();
+        account.port = CCTypeDefinition::getServerPort();
+        account.zone = CCTypeDefinition::getServerZone();
+    }
+    setServer(account);
 }
 
 bool NetController::isConnected() const {

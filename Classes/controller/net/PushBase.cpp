@@ -28,8 +28,8 @@ static void hearWords(float) {
     for (Dictionary* push : std::exchange(wordsBehindLoading, {})) PushBase::handleResponse(push);
 }
 
-// What the server says again if it may have been missed bears a mark, and opens a dialog. Answers whether it is time for it: it is heard
-// once, and behind the loading screen, which would take the dialog with it.
+// What the server says again if it may have been missed bears a mark, and opens a dialog. It is heard once, and only after the loading
+// screen, which would take the dialog with it.
 static bool hearsNow(Dictionary* push, const std::string& word) {
     static std::set<std::string> heard;
     if (word.empty()) return true;

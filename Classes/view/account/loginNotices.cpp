@@ -98,8 +98,7 @@ private:
         closeSelf();
         net().leaveSession();
         AccountStore::forgetPlayer();
-        if (g_isInLoadingScene) postNotification(notice::loggedInAgain);
-        else LogoutCommand::reloadNow();
+        LogoutCommand::beginLogin();
     }
     BIND_ALL(m_buildBG, m_reasonTime, m_nameLabel, m_levelLabel, m_serveLabel, onQuitClick, onContactClick);
     CCSafeObject<CCLabelVQ> m_reasonTime, m_levelLabel, m_serveLabel;

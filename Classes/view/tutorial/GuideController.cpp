@@ -330,10 +330,17 @@ void GuideController::beginWaitingLesson() {
     setGuide(lesson);
 }
 
-// What the step points at has gone: the player has done it, or can't any more.
+// What the step points at has gone: the player has done it, or can't any more. A page that has opened by itself only hides it: the step
+// waits until he is back.
 void GuideController::leaveLostTarget() {
     constexpr const char* lasting[] = {"6031200", "6031300", "6031400", "6030300", "6030400", "6030500", "8190003"};
-    if (!m_target || !m_view || isShown(m_target) || std::ranges::count(lasting, m_step)) return;
+    if (!m_target || !m_view || std::ranges::count(lasting, m_step)) return;
+    if (isShown(m_target)) {
+        // A page that comes back counts as a new window.
+        if (const PopupBaseView* top = popups().getCurrentPopupView(); top && isPartOf(m_target, top)) m_windowBefore = top->getViewID();
+        return;
+    }
+    if (hasNewWindow() && m_view->hole().size.width > 0 && !m_view->wasHoleTapped()) return;
     m_target = nullptr;
     next();
 }

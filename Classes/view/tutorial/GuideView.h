@@ -22,6 +22,7 @@ public:
     void removeModelLayer();
     void removeCover();  // with arrow and speech
     const Rect& hole() const { return m_hole; }
+    bool wasHoleTapped() const { return m_tries > 0; }
     Rect boxOf(const Node* target) const;  // here
 
     void setArrow(const Rect& target, int direction);

@@ -6,6 +6,7 @@
 #include "commands/world/PlaceCommands.h"
 #include "controller/alliancewar/QJTerritoryController.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/exploration/PrisonController.h"
 #include "controller/items/ToolController.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/allianceevents/LaunchCentre.h"
@@ -77,7 +78,8 @@ public:
     bool init() override {
         if (!load("crossserveralert")) return false;
         const bool leavesAlliance = movesForGood() && player().isInAlliance();
-        m_hintText->setString(lang(world().canBattle_kill() ? "79000010" : leavesAlliance ? "move_leaves_alliance" : "108750"));
+        const std::string hint = lang(world().canBattle_kill() ? "79000010" : leavesAlliance ? "move_leaves_alliance" : "108750");
+        m_hintText->setString(PrisonController::convicts().empty() ? hint : hint + "\n" + lang("move_frees_prisoners"));
         resizeOnPlate(m_bg, m_hintText, m_hintText->getTextSize().height);
         return true;
     }

@@ -26,19 +26,11 @@ public:
     }
     bool init() override {
         if (!load("ServerMoveTo")) return false;
-        m_zEdit->setInputMode(InputMode::numeric);
         const WorldController& map = world();
         m_zEdit->setText(std::to_string(map.gotoServer != -1          ? map.gotoServer
                                         : map.isInGreatLaunchCenter() ? player().crossFightSrcServerId
                                                                       : map.getCurrentServerId()));
-        const auto refill = [this] {
-            if (m_zEdit->getText().empty()) m_zEdit->setText(m_zEdit->getPlaceHolder());
-        };
-        const auto empty = [this] {
-            m_zEdit->setPlaceHolder(m_zEdit->getText());
-            m_zEdit->setText("");
-        };
-        m_z.listen(m_zEdit, 4, {}, refill, empty);
+        listenForNumber(m_z, m_zEdit);
         closeOutside(m_touchNode);
         return true;
     }

@@ -24,6 +24,7 @@ public:
     template <class View> static void show() {
         Node* level = sceneSwitch().getLevelNode(kCrashLevel);
         if (!level || level->findByName(kCrashName)) return;
+        popups().setPushPopEnabled(false);  // good news waits until the city stands; the tutorial lets it go on
         closeAllWindows();
         if (View* view = make<View>()) {
             view->setName(kCrashName);

@@ -184,14 +184,8 @@ public:
 private:
     BIND_ALL(m_touchNode, m_xEdit, m_yEdit, m_zEdit, m_kingdom1, m_hintText, keyPressedBtnGoto);
     void fill(BoxListener& listener, EditBox* box, int number) {
-        constexpr int kMostDigits = 4;
-        box->setInputMode(InputMode::numeric);
         box->setText(std::to_string(number));
-        const auto begun = [box] {
-            box->setPlaceHolder(box->getText());
-            box->setText("");
-        };
-        listener.listen(box, kMostDigits, {}, [this, box] { settle(box); }, begun);
+        listenForNumber(listener, box, [this, box] { settle(box); });
     }
     static bool isKnown(int kingdom) {
         const WorldController& map = world();
@@ -205,7 +199,7 @@ private:
                    : std::clamp(coordinate, 0, worldGrid::kSide - 1);
     }
     void settle(EditBox* box) {
-        const int typed = toInt(box->getText().empty() ? box->getPlaceHolder() : box->getText());
+        const int typed = toInt(box->getText());
         box->setText(std::to_string(box == m_zEdit.get() ? typed : onMap(typed)));
     }
     void keyPressedBtnGoto() {
