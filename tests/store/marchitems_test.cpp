@@ -6,9 +6,9 @@
 
 namespace {
 
-// To a field that is hours away.
-std::string sendFarMarch(Game& game) {
-    game.play("server spawn field 1 700 200");
+// It takes hours.
+std::string sendFarMarch(Game& game, const char* target = "field") {
+    game.play(fmt::format("server spawn {} 1 700 200", target));
     const std::string uuid = game.as(game.player(), "world.march", Kingdom::marchTo(700, 200, 10)).getString("uuid");
     game.logInAgain();
     REQUIRE(world().getMarchInfo(uuid));
@@ -67,6 +67,21 @@ TEST_CASE("a recall is bought and used, and closes its own window") {
         if (mishap.request == "world.march.retreat")
             CHECK((held(itemIds::kRecallOrder) == 1 && isOnScreen(partOf(game, "item200004", "m_useBtn"))));
     });
+}
+
+TEST_CASE("no recall is sold for troops that have arrived or are on their way home") {
+    for (const char* target : {"field", "horde"}) {
+        INFO(target);
+        Game game({.level = 12, .prepare = emptyBag});
+        const std::string uuid = sendFarMarch(game, target);
+        openUseTool("march.cancel", paramsOf("marchId", uuid));
+        game.wait(0.5);
+        tapIn(game, "item200004", "m_buyBtn");
+        REQUIRE(topWindow() == "YesNoDialog");
+        game.jump((world().getMarchInfo(uuid)->endTime - worldNow()) / 1000 + 2);
+        game.wait(1);
+        CHECK(topWindow() == "");
+    }
 }
 
 TEST_CASE("the lord's skill stands beside the recall, and brings all marches home") {

@@ -3,6 +3,7 @@
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/utils/written.h"
 #include "commands/marches/MarchCommands.h"
+#include "controller/world/WorldController.h"
 #include "engine/base/log.h"
 #include "records/store/VipUtil.h"
 #include "storeKit.h"
@@ -32,6 +33,11 @@ CommandBase* useOnePiece(const ToolTask& task) { return sendItemUse(task.itemId,
 CommandBase* useAllPieces(const ToolTask& task) { return sendItemUse(task.itemId, toolOf(task.itemId).getCNT()); }
 CommandBase* recallMarch(const ToolTask& task) {
     return (new WorldMarchCancelCommand(task.params->getString("marchId"), toolOf(task.itemId).uuid))->sendAndRelease();
+}
+// Only then does a recall take an item.
+bool isOnItsWay(const std::string& marchUuid) {
+    const MarchInfo* march = world().getMarchInfo(marchUuid);
+    return march && march->state == kMarchGoing && march->lastEndTime() > worldNow();
 }
 CommandBase* changePicture(const ToolTask& task) { return tools().useItemChnagePic(task.itemId, task.params->getString("pic")); }
 
@@ -88,6 +94,7 @@ private:
     const Purpose* m_purpose = nullptr;
     CCSafeObject<Dictionary> m_params;
     CCSafeObject<CCLabelVQ> m_numTTF;
+    Timer m_tick{this};
 };
 
 bool UseToolView::init(const Purpose* purpose, Dictionary* params) {
@@ -96,6 +103,12 @@ bool UseToolView::init(const Purpose* purpose, Dictionary* params) {
     m_params = params ? params : Dictionary::create();
     makeList();
     followItems();
+    if (m_purpose->use == recallMarch) {
+        closeWithout([uuid = m_params->getString("marchId")] { return isOnItsWay(uuid); });
+        m_tick.every(0.25f, [this] {
+            if (isOutlived()) closeAllWindows();  // also the question whether to buy
+        });
+    }
     m_numTTF->setVisible(isFor("qj.lottery.buy"));
     if (m_numTTF->isVisible()) placeList(m_numTTF->boundingBox().origin.y - 4);
     return true;
