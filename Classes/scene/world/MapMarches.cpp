@@ -129,7 +129,8 @@ MapMarches::Step MapMarches::stepOf(MarchInfo& march, const Route& route, float 
     march.velocityY = rest.y / left;
     if (rest.length() > 1) march.heading = -std::atan2(rest.y, rest.x) * 180 / float(M_PI);
     step.way += rest * float(seconds * 1000 / left);
-    step.isThere = arrives && left <= 2 * seconds * 1000;
+    constexpr double kHair = 1;  // or the next frame begins in the very moment of the arrival, and nobody fights
+    step.isThere = arrives && left <= 2 * seconds * 1000 + kHair;
     return step;
 }
 
