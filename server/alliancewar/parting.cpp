@@ -21,8 +21,8 @@ bool isAttack(const March& march, const Site& site) {
 
 void sendBack(const Id& uuid) {
     March& march = editMarch(uuid);
-    if (march.state == kMarchStaying) turnHome(march, Turn::recalled);
-    else if (march.state == kMarchGoing) turnRound(march);
+    if (isUnderway(march)) turnRound(march);
+    else if (march.state == kMarchStaying) turnHome(march, Turn::recalled);
 }
 
 // His troops leave what is the alliance's, and its troops what is his. What he holds together with its members, he leaves to them.

@@ -28,6 +28,7 @@ int mostDefence(const Player& player, double now) {
 }
 
 int strengthen(Player& player, int points) {
+    burn(player, turnTime());
     Dictionary& world = player.section("world");
     const int before = world.getInt("cityDefValue"), after = std::max(std::min(before, 1), before + points);
     world.set("cityDefValue", after);

@@ -131,6 +131,10 @@ March& launch(March planned, Dictionary* news) {
 
 bool isGathering(const March& march) { return march.state == kMarchGoing && march.gathers > 0 && marchNow() < march.start; }
 
+bool isUnderway(const March& march) {
+    return march.state == kMarchGoing || (march.state == kMarchStaying && march.method == kJoinRallyMarch);
+}
+
 std::vector<March*> companionsOf(const March& leader) {
     std::vector<March*> found;
     if (leader.team.empty() || leader.team != leader.uuid) return found;
@@ -271,7 +275,9 @@ void turnHome(March& march, Turn why, Dictionary* news, Dictionary* spoils) {
     if (march.state == kMarchGoing && marchNow() < march.end) withdrawWarnings(march);
     if (march.state == kMarchStaying && leaveSite(march)) news->set("empty", 1);
     const bool hasFallen = march.troops.empty() && !march.fallen.empty();
-    setOut(march, kMarchReturning, hasFallen ? wayOfFallen(wayBack(march)) : wayBack(march));
+    const std::vector<int> way = wayBack(march);
+    if (!findMarch(march.uuid)) return;  // its lord's city has just fallen
+    setOut(march, kMarchReturning, hasFallen ? wayOfFallen(way) : way);
     tellOfMarch(march, (march.owner.empty() ? hordePushes : pushes)[int(why)], news, spoils);
     tellWarCounts(march);
     for (March* other : companions)
@@ -296,7 +302,9 @@ void giveBackCost(March& march, Player& lord) {
 }
 
 void turnRound(March& march) {
-    if (Player* lord = findLord(march.owner)) giveBackCost(march, *lord);
+    Player* lord = findLord(march.owner);
+    if (!findMarch(march.uuid)) return;  // his city has just fallen
+    if (lord) giveBackCost(march, *lord);
     turnHome(march, Turn::recalled);
 }
 
@@ -388,8 +396,9 @@ static void stepMarch(const Dictionary& args, double) {
     if (!findMarch(args.getString("uuid"))) return;
     March& march = editMarch(args.getString("uuid"));
     if (march.state == kMarchReturning) return endMarch(march);
-    // Settled, before anything depends on his bonuses.
+    // Settled, before anything depends on his bonuses. If his city falls by that, this march has ended.
     findLord(march.owner);
+    if (!findMarch(march.uuid)) return;
     Site* site = editSite(march.target);
     if (march.state == kMarchStaying) {
         const TileKind* kind = site ? tileKindOf(site->type) : nullptr;

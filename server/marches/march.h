@@ -171,6 +171,7 @@ void endMarch(March& march);                    // at once; whoever is in it is 
 
 // --- rallies. What their leader does, the others do: they turn, stay and fight with him, each with his own way home.
 bool isGathering(const March& march);
+bool isUnderway(const March& march);                    // to its target, also while it waits for its leader
 std::vector<March*> companionsOf(const March& leader);  // who gather or march with him, without himself
 std::vector<March*> partyOf(March& leader);             // he first, then all who march with him
 void goAlong(March& march, const March& leader);        // from where it has waited for him

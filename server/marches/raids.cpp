@@ -391,8 +391,7 @@ void endMarchesOf(const Player& lord) {
     for (const March* march : marchesOf(lord.uid)) {
         if (march->method == kMissileMarch) continue;
         const Place target = march->target;
-        // It never arrived.
-        if (march->state == kMarchGoing) giveBackCost(editMarch(march->uuid), server::lord(lord.uid));
+        if (isUnderway(*march)) giveBackCost(editMarch(march->uuid), server::lord(lord.uid));
         endMarch(editMarch(march->uuid));
         tellTileChanged(target);
     }

@@ -110,6 +110,24 @@ TEST_CASE("science: what strengthens the Wall neither damages nor repairs it, fo
     CHECK(damage(ann) == 0);
 }
 
+TEST_CASE("science: who leaves after a fire that nobody has looked at since keeps his city, and its damage") {
+    Game game(kLeader);
+    server::Player& ann = addFellow(game, "Ann");
+    game.play("server alliance science 804100 10; wait .5");
+    const server::Id alliance = server::allianceOf(ann)->uid;
+    for (const int defence : {server::mostDefence(ann, game.now()), 5100}) {
+        std::vector<server::Message> pushes;
+        ann.section("world").set("cityDefValue", defence);
+        server::injure(ann, 0, 1800, game.now(), pushes);
+        const int burnt = int(server::lossByFire(ann) / 2);
+        game.jump(3600);
+        server::leaveAlliance(ann);
+        CHECK(ann.section("world").getInt("cityDefValue") == std::max(1, defence - burnt - 5000));
+        CHECK(server::wallFallsAt(ann) == 0);
+        server::joinAlliance(ann, alliance);
+    }
+}
+
 TEST_CASE("science: odd donations are refused and change nothing") {
     Game game(richLeader());
     server::Player &ann = addFellow(game, "Ann", 6), &ben = game.addLord("Ben", 6);

@@ -225,13 +225,37 @@ TEST_CASE("who becomes an ally on his way is no enemy any more: the Radar falls 
     }
 }
 
-TEST_CASE("whoever joined a rally that is called off gets back what it has cost him") {
-    Allies game;
-    const server::Id team = game.rally();
-    server::addItem(game.ben, itemIds::kReserves2000, 1);
-    const int many = int(server::largestMarch(game.ben)) + 100;
-    game.send(game.ben, 300, 300, many, fmt::format(R"("type": 5, "team": "{}", "itemId": {})", team, itemIds::kReserves2000));
-    CHECK(server::itemCount(game.ben, itemIds::kReserves2000) == 0);
-    CHECK(game.refusal(game.anna, "alliance.team.cancel", fmt::format(R"({{"teamUid": "{}"}})", team)) == "");
-    CHECK(server::itemCount(game.ben, itemIds::kReserves2000) == 1);
+TEST_CASE("whoever joined a rally and waits in vain gets back what it has cost him") {
+    const std::pair<const char*, std::function<void(Allies&, const server::Id&, const server::Id&)>> ends[] = {
+        {"called off",
+         [](Allies& game, const server::Id& team, const server::Id&) {
+             CHECK(game.refusal(game.anna, "alliance.team.cancel", fmt::format(R"({{"teamUid": "{}"}})", team)) == "");
+         }},
+        {"sent back",
+         [](Allies& game, const server::Id& team, const server::Id& march) {
+             const std::string request = fmt::format(R"({{"uuid": "{}", "teamId": "{}"}})", march, team);
+             CHECK(game.refusal(game.anna, "al.ref.return", request) == "");
+         }},
+        {"leaves the alliance", [](Allies& game, const server::Id&, const server::Id&) { server::leaveAlliance(game.ben); }},
+        {"his city falls", [](Allies& game, const server::Id&, const server::Id&) { game.order(game.ben, "destroy"); }},
+    };
+    for (const auto& [what, end] : ends)
+        for (const bool hasArrived : {false, true}) {
+            CAPTURE(what);
+            CAPTURE(hasArrived);
+            Allies game;
+            const server::Id team = game.rally();
+            server::addItem(game.ben, itemIds::kReserves2000, 1);
+            const int many = int(server::largestMarch(game.ben)) + 100;
+            const server::Id march =
+                game.send(game.ben, 300, 300, many, fmt::format(R"("type": 5, "team": "{}", "itemId": {})", team, itemIds::kReserves2000));
+            if (hasArrived) {
+                server::hasten(server::editMarch(march), 1e9);
+                game.pass(1);
+                REQUIRE(server::findMarch(march)->state == kMarchStaying);
+            }
+            CHECK(server::itemCount(game.ben, itemIds::kReserves2000) == 0);
+            end(game, team, march);
+            CHECK(server::itemCount(game.ben, itemIds::kReserves2000) == 1);
+        }
 }

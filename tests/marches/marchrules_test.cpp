@@ -463,6 +463,22 @@ TEST_CASE("a hunt that its city's fall cuts short gives its stamina back, unless
     }
 }
 
+TEST_CASE("a march that arrives as its own city falls has ended") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(1100, 600), &enemy = kingdom.lord(1110, 600);
+    const Id attack = kingdom.send(anna, 1110, 600, 50);
+    startState(enemy, 500000, 90000);
+    kingdom.realm->turn(kingdom.now, [&] {
+        strikeWall(lord(anna.uid), anna.section("world").getInt("cityDefValue") - 1);
+        planStay(editMarch(attack), wallFallsAt(anna) * 1000);
+        return true;
+    });
+    kingdom.pass(60);
+    CHECK(cityOf(anna).index == 0);
+    CHECK(movingMarches(1).empty());
+    CHECK(atHome(anna) == 50);
+}
+
 TEST_CASE("whoever attacks a city in vain reads why") {
     for (const std::string why : {"raid_gone", "raid_ally", "raid_shielded"}) {
         CAPTURE(why);
