@@ -107,7 +107,10 @@ Host::~Host() {
     AutoreleasePool::current().drain();
     if (m_hasServer) serverHook().stop();
     UserDefault::getInstance().flush();
-    if (m_options.connect.empty() && gameClock::lead() > 1) FileUtils::write(m_clockFile, std::to_string(gameClock::lead()));
+    if (m_options.connect.empty()) {
+        if (gameClock::lead() > 1) FileUtils::write(m_clockFile, std::to_string(gameClock::lead()));
+        else FileUtils::remove(m_clockFile);  // the device's clock was put right meanwhile
+    }
     // Workers may still write a file; nobody waits long for the network at the end.
     for (int i = 0; i < 200 && workersAreBusy(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     director->setBackend(nullptr);

@@ -48,7 +48,8 @@ static bool isHost(const std::string& name) {
 }
 
 static bool isElsewhere(const std::string& host, int port) {
-    if (host.empty() || host == CCTypeDefinition::getServerIP()) return false;
+    // The server that gave the list names itself in it, wherever the game's own host is set to.
+    if (host.empty() || host == CCTypeDefinition::getServerIP() || host == CCTypeDefinition::getServerListIP()) return false;
     if (std::exchange(isAskingToGo, true)) return true;
     if (!isHost(host)) {
         tellThatNobodyIsThere("?");

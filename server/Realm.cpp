@@ -43,10 +43,12 @@ struct LeftWord {
     std::string name;
     CCSafeObject<Dictionary> params;
     bool wasTold = false;
+    double loadedBy = 0;  // until then his client may still be at its loading screen, and asks for things by itself
     void fields(auto& field) {
         field("name", name);
         field("params", params);
         field("wasTold", wasTold);
+        field("loadedBy", loadedBy);
     }
 };
 struct DamageNote {
@@ -233,11 +235,11 @@ static void postTo(const Audience& audience, const Message& message) {
 void tell(const Audience& audience, const std::string& name, Dictionary* params) { postTo(audience, {name, params}); }
 void tellAhead(const Audience& audience, const std::string& name, Dictionary* params) { postTo(audience, {name, params, true}); }
 
-// By the mark a client knows what it has heard.
+// By the mark a client knows what it has heard, whichever of its lords that was for.
 static void keepWord(const Id& uid, const std::string& name, Dictionary* params, bool wasTold) {
     if (const Player* player = lookAt(uid); !player || player->isNeighbour()) return;
     auto& words = edit(kLeftWords, uid);
-    params->set("word", fmt::format("{} {} {}", name, turnTime(), words.size()));
+    params->set("word", fmt::format("{} {} {} {}", name, uid, turnTime(), words.size()));
     words.push_back({name, params, wasTold});
 }
 
@@ -252,22 +254,27 @@ void leaveWord(const Id& uid, const std::string& name, Dictionary* params) {
 void tellLeftWords(Player& player) {
     const auto* words = read(kLeftWords, player.address());
     if (!words) return;
-    for (auto& [name, params, wasTold] : *words) {
+    for (auto& [name, params, wasTold, loadedBy] : *words) {
         const LateWordRow* row = rowNamed(rules().lateWords, name, &LateWordRow::push);
         Dictionary* now = row ? row->renew(player) : params.get();
         if (!now) continue;
         now->set("word", params->getString("word"));
         tell(player, name, now);
     }
-    erase(kLeftWords, player.uid);
+    // The client opens them behind its loading screen, and may not get there.
+    constexpr double kLoading = 30;
+    for (LeftWord& word : edit(kLeftWords, player.uid)) {
+        word.wasTold = true;
+        word.loadedBy = turnTime() + kLoading;
+    }
 }
 
 // Who looks at another app hears no push, though his line may hold. Who asks for something has heard it.
 static void forgetToldWords(const Player& player) {
     const auto* words = read(kLeftWords, player.address());
-    if (!words || std::ranges::none_of(*words, &LeftWord::wasTold)) return;
-    if (!std::ranges::all_of(*words, &LeftWord::wasTold))
-        std::erase_if(edit(kLeftWords, player.uid), [](const LeftWord& word) { return word.wasTold; });
+    const auto isHeard = [](const LeftWord& word) { return word.wasTold && word.loadedBy <= turnTime(); };
+    if (!words || std::ranges::none_of(*words, isHeard)) return;
+    if (!std::ranges::all_of(*words, isHeard)) std::erase_if(edit(kLeftWords, player.uid), isHeard);
     else erase(kLeftWords, player.uid);
 }
 

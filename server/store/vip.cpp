@@ -84,6 +84,7 @@ static void tellVip(Player& lord) {
 }
 
 static void beginDay(double now) {
+    if (dayOf(presentTime()) > dayOf(now)) return;  // made up for: nobody was there
     for (const Id& uid : wholeKingdom(0).addresses) {
         countLoginDay(lord(uid), now);
         tellVip(lord(uid));

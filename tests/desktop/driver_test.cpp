@@ -162,6 +162,15 @@ TEST_CASE("the clock goes on where the last run ended") {
     CHECK(gameClock::lead() - before == doctest::Approx(7200).epsilon(0.01));
     Play("wait 1\n", home);
     CHECK(gameClock::lead() - before == doctest::Approx(7201).epsilon(0.01));
+    {
+        SmallGame game;
+        Options options;
+        options.headless = true;
+        options.home = home;
+        const Host host(options, game);
+        gameClock::setLead(0);  // the device's was put right
+    }
+    CHECK_FALSE(FileUtils::exists(home + "/clock"));
     FileUtils::remove(home);
     gameClock::setLead(0);
 }

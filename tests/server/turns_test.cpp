@@ -220,7 +220,10 @@ TEST_CASE("turns: what one lord does reaches another at once, or at his next log
     const std::vector<Message> messages = home.realm->logIn(lord("1002"), kStart + 3);
     REQUIRE(namesOf(messages) == "init push.city.refresh");
     CHECK(messages[0].params->getDictionary("resource")->getInt("wood") == before + 120);
-    CHECK(namesOf(home.realm->logIn(lord("1002"), kStart + 4)) == "init");
+    handle(lord("1002"), "login.dataconfig", *Dictionary::create(), kStart + 4);  // the client's own, as it loads
+    CHECK(namesOf(home.realm->logIn(lord("1002"), kStart + 5)) == "init push.city.refresh");
+    handle(lord("1002"), "login.dataconfig", *Dictionary::create(), kStart + 60);
+    CHECK(namesOf(home.realm->logIn(lord("1002"), kStart + 61)) == "init");
 }
 
 TEST_CASE("turns: a refusal takes back lords, records, events and pushes, and may then tell the truth") {
@@ -637,11 +640,15 @@ TEST_CASE("turns: a rule that throws is taken back, and ends nothing but its own
     CHECK(amountOf(lord("1001"), kFuel) == before + 5);
 }
 
-TEST_CASE("turns: word that was left for a login is read in the city") {
+TEST_CASE("turns: word that was left for a login is read in the city, and word that came to a minimised game at the return") {
     Game game;
     runningServer()->dropAll();
     leaveWord(game.player().uid, "push.save.damaged", Dictionary::create());
     game.logInAgain();
+    CHECK(game.find("YesNoDialog"));
+    game.play("close; background");
+    game.push("push.save.damaged", wireData(R"({"word": "later"})"));
+    game.play("foreground; wait 3");
     CHECK(game.find("YesNoDialog"));
 }
 

@@ -76,6 +76,9 @@ TEST_CASE("who plays on over midnight has the new day's points, and the days go 
     CHECK(data().playerInfo->vipScore == 20);
     comeBackAfter(game, 1);
     CHECK(data().playerInfo->vipScore == 50);
+    gameClock::step(3 * 86400.);  // the device slept, and the game on it
+    game.logInAgain();
+    CHECK(data().playerInfo->vipScore == 70);
 }
 
 TEST_CASE("a newcomer is shown what his card does, and the way to it is lit until he has used it") {

@@ -20,12 +20,17 @@
 #include "records/troops/notices.h"
 #include <set>
 
-static std::vector<CCSafeObject<Dictionary>> pushesBehindInit, wordsBehindLoading;
+static std::vector<CCSafeObject<Dictionary>> pushesBehindInit, wordsForLater;
 
 static void hearWords(float) {
-    if (g_isInLoadingScene) return;
+    if (g_isInLoadingScene || data().inBackground) return;
     Scheduler::getInstance().unschedule(NetController::shared(), "words");
-    for (Dictionary* push : std::exchange(wordsBehindLoading, {})) PushBase::handleResponse(push);
+    for (Dictionary* push : std::exchange(wordsForLater, {})) PushBase::handleResponse(push);
+}
+
+static void hearLater(Dictionary* push) {
+    wordsForLater.push_back(push);
+    Scheduler::getInstance().schedule(NetController::shared(), "words", hearWords, 1);
 }
 
 // What the server says again if it may have been missed bears a mark, and opens a dialog. It is heard once, and only after the loading
@@ -34,8 +39,7 @@ static bool hearsNow(Dictionary* push, const std::string& word) {
     static std::set<std::string> heard;
     if (word.empty()) return true;
     if (!g_isInLoadingScene) return heard.insert(word).second;
-    wordsBehindLoading.push_back(push);
-    Scheduler::getInstance().schedule(NetController::shared(), "words", hearWords, 1);
+    hearLater(push);
     return false;
 }
 
@@ -45,6 +49,7 @@ void PushBase::handleResponse(Dictionary* push) {
     if (data().inBackground) {
         // Somebody paid on another screen: that must not be lost.
         if (name == "push.pay") data().pendingPayPush = push;
+        else if (const Dictionary* params = push->getDictionary("params"); params && params->has("word")) hearLater(push);
         return;
     }
     const PushRow* row = features::push(name);
