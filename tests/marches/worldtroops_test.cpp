@@ -1,10 +1,7 @@
 // What a player sends from the map, by real taps, and what he sees of it.
-#include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
-#include "controller/core/SceneController.h"
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/marches/marchActions.h"
-#include "engine/host/settings.h"
 #include "server/items/states.h"
 #include "tests/world/map.h"
 #include "view/world/world.h"
@@ -146,19 +143,6 @@ TEST_CASE("a quest for hordes leads to the one that the server finds when none o
     game.refresh();
     CHECK(game.sent("get.near.monster.point").size() == 1);
     CHECK(!worldLesson().huntsMonster);
-}
-
-TEST_CASE("at his first look at the map an ally speaks before the horde opens that he has come for") {
-    Game game({.level = 12});
-    settings().setIntegerForKey("world_btn_touch_times", 0);
-    worldLesson().huntsMonster = true;
-    goToWorld();
-    game.play("until WarCityZoneTipView 5; wait 3");
-    CHECK(popups().getCurrViewCount() == 1);
-    CHECK(worldLesson().huntsMonster);
-    game.play("tap m_contentText; until WorldCollectTipsView 2; wait 1; tap m_titleText; wait 3");
-    CHECK(!worldLesson().huntsMonster);
-    CHECK(popups().getCurrViewCount() == 1);  // the horde
 }
 
 TEST_CASE("a tap on a march opens its panel, and the camera goes with it") {

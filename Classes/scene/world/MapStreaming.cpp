@@ -160,7 +160,6 @@ void MapStreaming::addCityInMainThread(const Dictionary& params, const Objects& 
 }
 
 void MapStreaming::openWhatWasAwaited() {
-    if (m_view.isExplaining()) return;
     const AwaitedOnMap awaited = takeAwaited();
     if (awaited.tile) {
         m_view.taps().onCloseTilePopup();

@@ -160,7 +160,7 @@ void WorldMapView::onEnter() {
     explainLand();
 }
 
-// The first time in his own State, an ally says what the land is good for. What he has come for follows her words.
+// The first time in his own State, an ally says what the land is good for.
 void WorldMapView::explainLand() {
     if (!player().isInSelfServer()) return;
     constexpr const char *kSeen = "world_btn_touch_times", *kGatheringLesson = "6031200";  // which tells him the same
@@ -169,14 +169,7 @@ void WorldMapView::explainLand() {
     settings().setIntegerForKey(kSeen, 1);
     settings().flush();
     if (learnsIt) return;
-    m_words.once(0.5f, [this] {
-        openZoneTip(ZoneTip::kWorld, false);
-        m_words.every(0.2f, [this] {
-            if (popups().getCurrentPopupView()) return;
-            m_words.stop();
-            updateDynamicMap();
-        });
-    });
+    scheduleOnce([](float) { openZoneTip(ZoneTip::kWorld, false); }, 0.5f, "land");
 }
 
 void WorldMapView::onExit() {
