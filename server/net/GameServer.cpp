@@ -129,6 +129,10 @@ void GameServer::wait(int milliseconds) {
     poll(waited.data(), waited.size(), isBehind ? 0 : milliseconds);
 }
 
+std::string GameServer::addressFor(const std::string& guest) const {
+    return isEveryAddress(m_options.address) ? UDPListener::ownHostFor(guest) : m_options.address;
+}
+
 // --- messages
 
 void GameServer::send(Session& session, int controller, int action, Dictionary* params) {
@@ -351,7 +355,7 @@ void GameServer::onCall(Session& session, const std::string& command, Dictionary
     // In the background it hears no push.
     if (!player && session.isPutOut) return sendCall(session, "push.user.off", nullptr);
     if (!player) return;
-    serverAddress = {m_options.address, port(), m_publicKey};
+    serverAddress = {addressFor(session.host()), port(), m_publicKey};
     const std::optional<Answer> other = intercept ? intercept(command, params) : std::nullopt;
     const Answer answer = other ? *other : m_realm.request(*player, command, params, m_now);
     for (const Message& push : answer.pushes)
