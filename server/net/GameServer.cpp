@@ -263,11 +263,12 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
     });
     if (!refused.empty()) return refuse(session, refused);
     if (Dictionary* elsewhere = player->state->getDictionary("_server")) reply->setObject(elsewhere, "serverInfo");
-    if (const std::string region = device->getString("pf"); region != player->state->getString("_region"))
-        m_realm.turn(m_now, [&] {
-            lord(player->uid).state->set("_region", region.substr(0, 32));
-            return true;
-        });
+    for (const auto& [told, kept] : {std::pair{"pf", "_region"}, {"lang", "_language"}})
+        if (const std::string value = device->getString(told).substr(0, 32); value != player->state->getString(kept))
+            m_realm.turn(m_now, [&] {
+                lord(player->uid).state->set(kept, value);
+                return true;
+            });
     namePackages(*reply);
     if (onAccepted) onAccepted(*player, *device, *reply);
     logIn(session, *player, reply);
