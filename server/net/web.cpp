@@ -2,6 +2,7 @@
 #include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
 #include "GameServer.h"
+#include "address.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "engine/host/files.h"
