@@ -4,21 +4,15 @@
 #include "controller/net/SimpleNetController.h"
 #include "engine/base/clock.h"
 #include "engine/host/files.h"
+#include "engine/host/process_memory.h"
 #include "engine/host/threads.h"
 #include "measure.h"
 #include "server/net/GameServer.h"
 #include "tests/wireData.h"
 #include <atomic>
 #include <cstdio>
-#include <fstream>
 #include <thread>
 #include <unistd.h>
-
-static long residentKilobytes() {
-    long pages = 0, resident = 0;
-    std::ifstream("/proc/self/statm") >> pages >> resident;
-    return resident * (sysconf(_SC_PAGESIZE) / 1024);
-}
 
 int main() {
     char folder[] = "/tmp/bench-network.XXXXXX";
@@ -69,14 +63,14 @@ int main() {
     });
     printf("1 MB init message   %6.1f ms, up to 5 of them until the server looks\n", init.median * 1000);
 
-    const long before = residentKilobytes();
+    const long before = long(processMemory() >> 10);
     const double total = millisecondsOf([&] {
         for (int batch = 0; batch < 200; ++batch) {
             for (int i = 0; i < 50; ++i) client.send("act.ls", nullptr);
             until(answers, answers + 50);
         }
     });
-    printf("10,000 requests     %6.0f ms, %ld kB more memory\n", total, residentKilobytes() - before);
+    printf("10,000 requests     %6.0f ms, %ld kB more memory\n", total, long(processMemory() >> 10) - before);
     client.disconnect();
     stop = true;
     serverThread.join();

@@ -12,6 +12,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/utf8.h"
 #include "engine/host/files.h"
+#include "engine/host/process_memory.h"
 #include "engine/scene/director.h"
 #include "engine/ui/text_input.h"
 #include "gesture.h"
@@ -33,7 +34,6 @@
 #include <istream>
 #include <ostream>
 #include <sstream>
-#include <unistd.h>
 
 namespace {
 [[noreturn]] void fail(std::string what) { throw Failure{std::move(what)}; }
@@ -478,8 +478,6 @@ std::string Driver::stats(const Words&, const std::string&) {
         for (auto& child : node->getChildren()) count(child.get());
     };
     for (Node* root : director->roots()) count(root);
-    long pages = 0, resident = 0;
-    std::ifstream("/proc/self/statm") >> pages >> resident;
     auto& textures = TextureCache::getInstance();
     constexpr double megabyte = 1 << 20;
     return fmt::format(
@@ -493,7 +491,7 @@ std::string Driver::stats(const Words&, const std::string&) {
         liveObjects::count(),
         textures.count(),
         double(textures.bytes()) / megabyte,
-        double(resident) * double(sysconf(_SC_PAGESIZE)) / megabyte);
+        double(processMemory()) / megabyte);
 }
 
 std::string Driver::background(const Words&, const std::string&) {

@@ -15,6 +15,7 @@
 #include "java_network.h"
 #include "java_standin.h"
 #include "other_server.h"
+#include "server/net/address.h"
 #include "server_folder.h"
 #include "server_hook.h"
 #include "sign_in.h"
@@ -37,6 +38,8 @@ std::string usualHome() {
     const char* home = std::getenv("HOME");
     return std::string(home ? home : "/tmp") + "/.local/share/ferrowmark";
 }
+
+std::string ownServer(const Options& options) { return server::isEveryAddress(options.listen) ? Options().listen : options.listen; }
 
 // A driver starts without a card too.
 bool hasSoundCard() {
@@ -126,7 +129,7 @@ void Host::openFolder() {
     }
     takeOverOldHome(home);
     const std::string& server = m_options.connect;
-    const std::string address = server.empty() ? m_options.listen : numericAddress(server);
+    const std::string address = server.empty() ? ownServer(m_options) : numericAddress(server);
     if (!server.empty()) {
         // From now on in numbers: the next time, a name may lead elsewhere.
         useServer(address);
@@ -203,7 +206,7 @@ bool Host::launch() {
         if (!port) return false;
         m_hasServer = true;
         if (!waitForServer()) return false;
-        useServer(fmt::format("{}:{}", m_options.listen, port));
+        useServer(fmt::format("{}:{}", ownServer(m_options), port));
         // again: they hold over what follows from the server's address.
         setServices(m_options.services);
     }

@@ -14,7 +14,7 @@ static constexpr const char* usage = R"(usage: desktop [OPTION...]
   --connect HOST:PORT  joins a game server that runs already
   --set NAME=VALUE     another host, port or key, as in webPort=80; Classes/Ext/serviceSettings.cpp has the names
   --server-only        only the game server; with --headless too, one without the calendar's events
-  --listen ADDRESS     lets the game server be reached at that address of this machine, not at 127.0.0.1
+  --listen ADDRESS     lets the game server be reached at that address of this machine, not at 127.0.0.1; 0.0.0.0 means all it has
   --home DIR           keeps settings, downloads and the server's players in DIR; as a rule in ~/.local/share/ferrowmark,
                        but with --headless nothing is kept without it
   --sample LEVEL       a new player begins with a grown city of that level

@@ -4,17 +4,18 @@
 #include "engine/base/log.h"
 #include "engine/base/made_objects.h"
 #include "engine/host/files.h"
+#include "engine/host/process_memory.h"
 #include "engine/text/label.h"
+#include "patterns.h"
 #include <ctime>
-#include <fcntl.h>
 #include <lua.hpp>
 #include <pthread.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 // Scripts call native code that calls scripts. Lua watches its own stack only.
 static constexpr int kDeepest = 40;
-static constexpr int kStepsBetweenLooks = 100'000, kWatched = LUA_MASKCALL | LUA_MASKCOUNT;
+// One step may join or compare texts of many megabytes.
+static constexpr int kStepsBetweenLooks = 100, kWatched = LUA_MASKCALL | LUA_MASKCOUNT;
 
 // Every few milliseconds. What it costs to ask doesn't show beside a call.
 static bool isTimeToLook() {
@@ -163,6 +164,11 @@ static void keepSafeLibraries(lua_State* L) {
     lua_pushcfunction(L, handlerOf);
     lua_call(L, 2, 1);
     lua_setglobal(L, "xpcall");
+    // Sorting compares long texts by the million, unseen but where it calls a function.
+    luaL_loadstring(L,
+                    "local sort, isLess = table.sort, function(a, b) return a < b end\n"
+                    "table.sort = function(list, isBefore) return sort(list, isBefore == nil and isLess or isBefore) end");
+    lua_call(L, 0, 0);
     // Nothing looks into a loop that was compiled to machine code, so none is.
     luaJIT_setmode(L, 0, LUAJIT_MODE_ENGINE | LUAJIT_MODE_OFF);
     lua_getglobal(L, "jit");
@@ -186,15 +192,6 @@ static struct Memory {
         return isLimited && used + more > kMostMemory;
     }
 } memory;
-
-static size_t processSize() {
-    static const int file = open("/proc/self/statm", O_RDONLY | O_CLOEXEC);
-    static const size_t page = size_t(sysconf(_SC_PAGESIZE));
-    char text[64] = "";
-    const ssize_t size = pread(file, text, sizeof text - 1, 0);
-    const auto numbers = splitText({text, size_t(std::max<ssize_t>(size, 0))}, " ");
-    return numbers.size() > 1 ? size_t(toLong(numbers[1])) * page : 0;
-}
 
 static size_t sizeOfTexts(const Ref* object) {
     size_t size = 0;
@@ -229,6 +226,7 @@ ScriptEngine::ScriptEngine(lua_State* L) : m_state(L) {
     keepSafeLibraries(L);
     lua_register(L, "print", print);
     lua_sethook(L, watch, kWatched, kStepsBetweenLooks);
+    watchMatching(L, watch);
     Ref::onDestroyed[Ref::scripts] = [](Ref* object) { engine().forget(object); };
 
     // Modules are the game's files, never those of the machine.
@@ -358,7 +356,7 @@ void ScriptEngine::watch(lua_State* L, lua_Debug*) {
     if (!engine().m_isStuck) {
         // A function may take any time and memory, so it isn't the steps that count.
         if (!isTimeToLook()) return;
-        memory.ofProcess = processSize();
+        memory.ofProcess = processMemory();
         if (workedSeconds() < engine().m_end) return;
     }
     engine().m_isStuck = isStopped = true;
@@ -390,7 +388,7 @@ ScriptAnswer ScriptEngine::run(std::span<const ScriptValue> arguments) {
     lua_pushvalue(L, bottom);  // function, handler, function
     for (const ScriptValue& argument : arguments) push(L, argument);
     if (m_depth == 0) {
-        if (isTimeToLook()) memory.ofProcess = processSize();
+        if (isTimeToLook()) memory.ofProcess = processMemory();
         memory.before = memory.ofProcess;
         if (memory.ofTexts > kMostMemory / 16) {
             memory.ofTexts = 0;

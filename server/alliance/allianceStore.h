@@ -57,7 +57,6 @@ const char* whyNoRight(Player& lord, RankType right);
 
 int placesOf(const Alliance& alliance);
 Dictionary* describeLord(const Player& lord);
-std::string languageCodeOf(const Player& lord);
 void addLogEntry(const Id& alliance, Log::Entry entry);
 Dictionary* describeLogEntry(const Log::Entry& entry);
 void markMembers(const Alliance& alliance);  // writes its name, tag, flag, leader and their ranks into their states

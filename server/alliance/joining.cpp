@@ -7,6 +7,7 @@
 #include "server/marches/march.h"
 #include "server/payment/monthCards.h"
 #include "server/stock.h"
+#include "server/texts.h"
 #include "server/world/land.h"
 
 namespace server::alliances {

@@ -129,6 +129,10 @@ void GameServer::wait(int milliseconds) {
     poll(waited.data(), waited.size(), isBehind ? 0 : milliseconds);
 }
 
+std::string GameServer::addressFor(const std::string& guest) const {
+    return isEveryAddress(m_options.address) ? UDPListener::ownHostFor(guest) : m_options.address;
+}
+
 // --- messages
 
 void GameServer::send(Session& session, int controller, int action, Dictionary* params) {
@@ -259,11 +263,12 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
     });
     if (!refused.empty()) return refuse(session, refused);
     if (Dictionary* elsewhere = player->state->getDictionary("_server")) reply->setObject(elsewhere, "serverInfo");
-    if (const std::string region = device->getString("pf"); region != player->state->getString("_region"))
-        m_realm.turn(m_now, [&] {
-            lord(player->uid).state->set("_region", region.substr(0, 32));
-            return true;
-        });
+    for (const auto& [told, kept] : {std::pair{"pf", "_region"}, {"lang", "_language"}})
+        if (const std::string value = device->getString(told).substr(0, 32); value != player->state->getString(kept))
+            m_realm.turn(m_now, [&] {
+                lord(player->uid).state->set(kept, value);
+                return true;
+            });
     namePackages(*reply);
     if (onAccepted) onAccepted(*player, *device, *reply);
     logIn(session, *player, reply);
@@ -351,7 +356,7 @@ void GameServer::onCall(Session& session, const std::string& command, Dictionary
     // In the background it hears no push.
     if (!player && session.isPutOut) return sendCall(session, "push.user.off", nullptr);
     if (!player) return;
-    serverAddress = {m_options.address, port(), m_publicKey};
+    serverAddress = {addressFor(session.host()), port(), m_publicKey};
     const std::optional<Answer> other = intercept ? intercept(command, params) : std::nullopt;
     const Answer answer = other ? *other : m_realm.request(*player, command, params, m_now);
     for (const Message& push : answer.pushes)

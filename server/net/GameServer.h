@@ -89,13 +89,15 @@ private:
     bool mayBegin(const std::string& device);
     bool mayBeginFrom(const std::string& host);
 
+    std::string addressFor(const std::string& guest) const;  // where that machine reaches this server
+
     void onWebData(Session& session);
     bool playsFrom(const Id& uid, const std::string& host) const;
     bool mayRead(const struct PageRow& page, const WebRequest& request) const;
     size_t longestRequest(const WebRequest& request) const;
     std::string answerWeb(const WebRequest& request);
     std::string serverList(const WebRequest& request);
-    class Value listEntry(const KingdomInfo& kingdom) const;
+    class Value listEntry(const KingdomInfo& kingdom, const std::string& guest) const;
     std::optional<std::string> packageFile(const std::string& path) const;
     void namePackages(Dictionary& reply) const;  // in the reply to a login: the fields of "login.json" among the packages
 

@@ -12,4 +12,7 @@ struct ServerAddress {
 };
 inline ServerAddress serverAddress;
 
+// Nobody can be told that one: each guest would seek the server on his own machine.
+inline bool isEveryAddress(const std::string& host) { return host == "0.0.0.0" || host == "::"; }
+
 }  // namespace server

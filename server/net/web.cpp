@@ -2,6 +2,7 @@
 #include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
 #include "GameServer.h"
+#include "address.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "engine/host/files.h"
@@ -83,10 +84,10 @@ static std::string response(int status, std::string_view body = {}) {
     return fmt::format("HTTP/1.1 {} {}\r\nContent-Length: {}\r\nConnection: close\r\n\r\n{}", status, word, body.size(), body);
 }
 
-Value GameServer::listEntry(const KingdomInfo& kingdom) const {
+Value GameServer::listEntry(const KingdomInfo& kingdom, const std::string& guest) const {
     Value server = Value::map();
     server.set("id", std::to_string(kingdom.id));
-    server.set("ip", m_options.address);
+    server.set("ip", addressFor(guest));
     server.set("port", std::to_string(port()));
     server.set("zone", kingdom.zone);
     return server;
@@ -110,7 +111,7 @@ std::string GameServer::serverList(const WebRequest& request) {
             const std::map<Id, int> players = playersOn(device);
             for (const KingdomInfo& kingdom : kingdoms) {
                 if (kingdom.id == kLaunchCentre) continue;
-                Value state = listEntry(kingdom);
+                Value state = listEntry(kingdom, request.host);
                 state.set("name", configRecord(fmt::format("kingdom{}", kingdom.id))->getString("title"));
                 const size_t listed = servers.size();
                 for (auto& [uid, home] : players) {
@@ -131,7 +132,7 @@ std::string GameServer::serverList(const WebRequest& request) {
     Player* player = m_realm.findDevice(device);
     if (!player && mayBeginFrom(request.host)) player = m_realm.create(device, m_now);
     if (!player) return response(404);
-    Value server = listEntry(kingdoms[player->kingdom() - 1]);
+    Value server = listEntry(kingdoms[player->kingdom() - 1], request.host);
     server.set("gameUid", player->uid);
     m_realm.turn(m_now, [&] {
         server.set("uuid", newSecret(lord(player->uid)));
@@ -192,11 +193,7 @@ static std::optional<std::string> nameIn(const PageRow& row, std::string_view pa
     return behind.empty() || name.find('/') == name.npos ? std::optional(name) : std::nullopt;
 }
 
-static bool isThisMachine(std::string_view host) {
-    constexpr std::string_view kMapped = "::ffff:";
-    if (host.starts_with(kMapped)) host.remove_prefix(kMapped.size());
-    return host == "::1" || host.starts_with("127.");
-}
+static bool isThisMachine(std::string_view host) { return host == "::1" || host.starts_with("127."); }
 
 bool GameServer::mayRead(const PageRow& page, const WebRequest& request) const {
     if (page.readers == kThisMachineOnly) return isThisMachine(request.host);
@@ -240,14 +237,15 @@ bool GameServer::playsFrom(const Id& uid, const std::string& host) const {
 std::string GameServer::answerWeb(const WebRequest& request) {
     if (const auto other = interceptWeb ? interceptWeb(request) : std::nullopt) return *other;
     if (request.path == "/gameservice/getserverlist.php") return serverList(request);
-    if (request.path == kProofPage)
-        return response(
-            200, proofOf(keyIn(m_options.players), valueOf(request.query, "question"), fmt::format("{}:{}", m_options.address, port())));
+    serverAddress = {addressFor(request.host), port(), m_publicKey};
+    if (request.path == kProofPage) {
+        const std::string here = fmt::format("{}:{}", serverAddress.host, serverAddress.port);
+        return response(200, proofOf(keyIn(m_options.players), valueOf(request.query, "question"), here));
+    }
     if (request.path == "/v2/client.php") {
         const auto page = translationPage(request.query);
         return page ? response(200, *page) : response(403);
     }
-    serverAddress = {m_options.address, port(), m_publicKey};
     for (const PageRow& row : pageRows()) {
         const auto name = nameIn(row, request.path);
         if (!name) continue;

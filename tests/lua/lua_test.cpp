@@ -322,7 +322,12 @@ TEST_CASE("a script that doesn't end is stopped, and none runs until another fil
     const auto isStopped = [&] { return errors.take().at(0).find("doesn't end") != std::string::npos; };
     for (const char* endless : {"jit.on() while true do pcall(function() while true do end end) end",
                                 "local function loop() while true do end end xpcall(loop, loop)",
-                                "local long = {} for i = 1, 1000000 do long[i] = i end while true do table.insert(long, 1, 0) end"}) {
+                                "local long = {} for i = 1, 1000000 do long[i] = i end while true do table.insert(long, 1, 0) end",
+                                "local long = ('a'):rep(3e7) while true do local longer = long .. 'b' end",
+                                "local long, list = ('a'):rep(3e7), {} for i = 1, 10000 do list[i] = long end table.sort(list)",
+                                "('a'):rep(100000):gsub(('.-'):rep(10) .. 'b', '')",
+                                "('a'):rep(1e6):find('[' .. ('b'):rep(1e6) .. ']')",
+                                "('a'):rep(1e6):gsub('', ('%0'):rep(1e6))"}) {
         INFO(endless);
         putFile("update_script/Main.lua", endless);
         const std::clock_t start = std::clock();
@@ -333,6 +338,7 @@ TEST_CASE("a script that doesn't end is stopped, and none runs until another fil
     CHECK_FALSE(scripts.runString("return 1").succeeded);
     putFile("update_script/Main.lua", "return 1");
     CHECK(scripts.runFile("update_script/Main.lua"));
+    CHECK(scripts.runString("return ('a'):rep(1e6):find(('a'):rep(5e5) .. 'b', 1, true)").succeeded);  // which isn't tried letter by letter
 
     // Nor do many calls hold the game that are short enough each.
     int calls = 0;
@@ -341,6 +347,52 @@ TEST_CASE("a script that doesn't end is stopped, and none runs until another fil
     CHECK(isStopped());
     scripts.longestCall = usual;
     scripts.forgetModules();
+}
+
+TEST_CASE("scripts match texts as Lua does") {
+    ScriptedGame game;
+    const char* const all = R"(
+        local texts = {'', 'aaa', 'hello, world 42', ' key = value; k2=v2 ', 'f(a(b)c)d) (e', '[x]-y]^%1$', 'THE (quick) f\t\200x', 'abcabc.abc'}
+        local patterns = {'', 'a', '.', '^', '$', '^$', 'a*', 'a-', 'a-$', 'a?a?a', '^a', 'l+', '(%a+)', '(%w+)%s*=%s*(%w+)', '()ll()', '%b()', '%b((',
+                          '%f[%a]%a+', '%f[%z]', '[]]', '[^]]+', '[a-f,]+', '[%a-]+', '[a-]', '[^%s]', '(.-)%s(.*)$', '(a)%1', '(%w+)%1', '((a)(b))c', '%$',
+                          '%u%L', '[%D%P]+', '^(%s*)(.-)%s*$', '%', '[a', '[%', '(a', 'a)', '%1', '(a%1)', '%f', '%b', '%bx', ('a?'):rep(300), ('()'):rep(40), 42}
+        local told = {}
+        local function tell(...)
+            for i = 1, select('#', ...) do told[#told + 1] = tostring((select(i, ...))) end
+            told[#told + 1] = '\n'
+        end
+        for _, text in ipairs(texts) do
+            for _, pattern in ipairs(patterns) do
+                tell(text, pattern)
+                for _, start in ipairs({1, 3, -2, 99}) do
+                    tell(pcall(string.find, text, pattern, start))
+                    tell(pcall(string.match, text, pattern, start))
+                end
+                tell(pcall(string.find, text, pattern, 1, true))
+                tell(pcall(function() for a, b in text:gmatch(pattern) do tell(a, b) end end))
+                local each = function(a, b) return b and a .. b end
+                for _, by in ipairs({'<%0>', '%1%%%2', each, {a = 'A', ll = 2, aa = false}, function() return {} end, true, 7}) do
+                    tell(pcall(string.gsub, text, pattern, by))
+                    tell(pcall(string.gsub, text, pattern, by, 1))
+                end
+            end
+        end
+        return table.concat(told, '|')
+    )";
+    const auto toldBy = [&](lua_State* L) {
+        REQUIRE(luaL_dostring(L, all) == 0);
+        const std::string answer = lua_tostring(L, -1);
+        lua_pop(L, 1);
+        return answer;
+    };
+    lua_State* plain = luaL_newstate();
+    luaL_openlibs(plain);
+    const std::string theirs = toldBy(plain), ours = toldBy(state());
+    lua_close(plain);
+    const auto expected = splitText(theirs, "\n"), told = splitText(ours, "\n");
+    REQUIRE(told.size() == expected.size());
+    for (size_t i = 0; i < told.size(); ++i)
+        if (told[i] != expected[i]) FAIL(told[i], " instead of ", expected[i]);
 }
 
 TEST_CASE("scripts have Lua's language, but neither files nor programs nor memory") {

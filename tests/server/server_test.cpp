@@ -28,13 +28,14 @@ struct Server {
     std::unique_ptr<GameServer> server;
     double now = 1600000000;
 
-    Server() {
+    explicit Server(const char* address = "127.0.0.1") {
         FileUtils::remove(folder);
         FileUtils::makeFolder(folder);
         GameServer::Options options;
         options.players = folder + "/players";
         options.files = folder + "/packages";
         options.ports = {0};
+        options.address = address;
         server = GameServer::start(options);
         REQUIRE(server);
     }
@@ -82,7 +83,11 @@ constexpr const char* kHandshakeReply = "800014120003000163020000016103000000017
 }
 
 TEST_CASE("server: it proves which one it is, at its own address alone") {
-    Server s;
+    const char* address = "127.0.0.1";
+    SUBCASE("that it was told") {}
+    SUBCASE("that it has for this guest, if it listens at all") { address = "0.0.0.0"; }
+    Server s(address);
+    CHECK(s.page("/gameservice/getserverlist.php?uuid=dev1").find("\"ip\":\"127.0.0.1\"") != std::string::npos);
     const auto ask = [&] {
         const std::string answer = s.page("/gameservice/proof?question=who", "GET");
         return answer.substr(answer.find("\r\n\r\n") + 4);

@@ -182,7 +182,25 @@ std::string UDPListener::hostOf(const std::string& address) {
     char host[NI_MAXHOST] = "";
     getnameinfo(
         reinterpret_cast<const sockaddr*>(address.data()), socklen_t(address.size()), host, sizeof host, nullptr, 0, NI_NUMERICHOST);
-    return host;
+    // Who comes by IPv4 to a socket for both.
+    constexpr std::string_view mapped = "::ffff:";
+    return host + (std::string_view(host).starts_with(mapped) ? mapped.size() : 0);
+}
+
+std::string UDPListener::ownHostFor(const std::string& other) {
+    addrinfo wanted{}, *found = nullptr;
+    wanted.ai_socktype = SOCK_DGRAM;
+    wanted.ai_flags = AI_NUMERICHOST;
+    if (getaddrinfo(other.c_str(), "9", &wanted, &found)) return "";
+    const int socket = ::socket(found->ai_family, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    sockaddr_storage own{};
+    socklen_t size = sizeof own;
+    // That only picks the way; nothing is sent.
+    const bool hasWay = socket >= 0 && connect(socket, found->ai_addr, found->ai_addrlen) == 0 &&
+                        getsockname(socket, reinterpret_cast<sockaddr*>(&own), &size) == 0;
+    freeaddrinfo(found);
+    if (socket >= 0) close(socket);
+    return hasWay ? hostOf({reinterpret_cast<const char*>(&own), size}) : "";
 }
 
 void UDPListener::Close(Id id) {

@@ -44,6 +44,8 @@ public:
     bool isSending() const;
     std::string addressOf(Id id) const;                     // without its port; "": there is no such session
     static std::string hostOf(const std::string& address);  // the same, of the bytes of a sockaddr
+    // By which of its addresses this machine speaks to that one, where it listens at all of them. "": there is no way.
+    static std::string ownHostFor(const std::string& other);
     // Only players may send much at a time.
     void setStanding(Id id, PeerPlace::Standing standing);
     // Sends what was written, once, and forgets the session. For a farewell that must arrive leave the session alone: it

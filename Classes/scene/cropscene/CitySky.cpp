@@ -59,16 +59,22 @@ static void fly(Node* node, const Flight& flight) {
 namespace {
 class EagleCCB : public CCAniNode, public LayoutView {
 public:
-    bool init() override { return load("Eagle"); }
+    bool init() override {
+        if (!load("Eagle")) return false;
+        CCCommonUtils::makeInternalEffectSpr(m_eagle, "eagle_%d.png", 6, 0.09f, 5, 1.3f);  // a beat of its wings, then it glides
+        return true;
+    }
     void onEnter() override {
         CCAniNode::onEnter();
         onPlay();
     }
 
 private:
+    BIND_ALL(m_eagle);
     void onPlay() {
         play("Loop", [this] { m_rest.once(5.f * randomInt(0, 19), [this] { onPlay(); }); });
     }
+    CCSafeObject<Sprite> m_eagle;
     Timer m_rest{this};
 };
 }

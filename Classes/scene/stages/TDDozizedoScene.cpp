@@ -135,14 +135,14 @@ void TDDozizedoScene::showTurret(int place) {
     Sprite* post = CCLoadSprite::createSprite(fmt::format("td_post_{}.png", turret.card.kind));
     post->setPosition(0, 14);
     picture->addChild(post);
-    Node* head = Node::create();
-    head->setPosition(0, 66);
+    Node* head = Node::create();  // at the post's foot: above it, whoever walks in the lane behind would vanish
+    head->setPosition(36, -16);
     picture->addChild(head);
-    icon(head, heroConfig(turret.card.hero).pic + "_small.png", 46);
+    icon(head, heroConfig(turret.card.hero).pic + "_small.png", 40);
     for (int i = 0; i < turret.level; ++i) {
         Sprite* star = CCLoadSprite::createSprite("xuanguan_30.png");
         star->setScale(0.2f);
-        star->setPosition(float(i * 2 - turret.level + 1) * 9, -34);
+        star->setPosition(float(i * 2 - turret.level + 1) * 9 - 14, -34);
         picture->addChild(star);
     }
 }

@@ -70,6 +70,7 @@ public:
         const StageProgress progress = stages().progressOf(stage);
         CCCommonUtils::setSpriteGray(m_spr, progress == kStageLocked);
         m_openNode->setVisible(progress == kStageOpen);
+        m_starsNode->setVisible(progress != kStageLocked);
         const TDstageSelectData* victory = stages().victoryIn(stage.id);
         for (int star = 1; Node * node : {m_star1.get(), m_star2.get(), m_star3.get()})
             node->setVisible(victory && victory->rate >= star++);
@@ -85,7 +86,7 @@ public:
     }
 
 private:
-    BIND_ALL(m_spr, m_star1, m_star2, m_star3, m_stageNum, m_openNode, m_particleNode, m_talkLab);
+    BIND_ALL(m_spr, m_starsNode, m_star1, m_star2, m_star3, m_stageNum, m_openNode, m_particleNode, m_talkLab);
 
     void showWay() {
         m_openNode->runAction(
@@ -102,7 +103,7 @@ private:
     }
 
     CCSafeObject<Sprite> m_spr;
-    CCSafeObject<Node> m_star1, m_star2, m_star3, m_openNode, m_particleNode;
+    CCSafeObject<Node> m_starsNode, m_star1, m_star2, m_star3, m_openNode, m_particleNode;
     CCSafeObject<CCLabelVQ> m_stageNum, m_talkLab;
 };
 

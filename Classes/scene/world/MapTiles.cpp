@@ -40,23 +40,29 @@ float TileBrush::plateHalfWidth() const {
     return plate.empty() ? 90 : plate.front()->getContentSize().width / 2;
 }
 
-void TileBrush::levelBadge(int level, Vec2 offset, const char* frame) const {
-    Sprite* badge = put(view.layers().plates, CCLoadSprite::createSprite(frame), offset, 1);
+static void addBadge(const TileBrush& brush, int level, Vec2 offset, const char* frame, Node* plates, Node* labels) {
+    Sprite* badge = brush.put(plates, CCLoadSprite::createSprite(frame), offset, 1);
     badge->setScale(38 / badge->getContentSize().width);
-    put(view.layers().labels, mapLabel(CC_ITOA(level), 20, {255, 235, 180}), offset);
+    brush.put(labels, mapLabel(CC_ITOA(level), 20, {255, 235, 180}), offset, 2);
+}
+
+void TileBrush::levelBadge(int level, Vec2 offset) const {
+    addBadge(*this, level, offset, "building_level_overlay.png", view.layers().plates, view.layers().labels);
 }
 
 void TileBrush::namePlate(const std::string& text, Color3B color, int level, const char* frame) const {
     const Vec2 place{0, plateHeight()};
-    CCLabelVQ* label = put(view.layers().labels, mapLabel(text, 20, color), place + Vec2(level ? 10 : 0, 0));
+    const bool isSmall = worldGrid::sideOf(tile.type) == 1;  // a city before it hides its name
+    Node* plates = isSmall ? view.layers().signs : view.layers().plates;
+    Node* labels = isSmall ? view.layers().signs : view.layers().labels;
+    CCLabelVQ* label = put(labels, mapLabel(text, 20, color), place + Vec2(level ? 10 : 0, 0), 2);
     const float width = label->getContentSize().width * label->getScaleX() + (level ? 48 : 28);
     Scale9Sprite* plate = CCLoadSprite::createScale9Sprite(frame);
     plate->setContentSize({width, 30});
-    item.addToWorldMap(NamePlateTag, plate, view.layers().plates, middle + place);
-    if (level)
-        levelBadge(level,
-                   place + Vec2(8 - width / 2, 0),
-                   isOneOf(tile.type, {kMonsterTile, kBossTile}) ? "world_lv_bg.png" : "building_level_overlay.png");
+    item.addToWorldMap(NamePlateTag, plate, plates, middle + place);
+    if (!level) return;
+    const bool isHorde = isOneOf(tile.type, {kMonsterTile, kBossTile});
+    addBadge(*this, level, place + Vec2(8 - width / 2, 0), isHorde ? "world_lv_bg.png" : "building_level_overlay.png", plates, labels);
 }
 
 // --- tiles

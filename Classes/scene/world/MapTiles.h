@@ -43,7 +43,7 @@ struct TileBrush {
     void redrawAt(double time) const;
     // A name on its plate below the object, with a level before it unless that is 0.
     void namePlate(const std::string& text, Color3B color, int level = 0, const char* plate = "name_bg.png") const;
-    void levelBadge(int level, Vec2 offset, const char* frame = "building_level_overlay.png") const;
+    void levelBadge(int level, Vec2 offset) const;
     float plateHeight() const;
     float plateHalfWidth() const;
 };

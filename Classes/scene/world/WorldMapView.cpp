@@ -102,6 +102,7 @@ void WorldMapView::addLayers() {
     for (auto layer : {&L::floor,
                        &L::edges,
                        &L::lines,
+                       &L::signs,
                        &L::objects,
                        &L::items,
                        &L::plates,

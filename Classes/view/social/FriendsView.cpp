@@ -67,9 +67,9 @@ private:
         }
         m_iconNode->removeAllChildren();
         m_nameLabel->setString(!info ? "" : info->description.empty() ? info->nameWithServer() : info->description);
-        m_nameLabel->setShrinkWidth(asksMe ? 205 : 440);
         m_onlineLabel->setString("");
-        centreBlock({m_nameLabel});
+        if (asksMe) m_nameLabel->setPositionY(104);  // above the buttons
+        else centreBlock({m_nameLabel});
         if (!info) return;
         PlayerHead::in(m_iconNode, {info->uid, info->name, info->abbr, info->pic, info->picVer}, 104);
         if (asksMe) return;

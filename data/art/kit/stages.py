@@ -29,8 +29,10 @@ def battlefield(w, h, roads, places, base='dry', patch='dirt'):
     pieces = [(x0, y0 + lift, x1, y1 + lift, 46) for line in lines for (x0, y0), (x1, y1) in zip(line, line[1:])]
     plots = [(float(x), float(y) + lift, 34) for x, y in (point.split(',') for point in places.split(';'))]
     patches = [(patch, w * 0.3, h * 0.3, 300), (patch, w * 0.8, h * 0.7, 260)]
-    land, bare = (ground.country(0, 0, w, h, 1.0, roads, plots, base, patches) for roads in (pieces, ()))
-    road = np.clip(np.abs(land - bare).sum(axis=2, keepdims=True) * 5 - 0.4, 0, 1)      # dusty, so that grey zombies stand out on it
+    land = ground.country(0, 0, w, h, 1.0, pieces, plots, base, patches)
+    y, x = np.mgrid[h:0:-1, 0:w].astype(np.float32)
+    way, _, _ = ground.nearest_road(x, y, pieces)
+    road = np.clip(4.5 - way / 3, 0, 1)[..., None]          # dusty, so that grey zombies stand out on it
     out = solid_picture(land * (1 - road) + (land * 0.75 + plates.rgb('#8a7454') * 0.45) * road)
     return _stand(out, BESIDE, ground.free_spots(70, w, h, pieces, plots), 5.5)
 

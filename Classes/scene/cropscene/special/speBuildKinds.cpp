@@ -301,7 +301,7 @@ void SpeBuild::tapMerchant() {
     else openMerchant();
 }
 
-// --- the supply ship
+// --- the supply airship
 
 void SpeBuild::setUpShip() {
     for (const char* name : {notice::monthCardBubble, notice::purchaseAnswered, notice::dayTurned})
