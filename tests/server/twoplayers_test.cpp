@@ -75,9 +75,9 @@ TEST_CASE("two players meet, found an alliance, help each other, part, and fight
     ben.press("m_btnOk", "Invitation sent.");
     anna.press("m_mailBG", "Invitation to relocate");
     anna.press("Invitation to relocate", "m_acceptBtn");
-    anna.press("m_acceptBtn", "MoveCityPopUpView");
-    anna.see("Allie");
-    anna.press("Allie", "m_moveBtn");
+    anna.press("m_acceptBtn", "Allie");  // it is her first look at the map
+    anna.press("Allie", "m_titleText");
+    anna.press("m_titleText", "MoveCityPopUpView");
     anna.press("m_moveBtn", "m_btnOk");
     anna.play("wait 0.5; tap m_btnOk");
     anna.seeNoMore("MoveCityPopUpView");
