@@ -230,3 +230,18 @@ TEST_CASE("a speed-up counts though the game is closed at once") {
     dora.play("wait 1; close; wait 1; close; " + toSpeedUps);
     CHECK(dora.read("m_numLabel") == "4");
 }
+
+TEST_CASE("what was told just before the game was closed isn't told again") {
+    const std::vector<std::string> grownCity{"--sample", "12"};
+    {
+        PlayerProcess gina("gina", "", grownCity);
+        gina.see("m_homeBG");
+        gina.play("server alliance rank 4; server alliance expel");
+        gina.see("YesNoDialog");
+        gina.quit();
+    }
+    PlayerProcess gina("gina", "", grownCity);
+    gina.see("m_homeBG");
+    gina.play("wait 3");
+    CHECK_FALSE(gina.sees("YesNoDialog"));
+}
