@@ -27,6 +27,7 @@ struct Server {
     const std::string folder = BUILD_DIR "/server-test";
     std::unique_ptr<GameServer> server;
     double now = 1600000000;
+    const char* dialled = "127.0.0.1";
 
     explicit Server(const char* address = "127.0.0.1") {
         FileUtils::remove(folder);
@@ -43,7 +44,7 @@ struct Server {
         const int socket = ::socket(AF_INET, kind, 0);
         const sockaddr_in own{AF_INET, 0, {htonl(from)}, {}};
         REQUIRE(bind(socket, reinterpret_cast<const sockaddr*>(&own), sizeof own) == 0);
-        sockaddr_in address{AF_INET, htons(uint16_t(server->port())), {htonl(INADDR_LOOPBACK)}, {}};
+        sockaddr_in address{AF_INET, htons(uint16_t(server->port())), {inet_addr(dialled)}, {}};
         REQUIRE(connect(socket, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0);
         const int on = 1;
         if (kind == SOCK_STREAM) setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
@@ -83,16 +84,20 @@ constexpr const char* kHandshakeReply = "800014120003000163020000016103000000017
 }
 
 TEST_CASE("server: it proves which one it is, at its own address alone") {
-    const char* address = "127.0.0.1";
+    const char *address = "127.0.0.1", *dialled = address;
     SUBCASE("that it was told") {}
-    SUBCASE("that it has for this guest, if it listens at all") { address = "0.0.0.0"; }
+    SUBCASE("that this guest has dialled, if it listens at all") {
+        address = "0.0.0.0";
+        dialled = "127.0.0.2";
+    }
     Server s(address);
-    CHECK(s.page("/gameservice/getserverlist.php?uuid=dev1").find("\"ip\":\"127.0.0.1\"") != std::string::npos);
+    s.dialled = dialled;
+    CHECK(s.page("/gameservice/getserverlist.php?uuid=dev1").find(fmt::format("\"ip\":\"{}\"", dialled)) != std::string::npos);
     const auto ask = [&] {
         const std::string answer = s.page("/gameservice/proof?question=who", "GET");
         return answer.substr(answer.find("\r\n\r\n") + 4);
     };
-    const std::string proof = ask(), here = fmt::format("127.0.0.1:{}", s.server->port()), key = server::whoProves(proof, "who", here);
+    const std::string proof = ask(), here = fmt::format("{}:{}", dialled, s.server->port()), key = server::whoProves(proof, "who", here);
     CHECK(key.size() == 64);
     CHECK(server::whoProves(ask(), "who", here) == key);
     std::string changed = proof;
