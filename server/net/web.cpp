@@ -131,13 +131,15 @@ std::string GameServer::serverList(const WebRequest& request) {
     if (value("sig") != md5Hex(device + value("t") + value("accList") + service::text("listSalt"))) return response(403);
     Player* player = m_realm.findDevice(device);
     if (!player && mayBeginFrom(request.host)) player = m_realm.create(device, m_now);
-    if (!player) return response(404);
-    Value server = listEntry(kingdoms[player->kingdom() - 1], request.host);
-    server.set("gameUid", player->uid);
-    m_realm.turn(m_now, [&] {
-        server.set("uuid", newSecret(lord(player->uid)));
-        return true;
-    });
+    // Whoever can't begin a game hears at his login why not.
+    Value server = listEntry(kingdoms[player ? player->kingdom() - 1 : 0], request.host);
+    if (player) {
+        server.set("gameUid", player->uid);
+        m_realm.turn(m_now, [&] {
+            server.set("uuid", newSecret(lord(player->uid)));
+            return true;
+        });
+    }
     return serverListOf({server});
 }
 

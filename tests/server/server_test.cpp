@@ -133,20 +133,22 @@ TEST_CASE("server: a foreign client, byte for byte") {
     close(socket);
 }
 
+static const std::string kListForDev1 =
+    "/gameservice/getserverlist.php?uuid=dev1&accList=&type=1&ver=2&t=1600000000&sig=08425b02397c83c629f8d2f28c1567d7";
+
 TEST_CASE("server: web requests") {
     Server s;
-    const std::string list = "/gameservice/getserverlist.php?uuid=dev1&accList=&type=1&ver=2&t=1600000000&sig=";
-    const std::string answer = s.page(list + "08425b02397c83c629f8d2f28c1567d7");
+    const std::string answer = s.page(kListForDev1);
     REQUIRE(answer.starts_with("HTTP/1.1 200"));
     const Value reply = Value::parse(std::string_view(answer).substr(answer.find("\r\n\r\n") + 4));
     const Value& entry = reply["serverList"][size_t(0)];
     CHECK(entry["port"].asString() == std::to_string(s.server->port()));
     CHECK(entry["gameUid"].asString() == "1001");
     CHECK(entry["uuid"].asString().size() == 32);
-    const std::string again = s.page(list + "08425b02397c83c629f8d2f28c1567d7");
+    const std::string again = s.page(kListForDev1);
     CHECK(again.find("\"1001\"") != again.npos);  // the same player, with another secret
     CHECK(again != answer);
-    CHECK(s.page(list + "00000000000000000000000000000000").starts_with("HTTP/1.1 403"));
+    CHECK(s.page(kListForDev1 + "0").starts_with("HTTP/1.1 403"));
     CHECK(s.page("/gameservice/probe.php?uuid=x").ends_with("{\"code\":0}"));
 
     const int socket = s.dial(SOCK_STREAM);  // of a client that says that it has no more to say
@@ -215,6 +217,8 @@ TEST_CASE("server: neither a device nor an address begins games without end") {
     CHECK(toInt(s.server->realm().nextUid()) <= 1004);
     for (int i = 0; i < 20; ++i) begin(std::to_string(i));
     CHECK(s.server->realm().nextUid() == "1011");
+    const std::string list = s.page(kListForDev1);  // it leads to the login, which tells why he can't begin
+    CHECK((list.starts_with("HTTP/1.1 200") && list.find("gameUid") == list.npos));
     for (int i = 20; i < 80; ++i, s.now += 10) begin(std::to_string(i));
     CHECK(s.server->realm().nextUid() == "1051");  // nor does it in a whole day
     s.now += 86400;
