@@ -278,7 +278,7 @@ TEST_CASE("sweeps go as far as Energy and battles do, and the next day has new o
     CHECK(stages().battlesLeft(*stages().stage(109)) == 2);
     CHECK(itemsOf(itemIds::kFieldNotes) == 8);
     // The second half of a double tap falls on "Fight", on which the result lay.
-    const Vec2 goOn = middleOf(findNodes("m_go").back());
+    const Vec2 goOn = middleOf(game.find("m_go"));
     for (int taps = 0; taps < 2; ++taps) {
         for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended}) EventDispatcher::getInstance().dispatchTouches(phase, {{1, goOn}});
         game.wait(0.2);
