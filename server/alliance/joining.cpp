@@ -272,6 +272,9 @@ void expel(Player& member, Player& officer) {
     sendMail(member.uid, mail, turnTime());
 }
 
+// Whoever has joined another one since then would be taken out of that by his client.
+static Dictionary* renewedExpulsion(Player& lord) { return allianceOf(lord) ? nullptr : done(); }
+
 static Dictionary* leave(Call& call) {
     if (const char* why = whyNoRight(call.player, QUIT)) return refusal(why);
     if (allianceRankOf(call.player) == kLeaderRank) return refusal("115249");
@@ -303,6 +306,7 @@ constexpr HandlerRow joiningHandlers[] = {
 void addJoiningRules(Rules& rules) {
     rules.add(joiningHandlers);
     rules.add(LateWordRow{"push.al.join", renewedJoining});
+    rules.add(LateWordRow{"push.al.leave", renewedExpulsion});
     rules.add(EventRow{"alliance.application", acceptAsSampleLord});
     rules.add(EventRow{"alliance.invitation",
                        [](const Dictionary& args, double now) { handle(lord(args.getString("uid")), "al.acceptinvite", args, now); }});

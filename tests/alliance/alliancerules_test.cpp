@@ -222,6 +222,19 @@ TEST_CASE("alliance rules: who may promote, demote and expel whom") {
     CHECK(pack.setRank(pack.leader, pack.newMember(pack.uid), 3) != "");
 }
 
+TEST_CASE("alliance rules: who was expelled while he was away isn't told so again once he has joined another alliance") {
+    Pack pack;
+    Player& anna = pack.newMember(pack.uid);
+    const auto tells = [&] {
+        return std::ranges::count(pack.realm.logIn(anna, ++pack.now), std::string("push.al.leave"), &Message::name) > 0;
+    };
+    pack.on(pack.leader, "al.kick", anna);
+    CHECK(tells());
+    pack.apply(anna, pack.found(pack.newLord(), "Night Watch", "NIW"), 0);
+    REQUIRE(allianceOf(anna));
+    CHECK_FALSE(tells());
+}
+
 TEST_CASE("alliance rules: a post has one holder, of rank 4") {
     Pack pack;
     Player &anna = pack.newMember(pack.uid), &ben = pack.newMember(pack.uid);

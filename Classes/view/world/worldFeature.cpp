@@ -20,7 +20,8 @@ template <class F> static void onShownMap(F act) {
 }
 
 static Node* createWorldScene(const SceneRequest& request) {
-    const Vec2 centre = worldGrid::isIndex(request.pointIndex) ? WorldController::getPointByIndex(request.pointIndex) : Vec2(-1, -1);
+    const int tile = worldGrid::isIndex(request.pointIndex) ? request.pointIndex : awaitedOnMap().place();
+    const Vec2 centre = worldGrid::isIndex(tile) ? WorldController::getPointByIndex(tile) : Vec2(-1, -1);
     return WorldMapView::create(centre, MapType(request.mapType), request.worldArg);
 }
 
