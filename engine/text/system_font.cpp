@@ -1,5 +1,6 @@
 #include "system_font.h"
 #include "engine/base/log.h"
+#include "engine/base/utf8.h"
 #include <bit>
 #include <deque>
 #include <filesystem>
