@@ -375,16 +375,14 @@ void strikeWall(Player& lord, int points) {
     if (cityOf(lord).index && lord.section("world").getInt("cityDefValue") <= 0) fall(lord);
 }
 
-void tellInVain(March& march) {
+void tellInVain(const March& march) {
     const Player* target = march.targetType == kCityTile ? lookAt(march.subject) : nullptr;
     if (!target) return;
     const bool isGone = cityOf(*target) != march.target;
     const char* why = isGone ? "raid_gone" : areFriends(target->uid, march.owner) ? "raid_ally" : "raid_shielded";
     const Tile place = march.target.tile();
     const Mail mail{.title = "raid_in_vain", .contents = mailText(why, {target->name(), std::to_string(place.x), std::to_string(place.y)})};
-    std::vector<March*> party = companionsOf(march);
-    party.push_back(&march);
-    for (const March* each : party) sendMail(each->owner, mail, turnTime());
+    for (const Id& uid : lordsWith(march)) sendMail(uid, mail, turnTime());
 }
 
 void endMarchesOf(const Player& lord) {
