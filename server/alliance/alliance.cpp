@@ -117,6 +117,7 @@ static void takeOut(Player& lord, Alliance& alliance) {
 
 void dissolve(const Alliance& alliance) {
     Alliance& ending = change(alliance);
+    for (const Id& applicant : ending.applicants) tellRefused(applicant, ending, "114116", "alliance_ended");
     for (const Id& uid : ending.uids()) takeOut(lord(uid), ending);
     for (const AllianceRow& row : featureRows())
         if (row.dissolved) row.dissolved(ending);

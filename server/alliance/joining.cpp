@@ -139,6 +139,11 @@ static void dropApplication(const Alliance& alliance, const Id& applicant, const
     tellOfApplicant(alliance, applicant, 0, causer);
 }
 
+void tellRefused(const Id& applicant, const Alliance& alliance, const char* title, const char* why) {
+    sendMoreOf(applicant, {.title = title, .contents = mailText(why, {alliance.name}), .causer = alliance.leader()}, turnTime());
+    tell(applicant, "push.al.refuse", wireOf("allianceId", alliance.uid));
+}
+
 static Dictionary* withdraw(Call& call) {
     const Alliance* alliance = findAlliance(call.params.getString("allianceId"));
     if (!alliance || !hasApplied(call.player.uid, *alliance)) return refusal(kNoApplication);
@@ -164,8 +169,10 @@ static Dictionary* answerApplication(Call& call, bool accepts) {
     const Alliance& alliance = *allianceOf(call.player);
     const Id applicant = call.params.getString("playerId");
     if (!hasApplied(applicant, alliance)) return refusal(kNoApplication);
-    if (!accepts) dropApplication(alliance, applicant, call.player.uid);
-    else if (const char* why = acceptApplicant(alliance, applicant, call.player.uid)) return refusal(why);
+    if (!accepts) {
+        dropApplication(alliance, applicant, call.player.uid);
+        tellRefused(applicant, alliance, "114128", "alliance_refused_you");
+    } else if (const char* why = acceptApplicant(alliance, applicant, call.player.uid)) return refusal(why);
     return done();
 }
 
