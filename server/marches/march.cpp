@@ -146,6 +146,12 @@ std::vector<March*> companionsOf(const March& leader) {
     return found;
 }
 
+std::vector<Id> lordsWith(const March& leader) {
+    std::vector<Id> lords{leader.owner};
+    for (const March* march : companionsOf(leader)) lords.push_back(march->owner);
+    return lords;
+}
+
 std::vector<March*> partyOf(March& leader) {
     std::vector<March*> party{&leader};
     for (March* march : companionsOf(leader))
@@ -533,12 +539,9 @@ const char* checkTarget(Departure& departure) {
 }
 
 void missTarget(March& march) {
-    if (march.method == kHuntMarch || march.targetType == kBossTile) {
-        std::vector<March*> hunters = companionsOf(march);
-        hunters.push_back(&march);
-        for (const March* each : hunters)
-            if (Player* hunter = findLord(each->owner)) reportMissed(*hunter, march.target, march.subject);
-    }
+    if (march.method == kHuntMarch || march.targetType == kBossTile)
+        for (const Id& uid : lordsWith(march))
+            if (Player* hunter = findLord(uid)) reportMissed(*hunter, march.target, march.subject);
     tellInVain(march);
     returnEmptyHanded(march);
 }
