@@ -268,6 +268,11 @@ static void tellOfMail(const Player& owner, const StoredMail& mail) {
     Dictionary* push = mailbox::rowOf({{&mail}}, false);
     push->removeObjectForKey("chats");  // the push is the line
     if (mail.type == mailType::battle && !mail.isWave) push->setObject(mailbox::contentsOf(mail), "fightContents");
+    Array* gone = Array::create();  // in its place
+    if (const mailbox::Ledger* ledger = read(mailbox::kLedgers, owner.uid))
+        for (const auto& [uid, time] : ledger->deleted)
+            if (time == turnTime()) gone->addObject(String::create(uid));
+    push->setObject(gone, "gone");
     tell(owner.uid, "push.mail", mailbox::withCounts(owner, push));
 }
 
