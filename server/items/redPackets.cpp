@@ -62,25 +62,36 @@ ChatLine redPacketLine(const Id& id, const RedPacket& packet) {
     return {.post = chatPost::redPacket, .text = packet.message, .more = wireOf({{"redPackets", id}, {"server", packet.kingdom}})};
 }
 
-// One that is never sent comes back as gold.
+// Of each size: how many may be sent, and how many were sent within a day of their purchase. One that is never sent comes back as gold.
+constexpr const char *kPaidPackets = "_paidPackets", *kSentPackets = "_sentPackets";
+
+static bool takeOne(Player& lord, const char* section, int total) {
+    const std::string key = std::to_string(total);
+    const int count = std::as_const(lord).section(section).getInt(key);
+    if (count > 0) lord.section(section).set(key, count - 1);
+    return count > 0;
+}
+static void addOne(Player& lord, const char* section, int total) {
+    const std::string key = std::to_string(total);
+    lord.section(section).set(key, lord.section(section).getInt(key) + 1);
+}
+
 void addPaidRedPacket(Player& lord, int total) {
-    Dictionary& paid = lord.section("_paidPackets");
-    paid.set(std::to_string(total), paid.getInt(std::to_string(total)) + 1);
+    addOne(lord, kPaidPackets, total);
     at(turnTime() + kPacketLasts, "redPacket.unsent", wireOf({{"uid", lord.uid}, {"total", total}}));
 }
 
-static const char* takePaidPacket(Player& lord, int total) {
-    Dictionary& paid = lord.section("_paidPackets");
-    const std::string key = std::to_string(total);
-    if (paid.getInt(key) < 1) return "88160005";
-    paid.set(key, paid.getInt(key) - 1);
+static const char* sendPaidPacket(Player& lord, int total) {
+    if (!takeOne(lord, kPaidPackets, total)) return "88160005";
+    addOne(lord, kSentPackets, total);
     return nullptr;
 }
 
+// The oldest are sent first, so the first days to end are theirs.
 static void returnPaidPacket(const Dictionary& args, double now) {
     Player* lord = findLord(args.getString("uid"));
     const int total = args.getInt("total");
-    if (lord && !takePaidPacket(*lord, total))
+    if (lord && !takeOne(*lord, kSentPackets, total) && takeOne(*lord, kPaidPackets, total))
         sendMoreOf(
             lord->uid, {.title = "500208016", .contents = "red_packet_unsent", .reward = mailRewardText({{Reward::kGold, 0, total}})}, now);
 }
@@ -110,7 +121,7 @@ static Dictionary* sendPacket(Call& call) {
     if (speaksTooFast(call)) return refusal(kTooFast);
     Price price;
     price.items[itemIds::kRedPacket] = 1;
-    if (const char* why = useGold ? charge(lord, price, false, packet.total) : takePaidPacket(lord, packet.total)) return refusal(why);
+    if (const char* why = useGold ? charge(lord, price, false, packet.total) : sendPaidPacket(lord, packet.total)) return refusal(why);
 
     Dictionary* reply = Dictionary::create();
     const Id id = openRedPacket(packet);
