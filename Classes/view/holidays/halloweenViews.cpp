@@ -90,12 +90,19 @@ public:
 private:
     enum { kSweets, kNothing };
     BIND_ALL(m_timeLabel, onJumpClick, onCloseClick);
+    static void askWhetherTheyWait() {
+        CommandBase* request = Request::make("al.march.activity.info");
+        request->onReply([](const Dictionary& params) {
+            halloweenActivityInfo().parse(params);
+            askForSweetsAgain();
+        });
+        request->silently()->sendAndRelease();
+    }
     void answer(int method) {
+        halloweenActivityInfo().marchLeaveTime = 0;
         CommandBase* request = Request::make("al.reward.send");
-        request->undo([method, leaves = std::exchange(halloweenActivityInfo().marchLeaveTime, 0)] {
-            if (method != kSweets) return;
-            halloweenActivityInfo().marchLeaveTime = leaves;
-            postNotification(notice::halloweenArrived);  // they may still stand there
+        request->undo([method] {
+            if (method == kSweets) askWhetherTheyWait();
         });
         request->with("method", method)->sendAndRelease();
         closeSelf();
