@@ -54,8 +54,10 @@ void meet(Player& lord, const Alliance& alliance) {
         for (const March* march : marchesOf(member)) {
             const Site* site = march->state == kMarchGoing && march->method != kMissileMarch ? siteAt(march->target) : nullptr;
             if (site && site->type == kCityTile && areAllies(site->subject, member) && marchKindOf(march->method)->isHostile &&
-                (member == lord.uid || march->method == kScoutMarch))
+                (member == lord.uid || march->method == kScoutMarch)) {
+                if (member != lord.uid) tellInVain(*march);
                 turnRound(editMarch(march->uuid));
+            }
         }
     withdrawWarningsOfFriends(lord.kingdom());
     tellWarCountOf(alliance.uid);

@@ -111,7 +111,6 @@ void followChange(const Site& site) {
     Building& building = change(key);
     const bool wasWorking = building.level > 0 && building.stage != kTornDown;
     const int before = building.level;
-    if (isHeldByEnemies(site) && building.stage != kTornDown) writeToOwners(site, "105757");
     building.points = defenceAt(defenceOf(building, key.id), turnTime());
     building.since = turnTime();
     const long long soldiers = soldiersAt(site);
@@ -259,6 +258,8 @@ static void arriveAtBuilding(March& march, Site& site) {
     Site* taken = editSite(place);
     if (!taken || taken->subject != subject) return turnRound(march);
     stayAt(march, *taken, news);
+    const Key key(subject);
+    if (isHeldByEnemies(*taken) && buildingOf(key.alliance, key.id)->stage != kTornDown) writeToOwners(*taken, "105757");
     followChange(*taken);
 }
 

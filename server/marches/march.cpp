@@ -331,9 +331,10 @@ static void reportSearch(Player& lord, const March& march) {
 // What lords have plundered today, by victim and resource, and what of it they had only taken back.
 constexpr const char *kPlunder = "_plunder", *kTakenBack = "_takenBack";
 
-// A lord, all whom he has plundered today, all whom they have, and so on: from each of them such goods may have come to him.
-static std::set<Id> sourcesOf(const Id& lord, const std::string& resource) {
-    std::set<Id> sources{lord};
+// A lord, all whom he has plundered today, all whom they have, and so on, up to the owner: from each of them the owner's goods may have
+// come to him.
+static std::set<Id> sourcesOf(const Id& lord, const Id& owner, const std::string& resource) {
+    std::set<Id> sources{lord, owner};
     for (std::vector<Id> open{lord}; !open.empty();) {
         const Player* robber = lookAt(open.back());
         open.pop_back();
@@ -346,17 +347,21 @@ static std::set<Id> sourcesOf(const Id& lord, const std::string& resource) {
 }
 
 // What of a plunder counts as a deed. Goods that the lord himself has lost that day, and that may have come to his victim, through
-// whatever hands, are only taken back.
+// whatever hands, are only taken back: no more than the victim has plundered himself.
 static long long newlyPlundered(const March& march, Player& lord, int kind, long long amount) {
-    if (march.targetType != kCityTile || !lookAt(march.subject)) return amount;
+    const Player* victim = march.targetType == kCityTile ? lookAt(march.subject) : nullptr;
+    if (!victim) return amount;
     const std::string resource = fmt::format(".{}", kind), key = march.subject + resource;
     Dictionary &taken = todays(lord, kPlunder), &takenBack = todays(lord, kTakenBack);
-    long long lost = 0;
-    for (const Id& source : sourcesOf(march.subject, resource)) {
+    long long lost = 0, booty = -takenBack.getLong(key);
+    const Dictionary& ofVictim = todays(*victim, kPlunder);
+    for (const std::string& each : ofVictim.allKeys())
+        if (each.ends_with(resource)) booty += ofVictim.getLong(each);
+    for (const Id& source : sourcesOf(march.subject, lord.uid, resource)) {
         if (const Player* robber = lookAt(source)) lost += todays(*robber, kPlunder).getLong(lord.uid + resource);
         lost -= takenBack.getLong(source + resource);
     }
-    const long long back = std::clamp(lost, 0LL, amount);
+    const long long back = std::clamp(std::min(lost, booty), 0LL, amount);
     taken.setObject(number(taken.getLong(key) + amount), key);
     takenBack.setObject(number(takenBack.getLong(key) + back), key);
     return amount - back;

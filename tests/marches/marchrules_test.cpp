@@ -333,13 +333,13 @@ TEST_CASE("goods that lords take from each other in turns count once in a contes
     Player &anna = kingdom.lord(1100, 600, 5), &ben = kingdom.lord(1110, 600, 5);
     kingdom.order(anna, "event 57000 start 600000");
     const auto points = [&](Player& lord) { return kingdom.ask(lord, "score.info")->getInt("score"); };
-    const auto plunder = [&](Player& robber, Player& victim, int x, int y = 600) {
+    const auto plunder = [&](Player& robber, Player& victim, int x, int y = 600, int soldiers = 500) {
         const int before = points(robber);
         addAmount(victim, kFuel, 30000 - double(amountOf(victim, kFuel)));
-        const Id uuid = kingdom.send(robber, x, y, 500);
+        const Id uuid = kingdom.send(robber, x, y, soldiers);
         kingdom.arrive(uuid);
         kingdom.arrive(uuid);
-        addUnits(robber, "107000", -500);
+        addUnits(robber, "107000", -soldiers);
         return points(robber) - before;
     };
     for (Player* lord : {&anna, &ben})
@@ -356,6 +356,10 @@ TEST_CASE("goods that lords take from each other in turns count once in a contes
     CHECK(ring() == 0);
     Player& fritz = kingdom.lord(1130, 620, 5);
     CHECK(plunder(emil, fritz, 1130, 620) == 20);  // none of what Emil has lost ever came to Fritz
+    Player& gina = kingdom.lord(1140, 620, 5);
+    plunder(dora, emil, 1120, 620);
+    CHECK(plunder(gina, cleo, 1100, 620, 100) == 4);
+    CHECK(plunder(emil, gina, 1140, 620) == 16);  // what may have been Emil's is no more than Gina took from Cleo
 }
 
 TEST_CASE("soldiers who are killed, rescued and killed again bring points once") {
@@ -386,6 +390,13 @@ TEST_CASE("soldiers who are killed, rescued and killed again bring points once")
     CHECK(dieAtBens(250) == 100);
     rescueAll();
     CHECK(dieAtBens(250) == 0);
+    rescueAll();
+    takeLosses(anna, {{"107000", 250}}, Fell::atHome, false);
+    rescueAll();
+    CHECK(dieAtBens(400) == 300);  // who fell to others meanwhile doesn't count as killed
+    rescueAll();
+    kingdom.ask(anna, "army.fire", R"({"id": "107000", "num": 400})");
+    CHECK(dieAtBens(100) == 200);  // nor do those who take the place of the dismissed
 }
 
 TEST_CASE("two race for a field: the first gathers, the second fights, and the beaten keeps nothing") {
