@@ -62,11 +62,14 @@ ChatLine redPacketLine(const Id& id, const RedPacket& packet) {
     return {.post = chatPost::redPacket, .text = packet.message, .more = wireOf({{"redPackets", id}, {"server", packet.kingdom}})};
 }
 
-// One that is never sent comes back as gold.
+// One that is never sent comes back as gold, with all that he bought in the same hour: one event for each packet would have no end.
 void addPaidRedPacket(Player& lord, int total) {
-    Dictionary& paid = lord.section("_paidPackets");
-    paid.set(std::to_string(total), paid.getInt(std::to_string(total)) + 1);
-    at(turnTime() + kPacketLasts, "redPacket.unsent", wireOf({{"uid", lord.uid}, {"total", total}}));
+    constexpr int kHour = 3600;
+    const int hour = int(turnTime() / kHour);
+    Dictionary &paid = lord.section("_paidPackets"), &bought = lord.section(fmt::format("_packetsOfHour{}", hour));
+    for (Dictionary* counts : {&paid, &bought}) counts->set(std::to_string(total), counts->getInt(std::to_string(total)) + 1);
+    const Id event = fmt::format("redPacket.unsent.{}.{}", lord.uid, hour);
+    if (!timeOf(event)) at(double(hour + 1) * kHour + kPacketLasts, "redPacket.unsent", wireOf({{"uid", lord.uid}, {"hour", hour}}), event);
 }
 
 static const char* takePaidPacket(Player& lord, int total) {
@@ -77,12 +80,19 @@ static const char* takePaidPacket(Player& lord, int total) {
     return nullptr;
 }
 
-static void returnPaidPacket(const Dictionary& args, double now) {
+static void returnPaidPackets(const Dictionary& args, double now) {
     Player* lord = findLord(args.getString("uid"));
-    const int total = args.getInt("total");
-    if (lord && !takePaidPacket(*lord, total))
+    if (!lord) return;
+    const std::string hour = "_packetsOfHour" + args.getString("hour");
+    // An event of an earlier version is for one packet.
+    const CCSafeObject<Dictionary> bought = args.has("total") ? wireOf(args.getString("total").c_str(), 1) : &lord->section(hour);
+    lord->state->removeObjectForKey(hour);
+    long long gold = 0;
+    for (const std::string& total : bought->allKeys())
+        for (int i = 0; i < bought->getInt(total) && !takePaidPacket(*lord, toInt(total)); ++i) gold += toInt(total);
+    if (gold > 0)
         sendMoreOf(
-            lord->uid, {.title = "500208016", .contents = "red_packet_unsent", .reward = mailRewardText({{Reward::kGold, 0, total}})}, now);
+            lord->uid, {.title = "500208016", .contents = "red_packet_unsent", .reward = mailRewardText({{Reward::kGold, 0, gold}})}, now);
 }
 
 // The item's "para1" is "least gold;most gold;fewest shares;most shares".
@@ -214,7 +224,7 @@ constexpr HandlerRow packetHandlers[] = {
 void addRedPacketRules(Rules& rules) {
     rules.add(packetHandlers);
     rules.add(EventRow{"redPacket.expire", expirePacket});
-    rules.add(EventRow{"redPacket.unsent", returnPaidPacket});
+    rules.add(EventRow{"redPacket.unsent", returnPaidPackets});
     rules.add(EventRow{"redPacket.forget", [](const Dictionary& args, double) { erase(kRedPackets, args.getString("id")); }});
 }
 
