@@ -168,15 +168,21 @@ Player* Realm::Inside::playerOf(const Id& uid) {
     return &player;
 }
 
+// What this tells was so before the turn's own rule, whose reply knows better.
+static void bringUpToDate(Player& player, double now) {
+    const CausedBy himself(player.uid);
+    const size_t before = player.pushes.size();
+    for (auto& row : rules().settles) row.settle(player, now, player.pushes);
+    for (size_t i = before; i < player.pushes.size(); ++i) player.pushes[i].isAhead = true;
+}
+
 Player& Realm::Inside::hold(const Id& uid) {
     const bool isNew = !playerOf(uid);
     records.edit(kPlayerKind, uid, makePlayerRecord);
     Player& player = *playerOf(uid);
     if (std::ranges::count(held, &player)) return player;
     held.push_back(&player);
-    const CausedBy himself(uid);
-    if (isInTurn && !isNew)
-        for (auto& row : rules().settles) row.settle(player, now, player.pushes);
+    if (isInTurn && !isNew) bringUpToDate(player, now);
     return player;
 }
 
@@ -473,8 +479,7 @@ static std::optional<std::vector<Message>> turnOf(Realm::Inside& inside, Player&
             inside.hold(player.uid);
         } else {
             before = writeState(*player.state);
-            for (auto& row : rules().settles)
-                if (!player.isVisitor) row.settle(player, now, player.pushes);
+            if (!player.isVisitor) bringUpToDate(player, now);
         }
         return rule();
     });

@@ -28,13 +28,14 @@ struct Search {
     void pushCapture(int index, const char* s, const char* end);
     int pushCaptures(const char* s, const char* end);  // all of the match if there is none
 
-private:
-    void step(size_t count = 1) {
-        steps += int(std::min<size_t>(count, kLettersBetweenLooks));
+    void step(size_t letters = 1) {  // before whatever reads so many, of the text, the pattern or a replacement
+        steps += int(std::min<size_t>(letters, kLettersBetweenLooks));
         if (steps < kLettersBetweenLooks) return;
         steps = 0;
         look(L, nullptr);
     }
+
+private:
     const char* match(const char* s, const char* p);
     const char* matchRest(const char* s, const char* p);
     const char* repeat(const char* s, const char* p, const char* next, ptrdiff_t least);
@@ -101,7 +102,7 @@ const char* Search::itemEnd(const char* p) {
 }
 
 bool Search::takes(const char* s, const char* p, const char* next) {
-    step();
+    step(size_t(next - p));
     if (s == textEnd) return false;
     if (*p == '.') return true;
     if (*p == '%') return isOfClass(Letter(*s), Letter(p[1]));
@@ -135,6 +136,7 @@ const char* Search::matchRest(const char* s, const char* p) {
             p += 2;
             if (*p != '[') luaL_error(L, "missing '[' after '%%f' in pattern");
             const char* next = itemEnd(p);
+            step(size_t(next - p));
             const Letter before = s == text ? 0 : Letter(s[-1]);
             if (isInSet(before, p, next - 1) || !isInSet(Letter(*s), p, next - 1)) return nullptr;
             p = next;
@@ -299,6 +301,7 @@ int allMatches(lua_State* L) {
 void addFilled(Search& search, luaL_Buffer& result, const char* s, const char* end) {
     size_t length;
     const char* text = lua_tolstring(search.L, 3, &length);
+    search.step(length);
     for (size_t i = 0; i < length; ++i) {
         const bool isMarked = text[i] == '%';
         if (isMarked) ++i;

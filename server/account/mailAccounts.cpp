@@ -8,6 +8,7 @@
 #include "server/net/pages.h"
 #include "server/signature.h"
 #include "server/store.h"
+#include "server/texts.h"
 #include "server/wire.h"
 #include <deque>
 
@@ -56,13 +57,16 @@ constexpr Kind<Id> kAddressOwners{"mailAddress"};  // uids, by the address in sm
 constexpr Kind<MailLink> kMailLinks{"mailLink"};
 
 struct Letter {
-    std::string to, text, link;
+    std::string to, language, key;
+    bool isReset;
 };
 std::deque<Letter>& letters() {
     static auto& all = *new std::deque<Letter>;
     return all;
 }
-std::string keyIn(const Letter& letter) { return letter.link.substr(letter.link.find('=') + 1); }
+std::string linkIn(const Letter& letter) {
+    return fmt::format("/account/{}?lang={}&key={}", letter.isReset ? "reset" : "confirm", letter.language, letter.key);
+}
 
 std::string addressKey(std::string address) {
     for (char& letter : address)
@@ -144,10 +148,8 @@ void writeLetter(const Id& uid, const std::string& address, bool isReset, const 
     constexpr size_t kMostLetters = 100;
     const std::string key = randomSecret();
     edit(kMailLinks, sha256Of(key)) = {uid, address, isReset, turnTime() + kHour, phone};
-    letters().push_back({address,
-                         isReset ? "Set a new password for your game." : "Confirm that this address is yours.",
-                         (isReset ? "/account/reset?key=" : "/account/confirm?key=") + key});
-    std::erase_if(letters(), [](const Letter& letter) { return !read(kMailLinks, sha256Of(keyIn(letter))); });
+    letters().push_back({address, languageCodeOf(*lookAt(uid)), key, isReset});
+    std::erase_if(letters(), [](const Letter& letter) { return !read(kMailLinks, sha256Of(letter.key)); });
     if (letters().size() > kMostLetters) letters().pop_front();
 }
 
@@ -268,37 +270,48 @@ bool resetPassword(const std::string& key, const std::string& password) {
     return true;
 }
 
-const std::string kDeadLink = "<p>This link has been used or is too old. Ask the game for another one.";
-
 std::optional<std::string> confirmPage(const PageQuery& query) {
-    return pageOf("Your address", confirmAddress(valueOf(query, "key")) ? "<p>Thank you. Your game is safe with this address." : kDeadLink);
+    const auto lang = wordsIn(valueOf(query, "lang"));
+    const bool isConfirmed = confirmAddress(valueOf(query, "key"));
+    return pageOf(lang("mail_address_title"), "<p>" + (isConfirmed ? lang("79010696") : lang("mail_link_dead")));
 }
 
 std::optional<std::string> resetPage(const PageQuery& query) {
     const std::string key = valueOf(query, "key"), password = valueOf(query, "password");
-    if (!follow(key, true)) return pageOf("A new password", kDeadLink);
-    if (resetPassword(key, password)) return pageOf("A new password", "<p>Done. Sign in with it on any device.");
-    return pageOf("A new password",
-                  fmt::format("<form method=post><input type=hidden name=key value=\"{}\"><p>A password has 8 to 15 characters."
-                              "<p><input type=password name=password maxlength=15> <button>Set</button></form>",
-                              escapedForPage(key)));
+    const auto lang = wordsIn(valueOf(query, "lang"));
+    const std::string title = lang("mail_password_title");
+    if (!follow(key, true)) return pageOf(title, "<p>" + lang("mail_link_dead"));
+    if (resetPassword(key, password)) return pageOf(title, "<p>" + lang("mail_password_set"));
+    return pageOf(title,
+                  fmt::format("<form method=post><input type=hidden name=key value=\"{}\"><p>{}"
+                              "<p><input type=password name=password maxlength=15> <button>{}</button></form>",
+                              escapedForPage(key),
+                              lang("79010654"),
+                              lang("79010613")));
 }
 
 std::optional<std::string> letterPage(const PageQuery&) {
     std::string list;
-    for (const Letter& letter : letters())
-        list = fmt::format("<p><b>{}</b><br>{} <a href=\"{}\">Open</a>", escapedForPage(letter.to), letter.text, letter.link) + list;
-    return pageOf("Letters", "<p>This page stands in for e-mail: nothing was sent to anybody." + list);
+    for (const Letter& letter : letters()) {
+        const auto lang = wordsIn(letter.language);
+        list = fmt::format("<p><b>{}</b><br>{} <a href=\"{}\">{}</a>",
+                           escapedForPage(letter.to),
+                           letter.isReset ? lang("mail_letter_reset") : lang("mail_letter_confirm"),
+                           escapedForPage(linkIn(letter)),
+                           lang("mail_letter_open")) +
+               list;
+    }
+    const auto lang = wordsIn(letters().empty() ? "" : letters().back().language);
+    return pageOf(lang("mail_letters_title"), "<p>" + lang("mail_letters_text") + list);
 }
 
 const char* openLetter(Order& order) {
     const auto letter = std::find_if(
         letters().rbegin(), letters().rend(), [&](const Letter& each) { return addressKey(each.to) == addressKey(order.word(0)); });
     if (letter == letters().rend()) return "nobody wrote to that address";
-    const std::string key = keyIn(*letter);
-    const bool isReset = letter->link.starts_with("/account/reset");
-    return (isReset ? resetPassword(key, order.word(1)) : confirmAddress(key)) ? nullptr
-                                                                               : "the link is dead, or the password too short or long";
+    const std::string key = letter->key;  // the letter may go
+    const bool isFollowed = letter->isReset ? resetPassword(key, order.word(1)) : confirmAddress(key);
+    return isFollowed ? nullptr : "the link is dead, or the password too short or long";
 }
 }
 

@@ -8,6 +8,7 @@
 #include "server/lord/commander.h"
 #include "server/lord/profiles.h"
 #include "server/stock.h"
+#include "server/texts.h"
 #include <cmath>
 
 namespace server::alliances {
@@ -32,11 +33,6 @@ constexpr int kBasePlaces = 50;
 int placesOf(const Alliance& alliance) {
     const Player* leader = lookAt(alliance.leader());
     return kBasePlaces + (leader ? int(effect(*leader, effectIds::kAlliancePlaces)) : 0);
-}
-
-std::string languageCodeOf(const Player& lord) {
-    const std::string country = lord.section("user").getString("countryflag");
-    return lord.state->getString("_language", country == "CN" || country == "TW" ? "zh" : "en");
 }
 
 Dictionary* describeLord(const Player& lord) {
@@ -124,6 +120,7 @@ static void takeOut(Player& lord, Alliance& alliance) {
 
 void dissolve(const Alliance& alliance) {
     Alliance& ending = change(alliance);
+    for (const Id& applicant : ending.applicants) tellRefused(applicant, ending, "114116", "alliance_ended");
     for (const Id& uid : ending.uids()) takeOut(lord(uid), ending);
     for (const AllianceRow& row : featureRows())
         if (row.dissolved) row.dissolved(ending);

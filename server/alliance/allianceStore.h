@@ -59,7 +59,6 @@ const char* whyNoRight(Player& lord, RankType right);
 
 int placesOf(const Alliance& alliance);
 Dictionary* describeLord(const Player& lord);
-std::string languageCodeOf(const Player& lord);
 void addLogEntry(const Id& alliance, Log::Entry entry);
 Dictionary* describeLogEntry(const Log::Entry& entry);
 void markMembers(const Alliance& alliance);  // writes its name, tag, flag, leader and their ranks into their states
@@ -76,7 +75,8 @@ const char* whyNotAtOnce(Player& lord, const Alliance& alliance);
 std::vector<const Alliance*> strongestFirst(std::vector<const Alliance*> list);
 std::vector<const Alliance*> alliancesThatTake(Player& lord, const std::string& country = {});  // at once; the best first
 void fileApplication(const Player& lord, const Alliance& alliance);
-void settleApplicationMails(const Alliance& alliance, const Id& applicant);  // they offer no answer any more
+void tellRefused(const Id& applicant, const Alliance& alliance, const char* title, const char* why);  // texts; the latter names it
+void settleApplicationMails(const Alliance& alliance, const Id& applicant);                           // they offer no answer any more
 void sendInvitation(Player& sender, const Player& receiver);
 void expel(Player& member, Player& officer);
 void applyForPost(Player& member, int post);

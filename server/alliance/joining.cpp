@@ -7,6 +7,7 @@
 #include "server/marches/march.h"
 #include "server/payment/monthCards.h"
 #include "server/stock.h"
+#include "server/texts.h"
 #include "server/world/land.h"
 
 namespace server::alliances {
@@ -155,6 +156,11 @@ static void dropApplication(const Alliance& alliance, const Id& applicant, const
     tellOfApplicant(alliance, applicant, 0, causer);
 }
 
+void tellRefused(const Id& applicant, const Alliance& alliance, const char* title, const char* why) {
+    sendMoreOf(applicant, {.title = title, .contents = mailText(why, {alliance.name}), .causer = alliance.leader()}, turnTime());
+    tell(applicant, "push.al.refuse", wireOf("allianceId", alliance.uid));
+}
+
 static Dictionary* withdraw(Call& call) {
     const Alliance* alliance = findAlliance(call.params.getString("allianceId"));
     if (!alliance || !hasApplied(call.player.uid, *alliance)) return refusal(kNoApplication);
@@ -180,12 +186,11 @@ static Dictionary* answerApplication(Call& call, bool accepts) {
     const Alliance& alliance = *allianceOf(call.player);
     const Id applicant = call.params.getString("playerId");
     if (!hasApplied(applicant, alliance)) return refusal(kNoApplication);
-    if (accepts) {
-        const char* why = acceptApplicant(alliance, applicant, call.player.uid);
-        return why ? refusal(why) : done();
-    }
-    dropApplication(alliance, applicant, call.player.uid);
-    turnAway(applicant, alliance);
+    if (!accepts) {
+        dropApplication(alliance, applicant, call.player.uid);
+        turnAway(applicant, alliance);
+        tellRefused(applicant, alliance, "114128", "alliance_refused_you");
+    } else if (const char* why = acceptApplicant(alliance, applicant, call.player.uid)) return refusal(why);
     return done();
 }
 
@@ -293,6 +298,9 @@ void expel(Player& member, Player& officer) {
     sendMail(member.uid, mail, turnTime());
 }
 
+// Whoever has joined another one since then would be taken out of that by his client.
+static Dictionary* renewedExpulsion(Player& lord) { return allianceOf(lord) ? nullptr : done(); }
+
 static Dictionary* leave(Call& call) {
     if (const char* why = whyNoRight(call.player, QUIT)) return refusal(why);
     if (allianceRankOf(call.player) == kLeaderRank) return refusal("115249");
@@ -324,6 +332,7 @@ constexpr HandlerRow joiningHandlers[] = {
 void addJoiningRules(Rules& rules) {
     rules.add(joiningHandlers);
     rules.add(LateWordRow{"push.al.join", renewedJoining});
+    rules.add(LateWordRow{"push.al.leave", renewedExpulsion});
     rules.add(EventRow{"alliance.application", acceptAsSampleLord});
     rules.add(EventRow{"alliance.invitation",
                        [](const Dictionary& args, double now) { handle(lord(args.getString("uid")), "al.acceptinvite", args, now); }});

@@ -33,16 +33,8 @@ static Array* describeAll(std::span<const Alliance* const> alliances, Player& vi
 
 static bool holds(const std::string& text, const std::string& key) { return lowered(text).find(key) != text.npos; }
 
-// The one that his client searches in is the best that is known of it.
-static void noteLanguage(Player& lord, const std::string& id) {
-    for (const std::string& key : configGroup("language")->allKeys())
-        if (const Dictionary& language = *configRecord(key); language.getString("lang_id") == id && !language.getString("lang_ma").empty())
-            lord.state->set("_language", language.getString("lang_ma"));
-}
-
 static Dictionary* searchAlliances(Call& call) {
     constexpr size_t kPage = 10;
-    noteLanguage(call.player, call.params.getString("language"));
     std::vector<const Alliance*> found = alliancesOf(call.player.kingdom());
     if (found.empty() && isFreeToFound(call.player)) return wireOf({{"createFreeFlag", 1}, {"total", 0}, {"list", Array::create()}});
     const std::string key = lowered(call.params.getString("key"));

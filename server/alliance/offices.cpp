@@ -63,14 +63,26 @@ static void takeOffice(Player& holder, const Court& court) {
     holder.section("user").removeObjectForKey(court.key);
 }
 
-static void giveOffice(Player& holder, int office, const Court& court) {
+static void writeOfOffice(const Id& uid, int office, const char* title, const char* what, Dictionary* header = nullptr) {
+    constexpr int kNames = 500000000;  // of records, among the texts
+    sendMoreOf(
+        uid, {.title = title, .contents = mailText("105741", {what, std::to_string(kNames + office)}), .header = header}, turnTime());
+}
+
+// Who hands his own office on isn't told so.
+static void giveOffice(Player& holder, int office, const Court& court, const Id& causer = {}) {
     const int kingdom = reachOf(holder, court);
-    if (const Player* former = holderOfOffice(office, court, kingdom); former && former->uid != holder.uid)
+    if (const Player* former = holderOfOffice(office, court, kingdom); former && former->uid != holder.uid) {
         takeOffice(lord(former->uid), court);
+        if (former->uid != causer) writeOfOffice(former->uid, office, "alliance_out_of_office", "alliance_former_office");
+    }
     if (officeOf(holder, court) != office) takeOffice(holder, court);
     if (office == court.governor) crown(kingdom ? kingdom : kLaunchCentre, holder.uid);
     holder.section("user").set(court.key, std::to_string(office));
-    announce(office == court.governor ? "king" : "officer.add", holder, court);
+    const bool isGovernor = office == court.governor;
+    announce(isGovernor ? "king" : "officer.add", holder, court);
+    Dictionary* header = office == kStateCourt.governor ? wireOf("share", 1) : nullptr;
+    writeOfOffice(holder.uid, office, isGovernor ? "110014" : "110100", "alliance_your_office", header);
 }
 
 static Player* subjectMeant(Call& call, const char* key, const Court& court) {
@@ -84,7 +96,7 @@ static Dictionary* appoint(Call& call, int office, const Court& court) {
     if (!subject) return refusal(kNoSuchLord);
     if (subject->uid == call.player.uid) return refusal("alliance_governor_himself");
     if (!isOffice(office, court)) return refusal(kOdd);
-    giveOffice(*subject, office, court);
+    giveOffice(*subject, office, court, call.player.uid);
     return wireOf({{"posId", office}, {"uid", subject->uid}});
 }
 

@@ -73,10 +73,19 @@ static Dictionary* kick(Call& call) {
     return done();
 }
 
+// The one of the two who didn't do it.
+static void tellOfLeader(const Id& uid, const Alliance& alliance, const Player& causer) {
+    const Mail letter{.title = "114117",
+                      .contents = mailText("alliance_leads", {lookAt(alliance.leader())->name(), alliance.name}),
+                      .causer = causer.uid};
+    sendMoreOf(uid, letter, turnTime());
+}
+
 static Dictionary* handOver(Call& call) {
     if (const char* why = whyNotAsLeader(call)) return refusal(why);
     Alliance& alliance = change(*allianceOf(call.player));
     setLeader(alliance, call.params.getString("playerId"));
+    tellOfLeader(alliance.leader(), alliance, call.player);
     return wireOf(
         {{"alliance", describeAlliance(alliance, call.player)}, {"oldLeaderId", call.player.uid}, {"oldLeaderRank", kLowestRank}});
 }
@@ -88,7 +97,9 @@ static Dictionary* takeOver(Call& call) {
     Alliance& alliance = change(*allianceOf(call.player));
     if (call.now - lastSeen(*lookAt(alliance.leader())) < kLeaderAwayLimit) return refusal("alliance_leader_is_here");
     if (const char* why = chargeGold(call.player, switchOf("alliance_cost", "k7"))) return refusal(why);
+    const Id former = alliance.leader();
     setLeader(alliance, call.player.uid);
+    tellOfLeader(former, alliance, call.player);
     return wireOf({{"alliance", describeAlliance(alliance, call.player)}, {"gold", goldOf(call.player)}});
 }
 

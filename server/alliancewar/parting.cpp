@@ -39,8 +39,10 @@ void part(Player& lord, const Alliance& alliance) {
         for (const March* march : marchesOf(member)) {
             const Site* site = siteAt(march->target);
             if (!parts(march) || !site || !isHisAlone(*site, lord.uid)) continue;
-            if (!isAttack(*march, *site)) sendBack(march->uuid);
-            else if (march->team.empty() || march->team == march->uuid) warn(editMarch(march->uuid), lord.uid);
+            if (!isAttack(*march, *site)) {
+                if (isHelp(*march)) tellInVain(*march);
+                sendBack(march->uuid);
+            } else if (march->team.empty() || march->team == march->uuid) warn(editMarch(march->uuid), lord.uid);
         }
     tellWarCountOf(alliance.uid);
 }
@@ -56,6 +58,7 @@ void meet(Player& lord, const Alliance& alliance) {
                 turnRound(editMarch(march->uuid));
         }
     withdrawWarningsOfFriends(lord.kingdom());
+    tellWarCountOf(alliance.uid);
 }
 
 }

@@ -145,8 +145,12 @@ Dictionary* sendBack(Call& call) {
                          march->subject == call.player.uid;
     const bool isMember = !team.empty() && march->team == team && ledBy(call.player, team);
     if (!isGuest && !isMember) return refusal(isMember || team.empty() ? kNoSuchMarch : kRallyOver);
-    if (isMember) turnRound(editMarch(march->uuid));
-    else turnHome(editMarch(march->uuid), Turn::recalled);
+    if (isMember) {
+        turnRound(editMarch(march->uuid));
+    } else {
+        tellInVain(*march);
+        turnHome(editMarch(march->uuid), Turn::recalled);
+    }
     return wireOf("uuid", march->uuid);
 }
 

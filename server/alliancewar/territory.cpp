@@ -2,8 +2,10 @@
 #include "territory.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
+#include "records/alliance/nameWithTag.h"
 #include "records/core/effectIds.h"
 #include "server/allianceservices/allianceservices.h"
+#include "server/mail/mail.h"
 #include "server/rewards.h"
 #include "territoryStore.h"
 #include <cmath>
@@ -90,12 +92,25 @@ static void planStepOf(const Site& site) {
     else cancel("territory." + key.text());
 }
 
+static void writeToOwners(const Site& site, const char* title) {
+    const Key key(site.subject);
+    const Player* enemy = lookAt(holderOf(site)->owner);
+    const Tile place = site.place.tile();
+    const Mail letter{
+        .title = title,
+        .contents = mailText("115467",
+                             {key.id, nameWithTag(enemy->name(), allianceTagOf(*enemy)), std::to_string(place.x), std::to_string(place.y)}),
+        .causer = enemy->uid};
+    for (const Id& member : findAlliance(key.alliance)->uids()) sendMoreOf(member, letter, turnTime());
+}
+
 // After each change of its troops, its level or its goal.
 void followChange(const Site& site) {
     const Key key(site.subject);
     Building& building = change(key);
     const bool wasWorking = building.level > 0 && building.stage != kTornDown;
     const int before = building.level;
+    if (isHeldByEnemies(site) && building.stage != kTornDown) writeToOwners(site, "105757");
     building.points = defenceAt(defenceOf(building, key.id), turnTime());
     building.since = turnTime();
     const long long soldiers = soldiersAt(site);
@@ -163,8 +178,10 @@ static void stepBuilding(const Dictionary& args, double now) {
     const bool isGone = building->stage == kTornDown && defenceAt(defenceOf(*building, key.id), now) <= 1e-6;
     const double periods = (now - building->since) / kPlunderSeconds;
     if (isPlundered(*site) && periods >= 1 - 1e-6 && std::abs(periods - std::round(periods)) < 1e-4) plunderStock(*site);
-    if (isGone) clearAway(*site);
-    else if (building->stage == kTornDown) planStepOf(*site);
+    if (isGone) {
+        writeToOwners(*site, "105759");
+        clearAway(*site);
+    } else if (building->stage == kTornDown) planStepOf(*site);
     else followChange(*site);
 }
 

@@ -92,6 +92,11 @@ static Id causerFor(const Id& owner, const Mail& mail) {
     return his == owner ? "" : his;
 }
 
+static std::string withoutCauser(const std::string& contents, const Id& causer) {
+    const Player* lord = lookAt(causer);
+    return lord ? replaceAll(contents + "|", "|" + lord->name() + "|", "||") : contents + "|";
+}
+
 // A full mailbox loses its oldest rows, a long conversation its oldest lines; never what has just come. Rows of whoever has caused many go
 // first. What is saved or holds a reward stays, and takes nobody's room.
 static void makeRoom(const Player& owner, const StoredMail& fresh) {
@@ -131,6 +136,7 @@ const StoredMail& put(const Player& owner, const Mail& mail, double now, bool is
     stored.uid = uid;
     stored.owner = owner.uid;
     stored.causer = causerFor(owner.uid, mail);
+    stored.says = withoutCauser(mail.contents, stored.causer);
     if (!stored.causer.empty()) countAsWritten();
     stored.time = stored.changed = now;
     stored.status = isRead;
@@ -274,6 +280,11 @@ static void tellOfMail(const Player& owner, const StoredMail& mail) {
     Dictionary* push = mailbox::rowOf({{&mail}}, false);
     push->removeObjectForKey("chats");  // the push is the line
     if (mail.type == mailType::battle && !mail.isWave) push->setObject(mailbox::contentsOf(mail), "fightContents");
+    Array* gone = Array::create();  // in its place
+    if (const mailbox::Ledger* ledger = read(mailbox::kLedgers, owner.uid))
+        for (const auto& [uid, time] : ledger->deleted)
+            if (time == turnTime()) gone->addObject(String::create(uid));
+    push->setObject(gone, "gone");
     tell(owner.uid, "push.mail", mailbox::withCounts(owner, push));
 }
 
@@ -281,6 +292,7 @@ static Id addTo(const StoredMail& last, const Mail& more) {
     StoredMail& grown = *findMail(last.owner, last.uid);
     grown.reward = mailRewardText(summed(mailRewardsOf(grown.reward + "|" + more.reward)));
     grown.contents = more.contents;
+    grown.says = mailbox::withoutCauser(more.contents, grown.causer);
     grown.status = grown.deal = 0;
     tellOfMail(*lookAt(last.owner), grown);
     return grown.uid;
@@ -314,11 +326,10 @@ std::string sendMail(const std::string& toUid, const Mail& mail, double now) {
 }
 
 void sendMoreOf(const std::string& toUid, const Mail& mail, double now) {
-    // Names and numbers may differ.
-    const auto keyOf = [](const Mail& each) { return each.contents.substr(0, each.contents.find('|')); };
+    const Id by = mailbox::causerFor(toUid, mail);
+    const std::string says = mailbox::withoutCauser(mail.contents, by);
     for (const StoredMail* last : mailsOf(toUid)) {
-        if (std::tie(last->type, last->title, last->causer) != std::tuple(mail.type, mail.title, mailbox::causerFor(toUid, mail))) continue;
-        if (keyOf(*last) != keyOf(mail)) continue;
+        if (std::tie(last->type, last->title, last->causer, last->says) != std::tie(mail.type, mail.title, by, says)) continue;
         if (mail.reward.empty() && !last->save) mailbox::remove(*last);
         if (!mail.reward.empty() && last->holdsReward()) return void(addTo(*last, mail));
     }

@@ -21,7 +21,8 @@ Array* warningsOf(Player& lord);
 void endMarchesOf(const Player& lord);                 // his city leaves its State, or falls; only missiles fly on
 void forgetMarchesTo(Place city, const Player& lord);  // who has left it: they come for him no more, and none gathers for it
 void warnOfMarchesTo(Place city, const Player& lord);  // who has settled where they still aim at him
-void tellInVain(March& march);                         // why an attack on a city finds nobody to fight: a letter to all who are in it
+bool isHelp(const March& march);                       // for an ally's city
+void tellInVain(const March& march);                   // why a city has no use for it: a letter to all who are in it
 void giveBackCost(March& march, Player& lord);
 void clearCity(Player& lord);  // off the map, and its guests go home; tells no map
 const char* checkTarget(Departure& departure);

@@ -216,11 +216,13 @@ const char* checkScout(Departure& departure) {
     return whyNoEnemy(departure.lord.uid, *departure.site);
 }
 
+void comeInVain(March& march) {
+    tellInVain(march);
+    turnRound(march);
+}
+
 void scout(March& march, Site* site) {
-    if (!canBeScouted(site) || whyNoEnemy(march.owner, *site)) {
-        tellInVain(march);
-        return turnRound(march);
-    }
+    if (!canBeScouted(site) || whyNoEnemy(march.owner, *site)) return comeInVain(march);
     happened(lord(march.owner), {Deed::scouted});
     reportScouting(lord(march.owner), *site);
     turnHome(march, Turn::done);
@@ -295,8 +297,8 @@ const char* checkBounty(Departure& departure) {
 }
 
 void joinDefence(March& march, Site* city) {
-    if (!isAlliedCity(city, march.owner)) return turnRound(march);
-    if (march.method == kReinforceMarch && sizeOf(march.troops) > roomForAid(*city, march.uuid)) return turnRound(march);
+    if (!isAlliedCity(city, march.owner)) return comeInVain(march);
+    if (march.method == kReinforceMarch && sizeOf(march.troops) > roomForAid(*city, march.uuid)) return comeInVain(march);
     happened(lord(march.owner), {Deed::reinforced});
     stayAt(march, *city);
 }
@@ -342,7 +344,7 @@ const char* checkTrade(Departure& departure) {
 
 // Goods that find no ally come home untaxed.
 void deliver(March& march, Site* city) {
-    if (!isAlliedCity(city, march.owner)) return turnRound(march);
+    if (!isAlliedCity(city, march.owner)) return comeInVain(march);
     Player& receiver = lord(city->subject);
     Player& sender = lord(march.owner);
     Loot goods;
@@ -375,16 +377,26 @@ void strikeWall(Player& lord, int points) {
     if (cityOf(lord).index && lord.section("world").getInt("cityDefValue") <= 0) fall(lord);
 }
 
-void tellInVain(March& march) {
+bool isHelp(const March& march) { return isOneOf(march.method, {kTradeMarch, kReinforceMarch, kBountyMarch}); }
+
+static const char* whyInVain(const March& march, const Player& target) {
+    if (cityOf(target) != march.target) return "raid_gone";
+    const bool areFriendsNow = areFriends(target.uid, march.owner);
+    if (!isHelp(march)) return areFriendsNow ? "raid_ally" : "raid_shielded";
+    return !areFriendsNow ? "aid_no_ally" : march.state == kMarchStaying ? "aid_sent_home" : "aid_full";
+}
+
+void tellInVain(const March& march) {
+    static const std::map<int, const char*> titles = {
+        {kScoutMarch, "114006"}, {kTradeMarch, "105750"}, {kReinforceMarch, "114012"}, {kBountyMarch, "114012"}};
     const Player* target = march.targetType == kCityTile ? lookAt(march.subject) : nullptr;
     if (!target) return;
-    const bool isGone = cityOf(*target) != march.target;
-    const char* why = isGone ? "raid_gone" : areFriends(target->uid, march.owner) ? "raid_ally" : "raid_shielded";
     const Tile place = march.target.tile();
-    const Mail mail{.title = "raid_in_vain", .contents = mailText(why, {target->name(), std::to_string(place.x), std::to_string(place.y)})};
-    std::vector<March*> party = companionsOf(march);
-    party.push_back(&march);
-    for (const March* each : party) sendMail(each->owner, mail, turnTime());
+    const Mail letter{.title = titles.contains(march.method) ? titles.at(march.method) : "raid_in_vain",
+                      .contents = mailText(whyInVain(march, *target), {target->name(), std::to_string(place.x), std::to_string(place.y)}),
+                      .causer = target->uid};
+    sendMoreOf(march.owner, letter, turnTime());
+    for (const March* each : companionsOf(march)) sendMoreOf(each->owner, letter, turnTime());
 }
 
 void endMarchesOf(const Player& lord) {
@@ -401,8 +413,11 @@ void clearCity(Player& lord) {
     const Place place = cityOf(lord);
     const Site* city = siteAt(place);
     if (!city || city->subject != lord.uid) return;
+    const std::vector<const March*> guests = marchesAt(*city);
     recallFrom(*city);
     liftCity(lord);
+    for (const March* guest : guests)
+        if (isHelp(*guest)) tellInVain(*guest);
     forgetMarchesTo(place, lord);
 }
 

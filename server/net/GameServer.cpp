@@ -75,6 +75,7 @@ template <class Listener> void GameServer::connect(Listener& listener, int index
                 listener.Close(id);
             };
             session->host = [&listener, id] { return listener.addressOf(id); };
+            session->reached = [&listener, id] { return listener.ownAddressOf(id); };
             session->setStanding = [&listener, id](PeerPlace::Standing standing) { listener.setStanding(id, standing); };
             session->reader.onBody = [this, s = session.get()](const std::vector<uint8_t>& body) { onMessage(*s, body); };
             session->reader.longest = kLongestOfStranger;
@@ -127,10 +128,6 @@ void GameServer::wait(int milliseconds) {
     for (auto& listener : m_udp) waited.push_back({listener->fd(), POLLIN, 0});
     const bool isBehind = std::ranges::any_of(m_sessions, [](auto& entry) { return entry.second->isBehind; });
     poll(waited.data(), waited.size(), isBehind ? 0 : milliseconds);
-}
-
-std::string GameServer::addressFor(const std::string& guest) const {
-    return isEveryAddress(m_options.address) ? UDPListener::ownHostFor(guest) : m_options.address;
 }
 
 // --- messages
@@ -263,11 +260,12 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
     });
     if (!refused.empty()) return refuse(session, refused);
     if (Dictionary* elsewhere = player->state->getDictionary("_server")) reply->setObject(elsewhere, "serverInfo");
-    if (const std::string region = device->getString("pf"); region != player->state->getString("_region"))
-        m_realm.turn(m_now, [&] {
-            lord(player->uid).state->set("_region", region.substr(0, 32));
-            return true;
-        });
+    for (const auto& [told, kept] : {std::pair{"pf", "_region"}, {"lang", "_language"}})
+        if (const std::string value = device->getString(told).substr(0, 32); value != player->state->getString(kept))
+            m_realm.turn(m_now, [&] {
+                lord(player->uid).state->set(kept, value);
+                return true;
+            });
     namePackages(*reply);
     if (onAccepted) onAccepted(*player, *device, *reply);
     logIn(session, *player, reply);
@@ -355,7 +353,7 @@ void GameServer::onCall(Session& session, const std::string& command, Dictionary
     // In the background it hears no push.
     if (!player && session.isPutOut) return sendCall(session, "push.user.off", nullptr);
     if (!player) return;
-    serverAddress = {addressFor(session.host()), port(), m_publicKey};
+    serverAddress = {session.reached(), port(), m_publicKey};
     const std::optional<Answer> other = intercept ? intercept(command, params) : std::nullopt;
     const Answer answer = other ? *other : m_realm.request(*player, command, params, m_now);
     for (const Message& push : answer.pushes)

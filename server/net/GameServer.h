@@ -13,7 +13,8 @@ namespace server {
 struct WebRequest {
     std::string method, path;
     std::map<std::string, std::string> query;
-    std::string host;  // where it comes from
+    std::string host;     // where it comes from
+    std::string reached;  // the address of this machine that it was sent to
 };
 
 class GameServer {
@@ -52,7 +53,8 @@ private:
     struct Session {
         std::function<void(std::span<const uint8_t>)> write;
         std::function<void()> close;
-        std::function<std::string()> host;  // where it comes from
+        std::function<std::string()> host;     // where it comes from
+        std::function<std::string()> reached;  // the address of this machine that it has dialled
         std::function<void(PeerPlace::Standing)> setStanding;
         SNCHelper::PacketReader reader;
         Id address;  // of who is logged in; "": nobody
@@ -89,15 +91,13 @@ private:
     bool mayBegin(const std::string& device);
     bool mayBeginFrom(const std::string& host);
 
-    std::string addressFor(const std::string& guest) const;  // where that machine reaches this server
-
     void onWebData(Session& session);
     bool playsFrom(const Id& uid, const std::string& host) const;
     bool mayRead(const struct PageRow& page, const WebRequest& request) const;
     size_t longestRequest(const WebRequest& request) const;
     std::string answerWeb(const WebRequest& request);
     std::string serverList(const WebRequest& request);
-    class Value listEntry(const KingdomInfo& kingdom, const std::string& guest) const;
+    class Value listEntry(const KingdomInfo& kingdom, const std::string& address) const;
     std::optional<std::string> packageFile(const std::string& path) const;
     void namePackages(Dictionary& reply) const;  // in the reply to a login: the fields of "login.json" among the packages
 

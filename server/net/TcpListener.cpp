@@ -120,6 +120,14 @@ std::string TcpListener::addressOf(Id id) const {
     return peer == m_peers.end() ? "" : peer->second.host;
 }
 
+std::string TcpListener::ownAddressOf(Id id) const {
+    const auto peer = m_peers.find(id);
+    sockaddr_storage own{};
+    socklen_t size = sizeof own;
+    const bool isKnown = peer != m_peers.end() && getsockname(peer->second.socket, reinterpret_cast<sockaddr*>(&own), &size) == 0;
+    return isKnown ? UDPListener::hostOf({reinterpret_cast<const char*>(&own), size}) : "";
+}
+
 void TcpListener::end(Id id) {
     const auto peer = m_peers.find(id);
     const bool isTold = !peer->second.closing;

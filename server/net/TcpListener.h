@@ -26,7 +26,8 @@ public:
     void Write(Id id, std::span<const uint8_t> bytes);
     void Close(Id id);  // once everything written is sent
     bool isSending() const;
-    std::string addressOf(Id id) const;  // without its port
+    std::string addressOf(Id id) const;     // without its port
+    std::string ownAddressOf(Id id) const;  // this machine's, as the other end has dialled it
 
     // Strangers may be silent for a few seconds, others for longer than a client in the background is.
     void setStanding(Id id, PeerPlace::Standing standing);

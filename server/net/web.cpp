@@ -2,6 +2,7 @@
 #include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
 #include "GameServer.h"
+#include "address.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "engine/host/files.h"
@@ -83,10 +84,10 @@ static std::string response(int status, std::string_view body = {}) {
     return fmt::format("HTTP/1.1 {} {}\r\nContent-Length: {}\r\nConnection: close\r\n\r\n{}", status, word, body.size(), body);
 }
 
-Value GameServer::listEntry(const KingdomInfo& kingdom, const std::string& guest) const {
+Value GameServer::listEntry(const KingdomInfo& kingdom, const std::string& address) const {
     Value server = Value::map();
     server.set("id", std::to_string(kingdom.id));
-    server.set("ip", addressFor(guest));
+    server.set("ip", address);
     server.set("port", std::to_string(port()));
     server.set("zone", kingdom.zone);
     return server;
@@ -110,7 +111,7 @@ std::string GameServer::serverList(const WebRequest& request) {
             const std::map<Id, int> players = playersOn(device);
             for (const KingdomInfo& kingdom : kingdoms) {
                 if (kingdom.id == kLaunchCentre) continue;
-                Value state = listEntry(kingdom, request.host);
+                Value state = listEntry(kingdom, request.reached);
                 state.set("name", configRecord(fmt::format("kingdom{}", kingdom.id))->getString("title"));
                 const size_t listed = servers.size();
                 for (auto& [uid, home] : players) {
@@ -130,13 +131,15 @@ std::string GameServer::serverList(const WebRequest& request) {
     if (value("sig") != md5Hex(device + value("t") + value("accList") + service::text("listSalt"))) return response(403);
     Player* player = m_realm.findDevice(device);
     if (!player && mayBeginFrom(request.host)) player = m_realm.create(device, m_now);
-    if (!player) return response(404);
-    Value server = listEntry(kingdoms[player->kingdom() - 1], request.host);
-    server.set("gameUid", player->uid);
-    m_realm.turn(m_now, [&] {
-        server.set("uuid", newSecret(lord(player->uid)));
-        return true;
-    });
+    // Whoever can't begin a game hears at his login why not.
+    Value server = listEntry(kingdoms[player ? player->kingdom() - 1 : 0], request.reached);
+    if (player) {
+        server.set("gameUid", player->uid);
+        m_realm.turn(m_now, [&] {
+            server.set("uuid", newSecret(lord(player->uid)));
+            return true;
+        });
+    }
     return serverListOf({server});
 }
 
@@ -218,6 +221,7 @@ void GameServer::onWebData(Session& session) {
     const auto requestWith = [&](std::string_view body) {
         WebRequest request = parse(all.substr(0, end + 2), body);
         request.host = session.host();
+        request.reached = session.reached();
         return request;
     };
     if (session.webLength > longestRequest(requestWith({}))) return session.close();
@@ -236,7 +240,7 @@ bool GameServer::playsFrom(const Id& uid, const std::string& host) const {
 std::string GameServer::answerWeb(const WebRequest& request) {
     if (const auto other = interceptWeb ? interceptWeb(request) : std::nullopt) return *other;
     if (request.path == "/gameservice/getserverlist.php") return serverList(request);
-    serverAddress = {addressFor(request.host), port(), m_publicKey};
+    serverAddress = {request.reached, port(), m_publicKey};
     if (request.path == kProofPage) {
         const std::string here = fmt::format("{}:{}", serverAddress.host, serverAddress.port);
         return response(200, proofOf(keyIn(m_options.players), valueOf(request.query, "question"), here));

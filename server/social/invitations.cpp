@@ -275,6 +275,8 @@ static const char* addInvitees(Order& order) {
         if (highestLevel(*neighbour, kHeadquarters) < kCountsFrom) continue;
         lord(neighbour->uid).state->set("_inviter", order.player.uid);
         order.player.list("_invitees").addObject(String::create(neighbour->uid));
+        const std::string own = outsideIdOf(order.player), brought = outsideIdOf(*neighbour);
+        if (!own.empty() && !brought.empty()) edit(kBrought, brought) = {own, neighbour->name(), order.now};
         --left;
     }
     return left > 0 ? "there are no more sample lords" : nullptr;

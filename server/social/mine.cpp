@@ -197,6 +197,9 @@ static const char* mineWord(Order& order) {
     if (order.word(0) == "fill") {
         while (!isMineFull(player)) addWorker(player, "0");
         mineOf(player).removeObjectForKey("restUntil");
+    } else if (order.word(0) == "help") {
+        mineOf(player).setObject(number(order.now + kCall), "callUntil");
+        sendSampleHelper(*wireOf("uid", player.uid), order.now);
     } else if (order.word(0) == "rest") {
         mineOf(player).setObject(number(order.now + kRest), "restUntil");
     } else if (order.word(0) == "call") {
@@ -206,7 +209,7 @@ static const char* mineWord(Order& order) {
         const Answer answer = handle(*other, "mine.callHelp", *uids, order.now);
         order.answer = answer.reply->getString("errorCode");
         return nullptr;
-    } else return "fill, rest or call LORD?";
+    } else return "fill, help, rest or call LORD?";
     return nullptr;  // a login shows it
 }
 
@@ -224,7 +227,9 @@ void addMineRules(Rules& rules) {
     rules.add(EventRow{"mine.sampleHelp", sendSampleHelper});
     rules.add(InitRow{[](Player& player, double, Dictionary& init) { init.setObject(describeMine(player), "mine"); }});
     rules.add(
-        WordRow{"mine", "fill|rest|call LORD: fills the friends' mine, lets it rest, or LORD calls for help; a login shows it", mineWord});
+        WordRow{"mine",
+                "fill|help|rest|call LORD: fills the friends' mine, sends a helper, lets it rest, or LORD calls for help; a login shows it",
+                mineWord});
 }
 
 }  // namespace server

@@ -93,6 +93,21 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).has("gameUid"));
 }
 
+TEST_CASE("a letter and the page behind its link speak the language of its player's game") {
+    const QuickPasswords quick;
+    Game game({.level = 5});
+    game.play("language zh_CN; login; wait 1");
+    const std::string letter = lang("mail_letter_confirm"), thanks = lang("79010696");
+    game.play("language en");
+    REQUIRE(letter != lang("mail_letter_confirm"));
+    game.as(game.player(), "qj.account.bind", signInAs(game.player(), "me@example.org", "rainy-days"));
+    const std::string host = service::address("pictureHost", "picturePort"), letters = fetched(game, host + "/letters").value_or("");
+    CHECK(letters.find(letter) != letters.npos);
+    const std::string link = letters.substr(std::min(letters.size(), letters.find("/account/confirm")));
+    const std::string page = fetched(game, host + replaceAll(link.substr(0, link.find('"')), "&amp;", "&")).value_or("");
+    CHECK(page.find(thanks) != page.npos);
+}
+
 TEST_CASE("a new password shuts out every phone but the lord's own that asked for it, and those learn why") {
     const QuickPasswords quick;
     Game game({.level = 5});

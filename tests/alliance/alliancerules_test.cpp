@@ -166,8 +166,8 @@ TEST_CASE("alliance rules: five applications at most; who is accepted withdraws 
     CHECK(pack.on(pack.leader, "al.acceptapply", ben) == "");
     CHECK(pack.on(officer, "al.acceptapply", ben) == "alliance_no_application");
     CHECK(pack.alliance().members.size() == 4);
-    CHECK(pack.heard(ben) == Names{"push.al.sign", "push.al.update", "push.al.join"});
-    CHECK(pack.heard(plain) == Names{"push.al.event", "push.al.sign", "push.al.update"});
+    CHECK(pack.heard(ben) == Names{"push.al.sign", "push.alliance.num", "push.al.update", "push.al.join"});
+    CHECK(pack.heard(plain) == Names{"push.al.event", "push.al.sign", "push.alliance.num", "push.al.update"});
     CHECK(State::lastMail(officer, mailType::application)->deal == 1);
     CHECK(findAlliance(others[0])->applicants.empty());
 }
@@ -222,6 +222,19 @@ TEST_CASE("alliance rules: who may promote, demote and expel whom") {
     CHECK(pack.setRank(pack.leader, pack.newMember(pack.uid), 3) != "");
 }
 
+TEST_CASE("alliance rules: who was expelled while he was away isn't told so again once he has joined another alliance") {
+    Pack pack;
+    Player& anna = pack.newMember(pack.uid);
+    const auto tells = [&] {
+        return std::ranges::count(pack.realm.logIn(anna, ++pack.now), std::string("push.al.leave"), &Message::name) > 0;
+    };
+    pack.on(pack.leader, "al.kick", anna);
+    CHECK(tells());
+    pack.apply(anna, pack.found(pack.newLord(), "Night Watch", "NIW"), 0);
+    REQUIRE(allianceOf(anna));
+    CHECK_FALSE(tells());
+}
+
 TEST_CASE("alliance rules: a post has one holder, of rank 4") {
     Pack pack;
     Player &anna = pack.newMember(pack.uid), &ben = pack.newMember(pack.uid);
@@ -262,10 +275,15 @@ TEST_CASE("alliance rules: the leadership is taken over after a week to the seco
     CHECK(pack.refusalOf(ben, "al.leader.replace") == kNoAllianceRight);
     CHECK(pack.ask(anna, "al.leader.replace")->getInt("gold") == 500);
     CHECK(std::pair(allianceRankOf(anna), allianceRankOf(pack.leader)) == std::pair(5, 1));
+    const auto readsOf = [](Player& lord, Player& leader) {
+        return State::lastMail(lord, mailType::system)->contents == mailText("alliance_leads", {leader.name(), "Iron Wolves"});
+    };
+    CHECK(readsOf(pack.leader, anna));
 
     pack.realm.listen(ben.uid);
     CHECK(pack.on(anna, "al.leader.trans", ben) == "");
     CHECK(std::pair(allianceRankOf(ben), allianceRankOf(anna)) == std::pair(5, 1));
+    CHECK(readsOf(ben, ben));
     CHECK(pack.heard(ben) == Names{"player.rank", "push.al.leader.trans", "push.al.update"});
     CHECK(pack.ask(anna, "get.leader.pt")->getInt("leaderWorldPoint") == cityOf(ben).index);
     REQUIRE(pack.realm.order(ben, {"place", "300", "300", ben.name(), "2"}, pack.now).isDone);
@@ -460,6 +478,8 @@ TEST_CASE("alliance rules: a Governor fills each office once, and gives each lor
     for (Player* each : {&anna, &ben})
         CHECK(state.refusalOf(governor, "kingdom.king.exec", R"({"uid": "$", "posId": "216001"})", {each->uid}) == "");
     CHECK(Names{anna.section("user").getString("officer"), ben.section("user").getString("officer")} == Names{"", "216001"});
+    const auto newsTo = [](Player& lord) { return State::lastMail(lord, mailType::system)->title; };
+    CHECK(Names{newsTo(governor), newsTo(anna), newsTo(ben)} == Names{"110014", "alliance_out_of_office", "110100"});
     const auto give = [&](Player& giver, Player& receiver, const char* gift) {
         return state.refusalOf(giver, "Send.King.Present", R"({"toUserId": "$", "presentId": $})", {receiver.uid, gift});
     };
@@ -474,6 +494,7 @@ TEST_CASE("alliance rules: a Governor fills each office once, and gives each lor
         return true;
     });
     CHECK(give(ben, anna, "216101") == "");
+    CHECK(newsTo(governor) == "110014");  // who abdicates needs no letter about it
 }
 
 TEST_CASE("alliance rules: who visits another State joins and founds nothing there, and who moves there is waited for no more") {

@@ -3,6 +3,7 @@
 #include "desktop/screen_names.h"
 #include "desktop/server_hook.h"
 #include "records/mail/MailState.h"
+#include "server/mail/mail.h"
 #include "server/net/GameServer.h"
 
 constexpr const char* kToLobby = "tap m_allianceKuang; until QJAlertAddAllianceView; wait 1; tap m_close; wait 1";
@@ -71,6 +72,29 @@ TEST_CASE("alliance: applying, withdrawing, and being taken in") {
     CHECK((ownAlliance().abbr == "IRW" && game.find("CheckAllianceInfoView")));
     game.play("key back; wait 1");
     CHECK(!game.find("JoinAllianceView"));
+}
+
+TEST_CASE("alliance: who is refused may apply again, and reads of it, also that an alliance is no more") {
+    Game game(kOutsider);
+    server::Player& ann = game.addLord("Ann");
+    server::foundAlliance(ann, "Night Owls", "NOW");
+    game.as(ann, "al.attr", R"({"recruit": 0})");
+    game.play(kToLobby);
+    search(game, "now");
+    game.play("tap alliance:NOW; wait 1");
+    const auto lastLetter = [&] { return server::mailsOf(game.player().uid).back()->title; };
+    for (const bool isRefused : {true, false}) {
+        CAPTURE(isRefused);
+        game.play("tap m_applyBtn; wait 1");
+        CHECK((game.find("m_rovkeBtn") && !game.find("m_applyBtn")));
+        if (isRefused) game.as(ann, "al.refuseapply", fmt::format(R"({{"playerId": "{}"}})", game.player().uid));
+        else game.as(ann, "al.dismiss");
+        game.wait(1);
+        CHECK((!game.find("m_rovkeBtn") && game.find("m_applyBtn")));
+        CHECK(lastLetter() == (isRefused ? "114128" : "114116"));
+    }
+    game.play("key back; wait 1");
+    CHECK(!game.find(lang("115056")));
 }
 
 TEST_CASE("alliance: founding checks the name, and keeps the introduction when the gold is short") {

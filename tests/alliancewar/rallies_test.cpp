@@ -225,6 +225,44 @@ TEST_CASE("who becomes an ally on his way is no enemy any more: the Radar falls 
     }
 }
 
+TEST_CASE("whose help or scouts come in vain reads why") {
+    constexpr const char *kGoods = R"("type": 3, "res": [{"t": 0, "v": 500}])", *kTroops = R"("type": 7)", *kScouts = R"("type": 1)";
+    enum What { kLeaves, kMoves, kSendsHome, kLosesEmbassy };
+    const struct {
+        What what;
+        const char *march, *title, *why;
+        bool hasArrived = false;
+    } cases[] = {
+        {kLeaves, kGoods, "105750", "aid_no_ally"},
+        {kLeaves, kTroops, "114012", "aid_no_ally"},
+        {kMoves, kGoods, "105750", "raid_gone"},
+        {kMoves, kTroops, "114012", "raid_gone", true},
+        {kSendsHome, kTroops, "114012", "aid_sent_home", true},
+        {kLosesEmbassy, kTroops, "114012", "aid_full"},
+        {kMoves, kScouts, "114006", "raid_gone"},
+    };
+    for (const auto& each : cases) {
+        CAPTURE(each.why);
+        CAPTURE(each.title);
+        Allies game;
+        Kingdom::Player& host = each.march == kScouts ? game.rex : game.ben;
+        for (const int resource : {0, int(Reward::kFood)}) server::addAmount(game.anna, resource, 5000);
+        const server::Id march = game.send(game.anna, each.march == kScouts ? 330 : 306, 300, each.march == kTroops ? 300 : 0, each.march);
+        if (each.hasArrived) game.arrive(march);
+        if (each.what == kLeaves) server::leaveAlliance(host);
+        if (each.what == kMoves) game.order(host, "place 400 300");
+        if (each.what == kSendsHome) CHECK(game.refusal(host, "al.ref.return", fmt::format(R"({{"uuid": "{}"}})", march)) == "");
+        if (each.what == kLosesEmbassy)
+            for (Dictionary* building : server::rows(host.list("building")))
+                if (building->getInt("itemId") == buildingTypes::kEmbassy) building->set("itemId", buildingTypes::kHospital);
+        if (server::findMarch(march)->state == kMarchGoing) game.arrive(march);
+        CHECK(server::findMarch(march)->state == kMarchReturning);
+        const server::StoredMail& letter = *server::mailsOf(game.anna.uid).back();
+        CHECK(letter.title == each.title);
+        CHECK(letter.contents.starts_with(each.why + ("|" + host.name())));
+    }
+}
+
 TEST_CASE("whoever joined a rally and waits in vain gets back what it has cost him") {
     const std::pair<const char*, std::function<void(Allies&, const server::Id&, const server::Id&)>> ends[] = {
         {"called off",

@@ -117,6 +117,11 @@ TEST_CASE("an enemy takes a building, plunders the stock, is driven out, or tear
         game.pass(2000);
         CHECK(game.building(game.anna, "6001")->getInt("pointId") == 0);
         CHECK(game.heard(game.anna, "push.territory.status.update").size() > 0);
+        for (const Kingdom::Player* member : {&game.anna, &game.ben}) {
+            const auto letters = server::mailsOf(member->uid);
+            CHECK(std::vector{letters.end()[-2]->title, letters.back()->title} == std::vector<std::string>{"105757", "105759"});
+            CHECK(letters.back()->contents == server::mailText("115467", {"6001", game.rex.name(), std::to_string(x), std::to_string(y)}));
+        }
         game.pass(86400);
         CHECK(server::marchesOf(game.rex.uid).empty());
     }

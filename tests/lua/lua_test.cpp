@@ -325,7 +325,9 @@ TEST_CASE("a script that doesn't end is stopped, and none runs until another fil
                                 "local long = {} for i = 1, 1000000 do long[i] = i end while true do table.insert(long, 1, 0) end",
                                 "local long = ('a'):rep(3e7) while true do local longer = long .. 'b' end",
                                 "local long, list = ('a'):rep(3e7), {} for i = 1, 10000 do list[i] = long end table.sort(list)",
-                                "('a'):rep(100000):gsub(('.-'):rep(10) .. 'b', '')"}) {
+                                "('a'):rep(100000):gsub(('.-'):rep(10) .. 'b', '')",
+                                "('a'):rep(1e6):find('[' .. ('b'):rep(1e6) .. ']')",
+                                "('a'):rep(1e6):gsub('', ('%0'):rep(1e6))"}) {
         INFO(endless);
         putFile("update_script/Main.lua", endless);
         const std::clock_t start = std::clock();

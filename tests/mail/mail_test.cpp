@@ -87,6 +87,17 @@ TEST_CASE("who opens a mail that has made room for newer ones reads that it is g
     checkSameAfterLogin(game);
 }
 
+TEST_CASE("a letter that takes the place of an equal one leaves a single row in the open mailbox") {
+    Game game;
+    game.play("tap m_mailBG; wait 1");
+    for (int i = 0; i < 3; ++i)
+        onServer(game,
+                 [&](server::Player& player) { server::sendMoreOf(player.uid, {.title = "2210022", .contents = "2210021"}, game.now()); });
+    game.wait(1);
+    CHECK(allOnScreen(lang("2210022")).size() == 1);
+    checkSameAfterLogin(game);
+}
+
 TEST_CASE("deleting all spares what is saved or holds a reward") {
     Game game;
     game.play("server lord Anna; server write Anna one; server mail 2 3; server mail 15 2; wait 1");

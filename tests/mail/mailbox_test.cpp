@@ -137,7 +137,8 @@ TEST_CASE("neither gifts nor many letters or attacks of one lord empty another's
 TEST_CASE("what a lord's request brings to others is his, whatever he is called and whoever wrote the rule") {
     rules().add(HandlerRow{"test.letter", [](Call& call) {
                                const std::string reward = call.params.getString("reward"), key = call.params.getString("key", "news");
-                               const Mail mail{.contents = mailText(key, {call.params.getString("name")}), .reward = reward};
+                               rename(call.player, call.params.getString("name"));
+                               const Mail mail{.contents = mailText(key, {call.player.name(), "7"}), .reward = reward};
                                sendMoreOf(call.params.getString("to"), mail, call.now);
                                return Dictionary::create();
                            }});

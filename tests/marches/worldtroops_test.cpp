@@ -1,7 +1,11 @@
 // What a player sends from the map, by real taps, and what he sees of it.
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
+#include "controller/core/SceneController.h"
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/marches/marchActions.h"
+#include "desktop/screen_names.h"
+#include "engine/host/settings.h"
 #include "server/items/states.h"
 #include "tests/world/map.h"
 #include "view/world/world.h"
@@ -143,6 +147,37 @@ TEST_CASE("a quest for hordes leads to the one that the server finds when none o
     game.refresh();
     CHECK(game.sent("get.near.monster.point").size() == 1);
     CHECK(!worldLesson().huntsMonster);
+}
+
+TEST_CASE("at his first look at the map an ally speaks, and then opens what he has come for") {
+    constexpr const char *kHeard = "tap m_contentText; until WorldCollectTipsView 2; wait 1; tap m_titleText",
+                         *kToPlace = "MoveCityPopUpView";
+    const auto accept = [] { offerMoveTo(tileAt(900, 800), "letter"); };
+    const struct {
+        const char* what;
+        std::function<void()> come;
+        const char *then, *opens;
+        bool isCalledHome = false;
+    } cases[] = {
+        {"a quest for hordes", [] { worldLesson().huntsMonster = true, goToWorld(); }, kHeard, "WildMonsterPopUp"},
+        {"a search for hordes", [] { data().findMonsterOnWorldEnter = true, goToWorld(); }, kHeard, "WildMonsterPopUp"},
+        {"an invitation", accept, kHeard, kToPlace},
+        {"he doesn't listen", accept, "key back", kToPlace},
+        {"he looks at another app", accept, "background; wait 5; foreground", kToPlace},
+        {"he is called home", accept, "wait 3; tap m_homeBG", kToPlace, true},
+    };
+    for (auto& [what, come, then, opens, isCalledHome] : cases) {
+        CAPTURE(what);
+        Game game({.level = 12});
+        settings().setIntegerForKey("world_btn_touch_times", 0);
+        come();
+        game.play("until WarCityZoneTipView 5; wait 3");
+        CHECK(popups().getCurrViewCount() == 1);
+        if (isCalledHome) goToCity();
+        game.play(fmt::format("{}; until {} 9; wait 1", then, opens));
+        CHECK(popups().getCurrViewCount() == 1);
+        if (opens == kToPlace) CHECK(isOnScreen(game.find("tile:900,800")));
+    }
 }
 
 TEST_CASE("a tap on a march opens its panel, and the camera goes with it") {

@@ -237,19 +237,19 @@ namespace {
 
 // A server that answers each message with itself, and a client beside it.
 struct Loopback {
-    std::unique_ptr<UDPListener> server = UDPListener::Listen("127.0.0.1", 0);
+    std::unique_ptr<UDPListener> server;
     std::unique_ptr<UDPSession> client;
     std::vector<UDPListener::Id> closed;
     uint32_t now = 0xFFFFFF00;
 
-    Loopback() {
+    explicit Loopback(const char* address = "127.0.0.1") : server(UDPListener::Listen(address, 0)) {
         REQUIRE(server);
         server->onMessage = [this](UDPListener::Id id, std::span<const uint8_t> message) { server->Write(id, message); };
         server->onClosed = [this](UDPListener::Id id) { closed.push_back(id); };
         client = dial();
     }
-    std::unique_ptr<UDPSession> dial() {
-        auto session = UDPSession::Dial("127.0.0.1", server->port());
+    std::unique_ptr<UDPSession> dial(const char* address = "127.0.0.1") {
+        auto session = UDPSession::Dial(address, server->port());
         REQUIRE(session);
         ikcp_nodelay(session->kcp(), 1, 30, 2, 1);
         ikcp_wndsize(session->kcp(), 1024, 1024);
@@ -375,6 +375,13 @@ TEST_CASE("udp listener: strangers have few places, and put out no client") {
     }
     CHECK(line.closed.size() == 51);
     CHECK(line.closed[0] == 2);
+}
+
+TEST_CASE("udp listener: whoever is reached at many addresses answers from the one that was dialled") {
+    Loopback line("0.0.0.0");
+    const auto guest = line.dial("127.0.0.2");
+    guest->Write(bytesOf("hello").data(), 5);
+    CHECK(line.receive(*guest, 5) == "hello");
 }
 
 TEST_CASE("udp listener: little goes to an address from which nobody answers, whatever is said in its name") {

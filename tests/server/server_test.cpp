@@ -27,6 +27,7 @@ struct Server {
     const std::string folder = BUILD_DIR "/server-test";
     std::unique_ptr<GameServer> server;
     double now = 1600000000;
+    const char* dialled = "127.0.0.1";
 
     explicit Server(const char* address = "127.0.0.1") {
         FileUtils::remove(folder);
@@ -43,7 +44,7 @@ struct Server {
         const int socket = ::socket(AF_INET, kind, 0);
         const sockaddr_in own{AF_INET, 0, {htonl(from)}, {}};
         REQUIRE(bind(socket, reinterpret_cast<const sockaddr*>(&own), sizeof own) == 0);
-        sockaddr_in address{AF_INET, htons(uint16_t(server->port())), {htonl(INADDR_LOOPBACK)}, {}};
+        sockaddr_in address{AF_INET, htons(uint16_t(server->port())), {inet_addr(dialled)}, {}};
         REQUIRE(connect(socket, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0);
         const int on = 1;
         if (kind == SOCK_STREAM) setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
@@ -83,16 +84,20 @@ constexpr const char* kHandshakeReply = "800014120003000163020000016103000000017
 }
 
 TEST_CASE("server: it proves which one it is, at its own address alone") {
-    const char* address = "127.0.0.1";
+    const char *address = "127.0.0.1", *dialled = address;
     SUBCASE("that it was told") {}
-    SUBCASE("that it has for this guest, if it listens at all") { address = "0.0.0.0"; }
+    SUBCASE("that this guest has dialled, if it listens at all") {
+        address = "0.0.0.0";
+        dialled = "127.0.0.2";
+    }
     Server s(address);
-    CHECK(s.page("/gameservice/getserverlist.php?uuid=dev1").find("\"ip\":\"127.0.0.1\"") != std::string::npos);
+    s.dialled = dialled;
+    CHECK(s.page("/gameservice/getserverlist.php?uuid=dev1").find(fmt::format("\"ip\":\"{}\"", dialled)) != std::string::npos);
     const auto ask = [&] {
         const std::string answer = s.page("/gameservice/proof?question=who", "GET");
         return answer.substr(answer.find("\r\n\r\n") + 4);
     };
-    const std::string proof = ask(), here = fmt::format("127.0.0.1:{}", s.server->port()), key = server::whoProves(proof, "who", here);
+    const std::string proof = ask(), here = fmt::format("{}:{}", dialled, s.server->port()), key = server::whoProves(proof, "who", here);
     CHECK(key.size() == 64);
     CHECK(server::whoProves(ask(), "who", here) == key);
     std::string changed = proof;
@@ -133,20 +138,22 @@ TEST_CASE("server: a foreign client, byte for byte") {
     close(socket);
 }
 
+static const std::string kListForDev1 =
+    "/gameservice/getserverlist.php?uuid=dev1&accList=&type=1&ver=2&t=1600000000&sig=08425b02397c83c629f8d2f28c1567d7";
+
 TEST_CASE("server: web requests") {
     Server s;
-    const std::string list = "/gameservice/getserverlist.php?uuid=dev1&accList=&type=1&ver=2&t=1600000000&sig=";
-    const std::string answer = s.page(list + "08425b02397c83c629f8d2f28c1567d7");
+    const std::string answer = s.page(kListForDev1);
     REQUIRE(answer.starts_with("HTTP/1.1 200"));
     const Value reply = Value::parse(std::string_view(answer).substr(answer.find("\r\n\r\n") + 4));
     const Value& entry = reply["serverList"][size_t(0)];
     CHECK(entry["port"].asString() == std::to_string(s.server->port()));
     CHECK(entry["gameUid"].asString() == "1001");
     CHECK(entry["uuid"].asString().size() == 32);
-    const std::string again = s.page(list + "08425b02397c83c629f8d2f28c1567d7");
+    const std::string again = s.page(kListForDev1);
     CHECK(again.find("\"1001\"") != again.npos);  // the same player, with another secret
     CHECK(again != answer);
-    CHECK(s.page(list + "00000000000000000000000000000000").starts_with("HTTP/1.1 403"));
+    CHECK(s.page(kListForDev1 + "0").starts_with("HTTP/1.1 403"));
     CHECK(s.page("/gameservice/probe.php?uuid=x").ends_with("{\"code\":0}"));
 
     const int socket = s.dial(SOCK_STREAM);  // of a client that says that it has no more to say
@@ -215,6 +222,8 @@ TEST_CASE("server: neither a device nor an address begins games without end") {
     CHECK(toInt(s.server->realm().nextUid()) <= 1004);
     for (int i = 0; i < 20; ++i) begin(std::to_string(i));
     CHECK(s.server->realm().nextUid() == "1011");
+    const std::string list = s.page(kListForDev1);  // it leads to the login, which tells why he can't begin
+    CHECK((list.starts_with("HTTP/1.1 200") && list.find("gameUid") == list.npos));
     for (int i = 20; i < 80; ++i, s.now += 10) begin(std::to_string(i));
     CHECK(s.server->realm().nextUid() == "1051");  // nor does it in a whole day
     s.now += 86400;

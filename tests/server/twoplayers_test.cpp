@@ -75,9 +75,9 @@ TEST_CASE("two players meet, found an alliance, help each other, part, and fight
     ben.press("m_btnOk", "Invitation sent.");
     anna.press("m_mailBG", "Invitation to relocate");
     anna.press("Invitation to relocate", "m_acceptBtn");
-    anna.press("m_acceptBtn", "MoveCityPopUpView");
-    anna.see("Allie");
-    anna.press("Allie", "m_moveBtn");
+    anna.press("m_acceptBtn", "Allie");  // it is her first look at the map
+    anna.press("Allie", "m_titleText");
+    anna.press("m_titleText", "MoveCityPopUpView");
     anna.press("m_moveBtn", "m_btnOk");
     anna.play("wait 0.5; tap m_btnOk");
     anna.seeNoMore("MoveCityPopUpView");
@@ -229,4 +229,19 @@ TEST_CASE("a speed-up counts though the game is closed at once") {
     dora.see("m_homeBG");
     dora.play("wait 1; close; wait 1; close; " + toSpeedUps);
     CHECK(dora.read("m_numLabel") == "4");
+}
+
+TEST_CASE("what was told just before the game was closed isn't told again") {
+    const std::vector<std::string> grownCity{"--sample", "12"};
+    {
+        PlayerProcess gina("gina", "", grownCity);
+        gina.see("m_homeBG");
+        gina.play("server alliance rank 4; server alliance expel");
+        gina.see("YesNoDialog");
+        gina.quit();
+    }
+    PlayerProcess gina("gina", "", grownCity);
+    gina.see("m_homeBG");
+    gina.play("wait 3");
+    CHECK_FALSE(gina.sees("YesNoDialog"));
 }

@@ -10,7 +10,9 @@
 #include "controller/world/WorldMap.h"
 #include "desktop/screen_names.h"
 #include "desktop/window_faults.h"
+#include "engine/base/convert.h"
 #include "engine/scene/director.h"
+#include "engine/ui/table_view.h"
 #include "server/wire.h"
 #include "tests/game.h"
 #include "tests/logged.h"
@@ -36,6 +38,15 @@ struct Traces {
     }
 };
 
+// By window and place: whether a list has shown a row in any state of its window. What no test sees may look like anything.
+using Lists = std::map<std::string, bool>;
+void addLists(Node* node, const std::string& window, Lists& lists) {
+    if (!node->isVisible()) return;
+    if (auto* list = dynamic_cast<TableView*>(node))
+        lists[window + ": " + pathOf(list->getParent())] |= list->getContainer()->getChildrenCount() > 0;
+    for (auto& child : node->getChildren()) addLists(child, window, lists);
+}
+
 // Opened with its sample data, a second on screen, closed.
 void visit(Game& game, const WindowRow& row, const std::function<void()>& look = [] {}) {
     constexpr double frame = 0.125;
@@ -56,7 +67,7 @@ void visit(Game& game, const WindowRow& row, const std::function<void()>& look =
 }
 
 // What is missing (a layout, a member, a frame, a text) is told in the log, or by the layout.
-void checkLooks(Game& game, const WindowRow& row) {
+void checkLooks(Game& game, const WindowRow& row, Lists& lists) {
     std::set<std::string> faults;
     Logged warnings(LogLevel::warn);
     LayoutView::onLoaded = [&](LayoutView*, const Layout& layout) {
@@ -64,6 +75,7 @@ void checkLooks(Game& game, const WindowRow& row) {
     };
     visit(game, row, [&] {
         for (auto& line : windowFaults()) faults.insert(line);
+        if (PopupBaseView* window = popups().getCurrentPopupView()) addLists(window, std::string(splitText(row.name, ".")[0]), lists);
     });
     LayoutView::onLoaded = nullptr;
     for (auto& line : warnings.take()) faults.insert(line);
@@ -120,7 +132,7 @@ void checkOutlivesLogin(Game& game, const WindowRow& row) {
     });
 }
 
-void checkEach(Game& game, const WindowRows& rows, const std::string& how, void (*check)(Game&, const WindowRow&)) {
+void checkEach(Game& game, const WindowRows& rows, const std::string& how, const std::function<void(Game&, const WindowRow&)>& check) {
     for (const WindowRow* row : rows) {
         INFO(row->name, ", ", how);
         check(game, *row);
@@ -198,6 +210,7 @@ TEST_CASE("an empty push harms nothing, whatever is open") {
 
 TEST_CASE("every window can be read on every phone, agrees with its layouts and leaves nothing behind") {
     const auto wanted = wantedWindowsByFixture();
+    Lists lists;
     if (const char* beginning = std::getenv("WINDOW")) CHECK_MESSAGE(!wanted.empty(), "no window's name begins with ", beginning);
     for (auto& [start, rows] : wanted) {
         const auto& [level, neighbours, fixture] = start;
@@ -207,11 +220,14 @@ TEST_CASE("every window can be read on every phone, agrees with its layouts and 
             game.play(fmt::format("language {}", language));
             for (const char* screen : {"640x852", "640x1494"}) {
                 game.play(fmt::format("screen {}; close", screen));
-                checkEach(game, rows, fmt::format("{} at {}", language, screen), checkLooks);
+                checkEach(game, rows, fmt::format("{} at {}", language, screen), [&](Game& shown, const WindowRow& row) {
+                    checkLooks(shown, row, lists);
+                });
             }
         }
         checkEach(game, rows, "again and again", checkLeavesNothing);
         checkEach(game, rows, "without its layouts", checkRunsWithoutLayouts);
         checkEach(game, rows, "behind a new login", checkOutlivesLogin);
     }
+    for (auto& [list, hasRows] : lists) CHECK_MESSAGE(hasRows, "always empty, so its row needs a fixture: ", list);
 }

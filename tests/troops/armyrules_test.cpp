@@ -204,6 +204,21 @@ TEST_CASE("soldiers eat by the hour, less while the diner serves, and never what
     CHECK(sizeOf(soldiersAtHome(city.lord)) == 6000);
 }
 
+TEST_CASE("a meal that falls due with a request doesn't give back what the request has cost") {
+    Barracks city;
+    addUnits(city.lord, "107000", 6000);
+    city.ask("get.power.info");
+    city.now += 3600;
+    const long long before = amountOf(city.lord, kFood);
+    const Dictionary& reply = city.ask("army.add", R"({"id": "107000", "num": 20})");
+    REQUIRE(!reply.has("errorCode"));
+    CHECK(amountOf(city.lord, kFood) < before - 1500);
+    const auto meal = std::ranges::find(city.answer.pushes, "army.food", &Message::name);
+    REQUIRE(meal != city.answer.pushes.end());
+    CHECK(meal->params->getDouble("food") > amountOf(city.lord, kFood));
+    CHECK(meal->isAhead);
+}
+
 TEST_CASE("special soldiers wait for their science alone, and count wherever they are") {
     Barracks city;
     city.realm.listen(city.lord.uid);

@@ -1,5 +1,6 @@
 // Who goes on a march, formations, the wall's defenders and the overview.
 #include "Ext/utils/written.h"
+#include "commands/heroes/HeroCommands.h"
 #include "commands/troops/HireArmyCommands.h"
 #include "controller/troops/RescueController.h"
 #include "controller/troops/TroopsController.h"
@@ -297,7 +298,7 @@ TEST_CASE("hired and rescued soldiers show at once in the city's squares and the
 }
 
 TEST_CASE("the wall's defenders change only with the reply, and the march window asks about them") {
-    Game game({.level = 12});
+    Game game({.level = 12, .prepare = giveHeroes});
     TroopsController& troops = marchTroops();
     troops.updateTmpDefenceData("107003", 10);
     troops.updateTmpDefenceHeroData("nobody", 1);
@@ -315,6 +316,12 @@ TEST_CASE("the wall's defenders change only with the reply, and the march window
     marchTroops().saveDefence(0, false);  // nobody
     game.wait(0.5);
     CHECK(marchTroops().defence().empty());
+
+    (new StationHeroCMD(buildings().getFunbuildById(buildingIds::kWall)->uuid, "240030"))->sendAndRelease();
+    setUp(game, {.target = placeAt(5)});
+    marchTroops().asksAboutDefenders = true;  // the question's box was ticked
+    game.play("tap QJHeroInfoCell; wait 0.2; tap m_marchBtn; until " + lang("102193") + " 1; close");
+    CHECK(game.sent("world.march").empty());
 }
 
 TEST_CASE("a game master's demo battle costs nobody anything") {

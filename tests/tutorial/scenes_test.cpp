@@ -17,6 +17,7 @@
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuild.h"
 #include "scene/stages/TDStageSelectScene.h"
+#include "server/wire.h"
 #include "tests/cityPlay.h"
 #include "tests/game.h"
 #include "tests/logged.h"
@@ -419,6 +420,12 @@ TEST_CASE("help leads where it says, and is grey where it can't") {
     go(kRename);
     CHECK(topWindow());
     data().playerInfo->chNameCount = 1;  // he has done it, and the next takes its place on the page
+    game.refuse("get.leader.pt", "E100048");
+    go(kMoveCity);
+    game.play("until " + lang("E100048") + " 1");
+    game.answer("get.leader.pt", server::wireOf("leaderWorldPoint", -1));  // the city has left the State since the question opened
+    go(kMoveCity);
+    game.play("until " + lang("march_no_city") + " 1");
     go(kMoveCity);
     game.play("until MoveCityPopUpView 10");
 }

@@ -1,6 +1,7 @@
 #include "UDPListener.h"
 #include "engine/base/find.h"
 
+#include <arpa/inet.h>
 #include <netdb.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
@@ -22,10 +23,39 @@ constexpr int SendWindow = 128;
 constexpr int FirstSendWindow = 1, MostForOne = 3;  // segments; bytes for each that came from there
 constexpr int ReceiveWindow = 1024;                 // of players
 
+// `own` is the address of this machine that was dialled. Where it listens at all that it has, an answer from another one isn't heard.
+using Note = char[CMSG_SPACE(sizeof(in_pktinfo))];
+
+ssize_t receiveFrom(int socket, std::span<char> datagram, std::string& address, in_addr& own) {
+    sockaddr_storage from;
+    iovec part{datagram.data(), datagram.size()};
+    alignas(cmsghdr) Note notes;
+    msghdr message{&from, sizeof from, &part, 1, notes, sizeof notes, 0};
+    const ssize_t length = recvmsg(socket, &message, 0);
+    if (length < 0) return length;
+    address.assign(reinterpret_cast<const char*>(&from), message.msg_namelen);
+    for (cmsghdr* note = CMSG_FIRSTHDR(&message); note; note = CMSG_NXTHDR(&message, note))
+        if (note->cmsg_level == IPPROTO_IP && note->cmsg_type == IP_PKTINFO)
+            own = reinterpret_cast<const in_pktinfo*>(CMSG_DATA(note))->ipi_spec_dst;
+    return length;
+}
+
+void sendTo(int socket, const std::string& address, in_addr own, const char* bytes, size_t length) {
+    iovec part{const_cast<char*>(bytes), length};
+    alignas(cmsghdr) Note notes{};
+    msghdr message{const_cast<char*>(address.data()), socklen_t(address.size()), &part, 1, notes, sizeof notes, 0};
+    cmsghdr* note = CMSG_FIRSTHDR(&message);
+    note->cmsg_len = CMSG_LEN(sizeof(in_pktinfo));
+    note->cmsg_level = IPPROTO_IP;
+    note->cmsg_type = IP_PKTINFO;
+    reinterpret_cast<in_pktinfo*>(CMSG_DATA(note))->ipi_spec_dst = own;
+    sendmsg(socket, &message, MSG_DONTWAIT | MSG_NOSIGNAL);
+}
+
 }  // namespace
 
-UDPListener::Session::Session(UDPListener* listener, const std::string& address, uint32_t conv)
-    : PeerPlace{hostOf(address)}, listener(listener), address(address), kcp(ikcp_create(conv, this), ikcp_release),
+UDPListener::Session::Session(UDPListener* listener, const std::string& address, in_addr own, uint32_t conv)
+    : PeerPlace{hostOf(address)}, listener(listener), address(address), own(own), kcp(ikcp_create(conv, this), ikcp_release),
       clockOffset(listener->random_()) {
     ikcp_nodelay(kcp.get(), 1, 30, 2, 1);
     ikcp_wndsize(kcp.get(), FirstSendWindow, 0);
@@ -36,12 +66,8 @@ UDPListener::Session::Session(UDPListener* listener, const std::string& address,
             if (session->sent + length > MostForOne * session->heard) return 0;
             session->sent += length;
         }
-        return int(sendto(session->listener->socket_,
-                          bytes,
-                          length,
-                          MSG_DONTWAIT | MSG_NOSIGNAL,
-                          reinterpret_cast<const sockaddr*>(session->address.data()),
-                          session->address.size()));
+        sendTo(session->listener->socket_, session->address, session->own, bytes, size_t(length));
+        return length;
     };
 }
 
@@ -67,7 +93,9 @@ std::unique_ptr<UDPListener> UDPListener::Listen(const std::string& address, int
         if (socket >= 0) close(socket);
         return nullptr;
     }
+    const int on = 1;
     setsockopt(socket, SOL_SOCKET, SO_RCVBUF, &ListenerBuffer, sizeof ListenerBuffer);
+    setsockopt(socket, IPPROTO_IP, IP_PKTINFO, &on, sizeof on);
     return std::unique_ptr<UDPListener>(new UDPListener(socket));
 }
 
@@ -85,11 +113,11 @@ void UDPListener::Update(uint32_t current) {
     for (auto& [id, session] : sessions_) session->kcp->current = current + session->clockOffset;
     for (int i = 0; i < MostDatagramsHeard; i++) {
         char datagram[2048];
-        sockaddr_storage from;
-        socklen_t size = sizeof from;
-        const ssize_t length = recvfrom(socket_, datagram, sizeof datagram, 0, reinterpret_cast<sockaddr*>(&from), &size);
+        std::string address;
+        in_addr own{};
+        const ssize_t length = receiveFrom(socket_, datagram, address, own);
         if (length < 0) break;
-        input({reinterpret_cast<const char*>(&from), size}, datagram, length, current);
+        input(address, own, datagram, length, current);
     }
     std::vector<Id> ids;  // the callbacks may close sessions
     for (const auto& [id, session] : sessions_) ids.push_back(id);
@@ -102,23 +130,17 @@ void UDPListener::Update(uint32_t current) {
     }
 }
 
-void UDPListener::input(const std::string& address, const char* datagram, long length, uint32_t current) {
+void UDPListener::input(const std::string& address, in_addr own, const char* datagram, long length, uint32_t current) {
     const uint32_t conv = ikcp_getconv(datagram, length);
     const auto known = byAddress_.find(address);
     Session* session = known == byAddress_.end() ? nullptr : find(known->second);
     if (!session || session->kcp->conv != conv) {
         // Late datagrams of a session that has ended don't begin one. Who goes on with one that we don't know is told so.
         if (!ikcp_opens(datagram, length)) {
-            if (length > ikcp_forgottenSize)
-                sendto(socket_,
-                       datagram,
-                       ikcp_forgottenSize,
-                       MSG_DONTWAIT | MSG_NOSIGNAL,
-                       reinterpret_cast<const sockaddr*>(address.data()),
-                       address.size());
+            if (length > ikcp_forgottenSize) sendTo(socket_, address, own, datagram, ikcp_forgottenSize);
             return;
         }
-        auto fresh = std::make_unique<Session>(this, address, conv);
+        auto fresh = std::make_unique<Session>(this, address, own, conv);
         if (fresh->take(datagram, length, current) < 0) return;
         if (session) end(known->second);
         if (sessions_.size() >= PeerPlace::kMost) makeRoom(current);
@@ -171,6 +193,12 @@ std::string UDPListener::addressOf(Id id) const {
     return found == sessions_.end() ? "" : found->second->host;
 }
 
+std::string UDPListener::ownAddressOf(Id id) const {
+    const auto found = sessions_.find(id);
+    char host[INET_ADDRSTRLEN] = "";
+    return found == sessions_.end() ? "" : inet_ntop(AF_INET, &found->second->own, host, sizeof host);
+}
+
 void UDPListener::setStanding(Id id, PeerPlace::Standing standing) {
     Session* session = find(id);
     if (!session) return;
@@ -185,22 +213,6 @@ std::string UDPListener::hostOf(const std::string& address) {
     // Who comes by IPv4 to a socket for both.
     constexpr std::string_view mapped = "::ffff:";
     return host + (std::string_view(host).starts_with(mapped) ? mapped.size() : 0);
-}
-
-std::string UDPListener::ownHostFor(const std::string& other) {
-    addrinfo wanted{}, *found = nullptr;
-    wanted.ai_socktype = SOCK_DGRAM;
-    wanted.ai_flags = AI_NUMERICHOST;
-    if (getaddrinfo(other.c_str(), "9", &wanted, &found)) return "";
-    const int socket = ::socket(found->ai_family, SOCK_DGRAM | SOCK_CLOEXEC, 0);
-    sockaddr_storage own{};
-    socklen_t size = sizeof own;
-    // That only picks the way; nothing is sent.
-    const bool hasWay = socket >= 0 && connect(socket, found->ai_addr, found->ai_addrlen) == 0 &&
-                        getsockname(socket, reinterpret_cast<sockaddr*>(&own), &size) == 0;
-    freeaddrinfo(found);
-    if (socket >= 0) close(socket);
-    return hasWay ? hostOf({reinterpret_cast<const char*>(&own), size}) : "";
 }
 
 void UDPListener::Close(Id id) {

@@ -8,6 +8,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <netinet/in.h>
 #include <random>
 #include <span>
 #include <string>
@@ -44,8 +45,7 @@ public:
     bool isSending() const;
     std::string addressOf(Id id) const;                     // without its port; "": there is no such session
     static std::string hostOf(const std::string& address);  // the same, of the bytes of a sockaddr
-    // By which of its addresses this machine speaks to that one, where it listens at all of them. "": there is no way.
-    static std::string ownHostFor(const std::string& other);
+    std::string ownAddressOf(Id id) const;                  // this machine's, as the other end has dialled it
     // Only players may send much at a time.
     void setStanding(Id id, PeerPlace::Standing standing);
     // Sends what was written, once, and forgets the session. For a farewell that must arrive leave the session alone: it
@@ -54,10 +54,11 @@ public:
 
 private:
     struct Session : PeerPlace {
-        Session(UDPListener* listener, const std::string& address, uint32_t conv);
+        Session(UDPListener* listener, const std::string& address, in_addr own, uint32_t conv);
         int take(const char* datagram, long length, uint32_t current);  // see ikcp_input
         UDPListener* listener;
         std::string address;  // the bytes of a sockaddr
+        in_addr own;
         std::unique_ptr<ikcpcb, void (*)(ikcpcb*)> kcp;
         const uint32_t clockOffset;  // so that nobody can guess the times in our segments
         size_t heard = 0, sent = 0;  // bytes, the latter until somebody has answered
@@ -65,7 +66,7 @@ private:
     };
 
     explicit UDPListener(int socket) : socket_(socket) {}
-    void input(const std::string& address, const char* datagram, long length, uint32_t current);
+    void input(const std::string& address, in_addr own, const char* datagram, long length, uint32_t current);
     void makeRoom(uint32_t current);
     void readMessages(Id id);
     void end(Id id);

@@ -236,6 +236,16 @@ void ChatIsInAllanceCommand::onReply(const Dictionary& params) { allianceState()
 void GetLeaderPointCommand::onReply(const Dictionary& params) { ownAlliance().leaderWorldPoint = params.getInt("leaderWorldPoint", -1); }
 void GetLeaderPointCommand::undo() { ownAlliance().leaderWorldPoint = -1; }
 
+void findLeader(std::function<void(int tile)> then) {
+    (new GetLeaderPointCommand)
+        ->withHint()
+        ->then([then = std::move(then)](const Dictionary&) {
+            const int tile = ownAlliance().leaderWorldPoint;
+            tile >= 0 ? then(tile) : toast("march_no_city");
+        })
+        ->sendAndRelease();
+}
+
 void GetAllianceMemberPointCommand::onReply(const Dictionary& params) {
     postNotification("getMemberPointBack", const_cast<Dictionary*>(&params));
 }

@@ -166,6 +166,7 @@ struct GetLeaderPointCommand : AllianceCommand {
     void onReply(const Dictionary& params) override;
     void undo() override;
 };
+void findLeader(std::function<void(int tile)> then);  // for a button: says why there is no way to him
 struct GetAllianceMemberPointCommand : AllianceCommand {
     GetAllianceMemberPointCommand() : AllianceCommand("world.al.leader.pt") {}
     void onReply(const Dictionary& params) override;

@@ -8,6 +8,7 @@
 #include "controller/platform/AppLibHelper.h"
 #include "controller/queue/QueueController.h"
 #include "controller/social/sharing.h"
+#include "engine/base/find.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/alliance/notices.h"
@@ -137,6 +138,13 @@ static void onApplication(Dictionary* params) {
     postNotification(notice::applicationsChanged);
 }
 
+// The player's own, at an alliance that has refused him or is no more.
+static void onRefused(Dictionary* params) {
+    const std::string uid = params->getString("allianceId");
+    if (AllianceInfo* listed = objectIn(alliances().searchedAlliances, uid)) listed->applied = false;
+    postNotification(notice::applicationRefused, String::create(uid));
+}
+
 static void onCallForHelp(Dictionary* params) {
     if (params->getString("senderId") != player().uid) alliances().setHelpCount(alliance().helpCount + 1);
     postNotification(notice::helpAsked, params);
@@ -196,6 +204,7 @@ constexpr PushRow pushes[] = {
     {"push.al.join", onAccepted},
     {"push.al.leader.trans", onNewLeader},
     {"push.al.leave", [] { onEnded("115098"); }},
+    {"push.al.refuse", onRefused},
     {"push.al.science", onScience},
     {"push.al.sign", onSignIn},
     {"push.al.update", onUpdate},

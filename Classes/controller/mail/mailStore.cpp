@@ -218,21 +218,20 @@ static void takeFoundItems(const Dictionary& report) {
         });
 }
 
-// The server has dropped them already.
-static std::vector<std::string> replacedBy(const Dictionary& question) {
-    std::vector<std::string> uids;
-    for (auto& [uid, mail] : mailState().mailMap)
-        if (mail->type == question.getInt("type") && mail->fromUid == question.getString("fromUid") && !mail->save) uids.push_back(uid);
-    return uids;
+// The server has dropped them already. A conversation or group stays, whichever of its lines or reports has gone.
+static void dropReplaced(const Array& uids) {
+    for (size_t i = 0; i < uids.count(); ++i) {
+        const std::string uid = uids.getString(i);
+        const MailInfo* mail = mails().find(uid);
+        if (!mail || mail->isConversation() || dynamic_cast<const MailGroupInfo*>(mail)) continue;
+        ChatServiceNative::deleteMail(uid, ChatServiceNative::kSystemMail, mail->type);
+        mails().drop(uid);
+    }
 }
 
 void MailController::pushMail(Dictionary& push) {
     const int type = push.getInt("type");
-    if (mailType::isQuestion(type))
-        for (const std::string& uid : replacedBy(push)) {
-            ChatServiceNative::deleteMail(uid, ChatServiceNative::kSystemMail, type);
-            drop(uid);
-        }
+    if (const Array* gone = push.getArray("gone")) dropReplaced(*gone);
     if (const Dictionary* reward = push.getDictionary("reward")) gcmRewards().retReward(*reward, true);
     if (type == mailType::gathering) eachDictionary(push.getArray("collect"), takeFoundItems);
 

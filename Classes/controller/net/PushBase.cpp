@@ -1,5 +1,8 @@
 #include "PushBase.h"
+#include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/ciphers.h"
+#include "Ext/shorthands.h"
 #include "Ext/tell.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
@@ -18,7 +21,6 @@
 #include "records/data.h"
 #include "records/troops/TroopState.h"
 #include "records/troops/notices.h"
-#include <set>
 
 static std::vector<CCSafeObject<Dictionary>> pushesBehindInit, wordsForLater;
 
@@ -33,12 +35,25 @@ static void hearLater(Dictionary* push) {
     Scheduler::getInstance().schedule(NetController::shared(), "words", hearWords, 1);
 }
 
+// The server can't know what was heard just before the game was closed, so the device remembers it.
+static bool isNews(const std::string& word) {
+    constexpr size_t kRemembered = 50;
+    constexpr const char* kHeard = "heard_words";
+    const std::string mark = md5Hex(word);  // it may be any text
+    std::vector<std::string> heard = CCCommonUtils::splitString(settings().getStringForKey(kHeard), ";");
+    if (std::ranges::count(heard, mark)) return false;
+    heard.push_back(mark);
+    if (heard.size() > kRemembered) heard.erase(heard.begin());
+    settings().setStringForKey(kHeard, fmt::format("{}", fmt::join(heard, ";")));
+    settings().flush();
+    return true;
+}
+
 // What the server says again if it may have been missed bears a mark, and opens a dialog. It is heard once, and only after the loading
 // screen, which would take the dialog with it.
 static bool hearsNow(Dictionary* push, const std::string& word) {
-    static std::set<std::string> heard;
     if (word.empty()) return true;
-    if (!g_isInLoadingScene) return heard.insert(word).second;
+    if (!g_isInLoadingScene) return isNews(word);
     hearLater(push);
     return false;
 }

@@ -49,13 +49,14 @@ protected:
 
 // What the map opens once it stands and its tiles have come: one of these. It outlives a change of scene.
 struct AwaitedOnMap {
-    int tile = 0;                // its popup
-    std::string march;           // its panel, and the map follows it
-    int moveTo = 0;              // the offer to move the player's city there,
-    std::string invitationMail;  // if a letter invites to it
-    int placeAt = 0;             // the window that places something there:
-    std::string territory;       // a territory's building, or else
-    int field = 0;               // an alliance's field of that kind
+    int tile = 0;                                                          // its popup
+    std::string march;                                                     // its panel, and the map follows it
+    int moveTo = 0;                                                        // the offer to move the player's city there,
+    std::string invitationMail;                                            // if a letter invites to it
+    int placeAt = 0;                                                       // the window that places something there:
+    std::string territory;                                                 // a territory's building, or else
+    int field = 0;                                                         // an alliance's field of that kind
+    int place() const { return tile ? tile : moveTo ? moveTo : placeAt; }  // 0: wherever the march is
     bool operator==(const AwaitedOnMap&) const = default;
 };
 void awaitOnMap(AwaitedOnMap wanted);  // in place of what was awaited before

@@ -11,6 +11,7 @@ constexpr char allianceFound[] = "create.check.allianceinfo";       // AllianceI
 constexpr char allianceEvent[] = "msg_add_alliance_event";
 constexpr char allianceBadges[] = "msg_alliance_help_num_change";  // any count on the alliance's buttons
 constexpr char applicationsChanged[] = "msg_alliance_apply_change";
+constexpr char applicationRefused[] = "alliance.application.refused";   // String: the alliance that refused the player
 constexpr char applicantAccepted[] = "msg_alliance_accept_one_player";  // String: his uid
 constexpr char memberChanged[] = "msg_alliance_data_change";            // String: his uid, or a Dictionary of what changed
 constexpr char leaderChanged[] = "msg_alliance_Leader_change";          // Dictionary: rank, playerId

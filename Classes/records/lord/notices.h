@@ -6,6 +6,7 @@ constexpr char lordRenamed[] = "msg_change_player_NAME";
 constexpr char portraitChanged[] = "msg_change_player_pic";
 constexpr char lordExpChanged[] = "msg_leader_exp_changed";
 constexpr char lordStateChanged[] = "msg_leader_state_changed";
+constexpr char officeChanged[] = "lord.office.changed";  // the player's, or another's
 constexpr char lordSkillsChanged[] = "generalSkillUpdate";
 constexpr char skillsSaved[] = "saveSkillSuccess";
 constexpr char skillsRefused[] = "saveSkillFAIL";

@@ -118,7 +118,6 @@ static auto isFreeField(int resource) {
 
 void MapGuide::chooseTargets(const std::set<int>& told) {
     WorldLesson& lesson = worldLesson();
-    placeScriptedTiles();
     if (std::exchange(lesson.findsMonster, false)) {
         gotoWorldZombiePoint();
     } else if (std::exchange(lesson.findsResource, false)) {

@@ -24,7 +24,8 @@ public:
     bool attackFakeMonster();  // false: it isn't there yet
 
     // The map's own calls.
-    void chooseTargets(const std::set<int>& told);  // after each answer
+    void placeScriptedTiles();                      // after each answer,
+    void chooseTargets(const std::set<int>& told);  // and this unless an ally speaks
     void onBattleShown();
     void releaseAfterLesson();  // each frame
 
@@ -34,7 +35,6 @@ public:
 private:
     int freeTileBeyond(float squaredDistance, int side) const;
     void chooseTarget(const std::string& key);
-    void placeScriptedTiles();
     void gotoCollectTask(const std::set<int>& told);
     void huntMonster(const std::set<int>& told);
     void openFakeMonster(const char* thenTell);

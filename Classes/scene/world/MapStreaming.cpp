@@ -154,12 +154,15 @@ void MapStreaming::addCityInMainThread(const Dictionary& params, const Objects& 
     world().initMarchInfo(params.getArray("m"), serverId);
     m_isDrawing = true;
     followGround();
-    m_view.guide().chooseTargets(told);
+    m_view.guide().placeScriptedTiles();
     postNotification(notice::mapChanged);
+    if (m_view.isExplaining()) return;  // the answer that is asked for afterwards opens it
+    m_view.guide().chooseTargets(told);
     openWhatWasAwaited();
 }
 
 void MapStreaming::openWhatWasAwaited() {
+    if (std::exchange(data().findMonsterOnWorldEnter, false)) openFindNearMonster();
     const AwaitedOnMap awaited = takeAwaited();
     if (awaited.tile) {
         m_view.taps().onCloseTilePopup();

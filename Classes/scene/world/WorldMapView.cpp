@@ -157,11 +157,11 @@ void WorldMapView::onEnter() {
     scheduleUpdate();
     // The HUD of this scene comes after it.
     scheduleOnce([this](float) { m_ground->showCoordinates(); }, 0, "coordinates");
-    if (std::exchange(data().findMonsterOnWorldEnter, false)) openFindNearMonster();
     explainLand();
 }
 
-// The first time in his own State, an ally says what the land is good for.
+// The first time in his own State, an ally says what the land is good for. What the map was opened for follows her words, however they
+// end, and if he leaves the map before that, at his next visit.
 void WorldMapView::explainLand() {
     if (!player().isInSelfServer()) return;
     constexpr const char *kSeen = "world_btn_touch_times", *kGatheringLesson = "6031200";  // which tells him the same
@@ -170,7 +170,14 @@ void WorldMapView::explainLand() {
     settings().setIntegerForKey(kSeen, 1);
     settings().flush();
     if (learnsIt) return;
-    scheduleOnce([](float) { openZoneTip(ZoneTip::kWorld, false); }, 0.5f, "land");
+    m_words.once(0.5f, [this] {
+        openZoneTip(ZoneTip::kWorld, false);
+        m_words.every(0.2f, [this] {
+            if (popups().getCurrentPopupView()) return;
+            m_words.stop();
+            updateDynamicMap();
+        });
+    });
 }
 
 void WorldMapView::onExit() {

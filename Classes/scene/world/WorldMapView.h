@@ -63,6 +63,7 @@ public:
     void goHome();  // also from the launch centre, whose land is another
     void gotoMonsterAndOpen(Vec2 tile);
     void changeServer(int serverId);
+    bool isExplaining() const { return m_words.isRunning(); }
     void clearPopupView();  // the back key: closes what is open on the map, else leaves it
 
     void updateDynamicMap(Vec2 tile = {-1, -1}, int type = -1) override;
@@ -122,5 +123,5 @@ private:
     std::unique_ptr<MapGuide> m_guide;
     bool m_scrolls = false;
     Observers m_observers{this};
-    Timer m_buttonsBack{this}, m_opening{this};
+    Timer m_buttonsBack{this}, m_opening{this}, m_words{this};
 };

@@ -229,7 +229,7 @@ private:
     void handOver() {
         if (isBarredByWar()) return;
         askText(lang("115112", m_member->name), [this] {
-            (new AllianceLeaderTransCommand(m_member->uid))
+            saying(new AllianceLeaderTransCommand(m_member->uid), lang("alliance_leads", m_member->name, ownAlliance().name))
                 ->busy(m_clickNode)
                 ->then(this,
                        [this] {
@@ -247,7 +247,9 @@ private:
         const bool isDeserted = m_member->secondsAway() >= kLeaderAwayLimit;
         CallFunc* yes = CallFunc::create(live([this, price] {
             if (player().gold < price) return void(YesNoDialog::gotoPayTips());
-            (new AllianceLeaderReplaceCommand)->then(this, [this] { closeSelf(); })->sendAndRelease();
+            saying(new AllianceLeaderReplaceCommand, lang("alliance_leads", player().name, ownAlliance().name))
+                ->then(this, [this] { closeSelf(); })
+                ->sendAndRelease();
         }));
         if (auto* box = YesNoDialog::showButtonAndGold(lang(isDeserted ? "115254" : "115252", price), yes, lang("115251").c_str(), price))
             static_cast<ControlButton*>(box->getGuideNode("upOk"))->setEnabled(isDeserted);

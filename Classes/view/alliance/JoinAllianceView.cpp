@@ -19,7 +19,7 @@ public:
         });
     }
 
-private:
+protected:
     Observers m_observers{this};
 };
 
@@ -63,6 +63,7 @@ public:
                     [this](int row) { openAlliancePage(m_rows[row]); },
                     {.more = [this] { askForPage("", m_pages + 1, GetAllianceListCommand::kBrowse); }, .empty = "115204"});
         m_search.listen(m_searchBox, 512, {});
+        m_observers.on(notice::applicationRefused, [this] { m_list.refresh(); });
         alliances().searchedAlliances.clear();
         alliances().allianceListDirty = true;
         return true;

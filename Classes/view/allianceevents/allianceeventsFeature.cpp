@@ -11,6 +11,12 @@ static void readLaunchCentre(Ref* config, Dictionary*) {
 }
 constexpr InitRow allianceEventInit[] = {{20, "dataConfig", readLaunchCentre}};
 
+// Anna's soldiers have held its throne for two minutes.
+constexpr const char* kHeldCentre =
+    "server lord Anna 16; server for Anna alliance join BAS; server place 606 606 Anna 3; "
+    "server event 57026 start; server event 57026 stage; server event 57026 stage; server for Anna units 107000 500; "
+    R"(server as Anna world.march {"point": 721201, "soldiers": {"107000": 500}}; wait 150; login)";
+
 constexpr WindowRow allianceEventWindows[] = {
     {"AllianceActBossView", [] { return openWorldBoss(events().anyOfType(4)); }, "server event 57004 start; login"},
     {"AllianceActivityFoolView", [] { return openJesterHunt(events().anyOfType(10)); }, "server event 57010 start; login"},
@@ -18,7 +24,7 @@ constexpr WindowRow allianceEventWindows[] = {
     {"AllianceActivityView", openSiege, "server event 57003 start; login"},
     {"AllianceActivityView.running", openSiege, "server event 57003 start; login; server as me monster.siege.start", 12, true},
     {"AllianceExchangePopupView", openGroupPurchase, "server event 57020 start; login", 12, true},
-    {"GreatLaunchCenterDetailView", openLaunchCentre, "server event 57026 start; login"},
+    {"GreatLaunchCenterDetailView", openLaunchCentre, kHeldCentre, 12, true},
 };
 
 void registerAllianceEvents() {

@@ -112,9 +112,9 @@ static PopupBaseView* openSampleActions() {
     const auto& lines = chats().country.lines;
     return lines.empty() ? nullptr : openChatActions(lines.back(), chatChannel::country);
 }
-static PopupBaseView* openSamplePacket() {
+template <bool isOnlyLookedAt> static PopupBaseView* openSamplePacket() {
     for (const ChatInfo* line : chats().country.lines)
-        if (line->post == chatPost::redPacket) return openRedPacket(line->redPackets, line->server, line->msg, true);
+        if (line->post == chatPost::redPacket) return openRedPacket(line->redPackets, line->server, line->msg, isOnlyLookedAt);
     return nullptr;
 }
 
@@ -127,7 +127,8 @@ constexpr WindowRow chatWindowRows[] = {
     {"ChatView.alliance", [] { return openSampleChat(chatChannel::alliance); }, "", 12, true},
     {"ChatView.horn", [] { return openSampleChat(chatChannel::country, true); }, "", 12, true},
     {"ChatView.outsider", [] { return openSampleChat(chatChannel::alliance); }, kTalk},
-    {"HongBaoGetView", openSamplePacket, kTalk},
+    {"HongBaoGetView", openSamplePacket<true>, kTalk},
+    {"HongBaoGetView.taken", openSamplePacket<false>, kTalk},
     {"HongBaoUseView", [] { return openRedPacketSender(true); }},
     {"HongBaoUseView.bought", [] { return openRedPacketSender(false); }},
     {"IntroPopUpView", openModeratorIntro},

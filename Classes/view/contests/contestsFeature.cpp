@@ -55,6 +55,10 @@ static PopupBaseView* openSampleShare() {
     member->abbr = "ASH";
     return openScoreShare(*member);
 }
+static PopupBaseView* openSampleGifts() {
+    if (CommandBase* gift = scoreSharing().give(player().uid, 100)) gift->silently()->sendAndRelease();
+    return openScoreGifts();
+}
 static constexpr WindowRow row(const char* name, PopupBaseView* (*open)()) { return {name, open, kAllRun, 12, true}; }
 
 constexpr WindowRow contestWindows[] = {
@@ -71,7 +75,7 @@ constexpr WindowRow contestWindows[] = {
     row("MergePopupView.shop", [] { return openMerger(2); }),
     row("MergeScoreActivityView", [] { return openNamed("57024", openContestPage); }),
     row("ScoreTableView", [] { return openNamed("57012", openContestTabs); }),
-    row("SingleScoreActiveAllotPopUpView", openScoreGifts),
+    row("SingleScoreActiveAllotPopUpView", openSampleGifts),
     row("SingleScoreActiveView", [] { return openNamed("57012", openContestPage); }),
     row("SingleScoreAttenuationPopUp", openShrinkingPoints),
     row("SingleScoreHistoryRankView", [] { return openScoreHistory(kPastPlayers); }),

@@ -198,6 +198,8 @@ void addDiscoveryPopups() { addTilePopups(discoveryPopups); }
 
 PopupBaseView* openSampleDiscovery(bool isBig) {
     WorldCityInfo tile;
+    for (auto& [uuid, march] : world().marches)
+        if (march.isOwn()) tile.index = march.targetIndex;
     tile.discovery = {isBig ? "830201" : "830101", 2, isBig ? 3600 : 600, world().getTime() / 1000 - 200};
     return asDialog(QJDiscoverLayer::create(tile));
 }

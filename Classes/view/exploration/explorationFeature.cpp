@@ -33,7 +33,7 @@ constexpr WindowRow explorationWindows[] = {
     {"ExplorePopUpView", openReport, "server lord Anna 12; server report explore 1 Anna; wait 1"},
     {"ExploreQuestNewView", openMissions},
     {"PrisonView", [] { return openPrison(buildings().getMaxLvBuildByType(buildingTypes::kPrison)); }, "", 16, true},
-    {"QJDiscoverLayer", [] { return openSampleDiscovery(true); }},
+    {"QJDiscoverLayer", [] { return openSampleDiscovery(true); }, "server station camp; wait 1"},
     {"QJDiscoverSmallLayer", [] { return openSampleDiscovery(false); }},
     {"RescuePopUpView", openHeroRescue},
     {"ZombieAttackWin", openHordeResult, "server zombies 9432 1; wait 3"},

@@ -195,12 +195,7 @@ void HudInvites::onJoinAllianceBtnClick() {
         saveSanBuQuStage(2);
     } else if (stage() == 3) {
         if (tools().getToolInfoById(itemIds::kAllianceRelocation).getCNT() > 0) (new QJAlPointFindCommand(0))->sendAndRelease();
-        else
-            (new GetLeaderPointCommand)
-                ->then([](const Dictionary&) {
-                    if (const int point = player().allianceInfo->leaderWorldPoint; point >= 0) showOnWorldMap(placeAt(point), true);
-                })
-                ->sendAndRelease();
+        else findLeader([](int tile) { showOnWorldMap(placeAt(tile), true); });
         saveSanBuQuStage(3);
     }
 }

@@ -131,6 +131,7 @@ public:
                                  notice::resourcesChanged,
                                  notice::staminaChanged,
                                  notice::lordSkillsChanged,
+                                 notice::officeChanged,
                                  notice::piecePutOn,
                                  notice::pieceTakenOff,
                                  notice::medalGained})

@@ -54,8 +54,9 @@ static PopupBaseView* sampleRequests() {
     return openFriendRequests({{"1", "fb70001", "Ada Moreno", "2026-12-24T18:00:00+0000"}, {"2", "fb70002", "Bruno Keller", "2026-12-26"}});
 }
 
-// Ada's account is linked, and she is signed in.
-constexpr const char* kSignedIn = "signin Ada; open FacebookCollectView; tap m_loginBtn; wait 1; close";
+// Ada's account is linked, she is signed in, a friend helps her, and others have come into the game.
+constexpr const char* kSignedIn =
+    "signin Ada; open FacebookCollectView; tap m_loginBtn; wait 1; close; server mine help; server invitees 2";
 static constexpr WindowRow signedIn(const char* name, PopupBaseView* (*open)()) { return {name, open, kSignedIn, 12, true}; }
 
 constexpr WindowRow socialWindows[] = {
@@ -78,7 +79,7 @@ constexpr WindowRow socialWindows[] = {
     withFriends("FriendsView", openFriends),
     {"InvitationMethodView", [] { return openInvitationMethods([] {}); }},
     {"InviteForGiftView", openInvitations},
-    {"InviteForPackageView", [] { return openInviteForPackage("9140"); }},
+    signedIn("InviteForPackageView", [] { return openInviteForPackage("9140"); }),
     {"InviteRewardInfoView", openInviteRewardTable},
     {"InviteWarningView", [] { return openInviteWarning(nullptr, nullptr); }},
     {"ShareView", openShareReward},

@@ -267,9 +267,14 @@ private:
 
     // --- sending
 
+    bool takesDefender() const {
+        const FunBuildInfo* wall = buildings().getFunbuildById(buildingIds::kWall);
+        return marchTroops().isHaveDefHeroInBattle() || (wall && !m_heroId.empty() && wall->heroId == toInt(m_heroId));
+    }
+
     void onClickMarchBtn() {
         if (m_isAsking) return;
-        if (marchTroops().isHaveDefHeroInBattle() && marchTroops().asksAboutDefenders)
+        if (takesDefender() && marchTroops().asksAboutDefenders)
             YesNoDialog::open({.text = lang("102193"),
                                .yes = CallFunc::create(live([this] { checkTarget(); })),
                                .ticked = CallFunc::create([] { marchTroops().asksAboutDefenders ^= true; })});

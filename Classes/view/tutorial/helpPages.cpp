@@ -151,13 +151,7 @@ void goToHelpItem(int item) {
         case kResearch: return goResearch();
         case kAlliance: closeAllWindows(); return void(openAllianceLobby());
         case kRename: return goRename();
-        case kMoveCity:  // she may have moved since
-            (new GetLeaderPointCommand)
-                ->then([](const Dictionary&) {
-                    if (leaderTile() >= 0) offerMoveTo(leaderTile());
-                })
-                ->sendAndRelease();
-            return;
+        case kMoveCity: return findLeader([](int tile) { offerMoveTo(tile); });  // she may have moved since
         default: return;
     }
 }

@@ -5,6 +5,7 @@
 #include "records/core/gameHooks.h"
 #include "records/core/notices.h"
 #include "records/data.h"
+#include "records/lord/notices.h"
 #include "records/world/notices.h"
 #include "scene/world/MapCompass.h"
 #include "scene/world/MapEffects.h"
@@ -20,7 +21,8 @@ template <class F> static void onShownMap(F act) {
 }
 
 static Node* createWorldScene(const SceneRequest& request) {
-    const Vec2 centre = worldGrid::isIndex(request.pointIndex) ? WorldController::getPointByIndex(request.pointIndex) : Vec2(-1, -1);
+    const int tile = worldGrid::isIndex(request.pointIndex) ? request.pointIndex : awaitedOnMap().place();
+    const Vec2 centre = worldGrid::isIndex(tile) ? WorldController::getPointByIndex(tile) : Vec2(-1, -1);
     return WorldMapView::create(centre, MapType(request.mapType), request.worldArg);
 }
 
@@ -46,11 +48,13 @@ template <Office office> static void onOfficeGiven(Dictionary* params) {
     const std::string given = params->getString("posId");
     if (params->getString("uid") == player().uid) office.set(given, params->getDouble("relinquishEndTime"));
     else if (player().*office.id == given) office.set("", 0);
+    postNotification(notice::officeChanged);
     onKingdomNews();
 }
 
 template <Office office> static void onOfficeTaken(Dictionary* params) {
     if (params->getString("uid") == player().uid) office.set("", 0);
+    postNotification(notice::officeChanged);
     onKingdomNews();
 }
 
