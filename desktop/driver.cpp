@@ -179,7 +179,7 @@ void Driver::wait(double seconds) {
 }
 
 void Driver::play(Gesture gesture) {
-    while (popups().isResting()) m_host.step(false);
+    while (popups().isResting(gesture.start())) m_host.step(false);
     for (bool moves = true; moves;) {
         moves = gesture.advance(m_host.interval());
         m_host.step(!moves);

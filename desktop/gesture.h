@@ -13,6 +13,7 @@ public:
     // The mouse's wheel: drags the list under the pointer, or else pinches the map there. It presses nothing.
     static Gesture wheel(Vec2 pointer, int notches);
 
+    Vec2 start() const { return m_fingers[0].from; }
     // Before each frame. False when all fingers are up.
     bool advance(double seconds);
 

@@ -29,7 +29,7 @@ static void stay() {
 }
 
 static void tellThatNobodyIsThere(const std::string& address) {
-    askOverGame(lang("no_server_there") + "\n\n" + address, {lang("confirm")}, [](int) { stay(); });
+    askOverGame(packagedLang("no_server_there") + "\n\n" + address, {packagedLang("confirm")}, [](int) { stay(); });
 }
 
 static void leaveFor(const std::string& address) {
@@ -56,7 +56,7 @@ static bool isElsewhere(const std::string& host, int port) {
         return true;
     }
     const std::string address = fmt::format("{}:{}", host, port);
-    // Its texts may be the server's, so the address stands beside them.
+    const PackagedTexts own;  // this server's might exchange the answers
     askOverGame(
         lang("sent_to_other_server") + "\n\n" + address, {lang("go_to_other_server"), lang("stay_at_server")}, [address](int answer) {
             if (answer == 0) leaveFor(address);

@@ -60,7 +60,8 @@ public:
     }
 
 private:
-    CCSafeObject<CCINIParser> m_texts, m_constants;
+    friend class PackagedTexts;
+    CCSafeObject<CCINIParser> m_texts, m_packaged, m_constants;
     CCSafeObject<CCRapidXMLParser> m_other;
     std::string m_language;
 };

@@ -150,7 +150,7 @@ void LoadingFlow::rememberAccount(const std::string& target) {
         m_useAccountInfo = true;
         account = likelyAccount(m_accountInfo);
     }
-    settings().setStringForKey("account_info", account);
+    if (canBeKept(account)) settings().setStringForKey("account_info", account);
     settings().flush();
 }
 

@@ -156,6 +156,8 @@ double UserDefault::getDoubleForKey(const std::string& key, double absent) const
 }
 
 void UserDefault::setStringForKey(const std::string& key, const std::string& value) {
+    constexpr size_t kLongest = 1 << 20;  // much more than the game has to remember: some server wants the disk
+    if (value.size() > kLongest) return logWarn("settings: {} bytes as {}, the old ones stay", value.size(), key);
     std::lock_guard lock(m_mutex);
     auto [entry, fresh] = m_values.try_emplace(key, value);
     if (!fresh && entry->second == value) return;

@@ -47,11 +47,6 @@ static std::set<std::string> calledByTimelines(const LayoutFile& file) {
     return names;
 }
 
-static TimelineHandler forTimeline(ControlHandler handler) {
-    if (!handler) return nullptr;
-    return [handler = std::move(handler)](Ref* member) { handler(member, ControlEvent::touchUpInside); };
-}
-
 Layout Layout::build(std::shared_ptr<const LayoutFile> file, const std::string& name) {
     Layout layout;
     Built& built = *layout.m_built;
@@ -120,19 +115,31 @@ void Layout::wrongKind(const char* name, const std::type_info& wanted) const {
 }
 
 void Layout::handle(const char* name, const void* owner, ControlHandler handler) const {
+    serve(name, false, [&](Control* control) {
+        if (control) control->addHandler(ControlEvent::touchUpInside, handler, owner);
+        else m_built->asked = handler;
+    });
+}
+
+void Layout::handleCalls(const char* name, TimelineHandler handler) const {
+    serve(name, true, [&](Control*) {
+        if (m_built->single) m_built->askedForCalls = handler;
+        else m_built->animations->setHandler(name, handler);
+    });
+}
+
+void Layout::serve(const char* name, bool isForTimelines, const std::function<void(Control*)>& set) const {
     bool found = false;
     for (Button& button : m_built->buttons) {
-        if (button.handler != name) continue;
+        if (button.handler != name || (!m_built->single && isForTimelines != !button.control)) continue;
         found = m_built->served = true;
         // A window's own table comes before its base's.
         if (button.bound) continue;
         button.bound = true;
-        if (m_built->single) m_built->asked = handler;
-        else if (button.control) button.control->addHandler(ControlEvent::touchUpInside, handler, owner);
-        else m_built->animations->setHandler(name, forTimeline(handler));
+        set(button.control);
     }
     if (found || m_built->single || !m_built->file) return;
-    m_built->faults.push_back(fmt::format("{}: no button calls {}", m_built->name, name));
+    m_built->faults.push_back(fmt::format("{}: no {} calls {}", m_built->name, isForTimelines ? "timeline" : "button", name));
     if (!m_built->file->damaged) warnOnce(m_built->faults.back());
 }
 
@@ -183,5 +190,8 @@ ControlHandler LayoutOwner::onResolveCCBCCControlSelector(Ref* target, const cha
 }
 
 TimelineHandler LayoutOwner::onResolveCCBCCCallFuncSelector(Ref* target, const char* name) {
-    return forTimeline(LayoutOwner::onResolveCCBCCControlSelector(target, name));
+    if (target != dynamic_cast<Ref*>(this)) return nullptr;
+    Layout layout = Layout::ofHandler(name);
+    bindLayout(layout);
+    return layout.askedForCalls();
 }

@@ -31,7 +31,7 @@ public:
     static Layout build(std::shared_ptr<const LayoutFile> file, const std::string& name);
     // One name alone, for owners that are asked about names one by one.
     static Layout ofMember(const std::string& name, Node* node);
-    static Layout ofHandler(const std::string& name);
+    static Layout ofHandler(const std::string& name);  // a button's and a timeline's
 
     bool exists() const { return m_built->file != nullptr; }
     const std::string& name() const { return m_built->name; }
@@ -53,11 +53,15 @@ public:
     Node* memberFor(const char* name) const;  // null when the layout lacks it
     void wrongKind(const char* name, const std::type_info& wanted) const;
     void handle(const char* name, const void* owner, ControlHandler handler) const;
+    void handleCalls(const char* name, TimelineHandler handler) const;
     const ControlHandler& asked() const { return m_built->asked; }
+    const TimelineHandler& askedForCalls() const { return m_built->askedForCalls; }
     bool isSingle() const { return m_built->single; }
     bool served() const { return m_built->served; }
 
 private:
+    void serve(const char* name, bool isForTimelines, const std::function<void(Control*)>& set) const;
+
     struct Member {
         std::string name;
         CCSafeObject<Node> node;
@@ -78,6 +82,7 @@ private:
         std::vector<std::string> faults;  // of tables
         bool single = false, served = false;
         ControlHandler asked;
+        TimelineHandler askedForCalls;
     };
     std::shared_ptr<Built> m_built = std::make_shared<Built>();
 };
@@ -99,7 +104,8 @@ class ControlButton;
 class ControlSlider;
 class EditBox;
 
-// A row of a binding table: a name with a member that holds a node, or with a function that a button or a timeline calls.
+// A row of a binding table: a name with a member that holds a node, or with a function that buttons call. One that takes a Node* is
+// for timelines, which call nothing else: a layout that a server sent must not press buttons in the player's place.
 // `More` are node classes that a game adds to the engine's.
 template <class W, class... More> class LayoutBinding {
 public:
@@ -109,6 +115,7 @@ public:
     constexpr LayoutBinding(const char* name, void (W::*handler)(Ref*)) : m_name(name), m_target(handler), m_bind(bindHandler) {}
     constexpr LayoutBinding(const char* name, void (W::*handler)(Ref*, ControlEvent))
         : m_name(name), m_target(handler), m_bind(bindHandler) {}
+    constexpr LayoutBinding(const char* name, void (W::*handler)(Node*)) : m_name(name), m_target(handler), m_bind(bindCalls) {}
 
     void bind(W& owner, const Layout& layout) const { m_bind(*this, owner, &layout); }
     Node* held(W& owner) const { return m_bind(*this, owner, nullptr); }  // by the member now
@@ -142,11 +149,20 @@ private:
         return nullptr;
     }
 
+    static Node* bindCalls(const LayoutBinding& row, W& owner, const Layout* layout) {
+        if (layout)
+            layout->handleCalls(row.m_name,
+                                [handler = std::get<void (W::*)(Node*)>(row.m_target), owner = WeakObject<W>(&owner)](Node* member) {
+                                    if (CCSafeObject<W> kept = owner.get()) ((*kept).*handler)(member);
+                                });
+        return nullptr;
+    }
+
     const char* m_name;
-    std::variant<void (W::*)(), void (W::*)(Ref*), void (W::*)(Ref*, ControlEvent), CCSafeObject<Node> W::*, CCSafeObject<Layer> W::*,
-                 CCSafeObject<LayerColor> W::*, CCSafeObject<Sprite> W::*, CCSafeObject<Scale9Sprite> W::*, CCSafeObject<Label> W::*,
-                 CCSafeObject<ClipNode> W::*, CCSafeObject<Control> W::*, CCSafeObject<ControlButton> W::*, CCSafeObject<EditBox> W::*,
-                 CCSafeObject<More> W::*...>
+    std::variant<void (W::*)(), void (W::*)(Ref*), void (W::*)(Ref*, ControlEvent), void (W::*)(Node*), CCSafeObject<Node> W::*,
+                 CCSafeObject<Layer> W::*, CCSafeObject<LayerColor> W::*, CCSafeObject<Sprite> W::*, CCSafeObject<Scale9Sprite> W::*,
+                 CCSafeObject<Label> W::*, CCSafeObject<ClipNode> W::*, CCSafeObject<Control> W::*, CCSafeObject<ControlButton> W::*,
+                 CCSafeObject<EditBox> W::*, CCSafeObject<More> W::*...>
         m_target;
     Node* (*m_bind)(const LayoutBinding&, W&, const Layout*);
 };

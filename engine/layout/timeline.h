@@ -4,7 +4,7 @@
 #include "engine/layout/layout_file.h"
 #include "engine/scene/node.h"
 
-using TimelineHandler = std::function<void(Ref* member)>;
+using TimelineHandler = std::function<void(Node* member)>;
 
 class AnimationManager : public Ref {
 public:

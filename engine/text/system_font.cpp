@@ -1,5 +1,7 @@
 #include "system_font.h"
 #include "engine/base/log.h"
+#include "engine/base/utf8.h"
+#include <bit>
 #include <deque>
 #include <filesystem>
 #include <ft2build.h>
@@ -178,18 +180,34 @@ GlyphPicture paintedPicture(std::deque<GlyphPage>& pages, const Face& face, FT_U
 
 // A letter with a border around it, as one shape: all that lies no further from the letter than the border is wide.
 std::vector<uint8_t> widened(const FT_Bitmap& letter, float border, int room) {
-    int width = int(letter.width) + 2 * room, height = int(letter.rows) + 2 * room;
-    std::vector<uint8_t> shape(size_t(width) * height);
-    for (int y = -room; y <= room; ++y)
-        for (int x = -room; x <= room; ++x) {
-            int weight = int(std::clamp(border + 0.5f - std::hypot(float(x), float(y)), 0.f, 1.f) * 256);
-            if (weight == 0) continue;
-            for (int row = 0; row < int(letter.rows); ++row) {
-                const uint8_t* from = letter.buffer + ptrdiff_t(row) * letter.pitch;
-                uint8_t* to = &shape[size_t(row + room + y) * width + room + x];
-                for (unsigned i = 0; i < letter.width; ++i) to[i] = std::max(to[i], uint8_t(from[i] * weight >> 8));
-            }
+    const int rows = int(letter.rows), width = int(letter.width) + 2 * room, stride = width + 2 * room;
+    // Each pixel of runs[n] is the strongest of 2^n side by side, so that two of them cover any length.
+    std::vector<std::vector<uint8_t>> runs(1, std::vector<uint8_t>(size_t(stride) * rows));
+    for (int row = 0; row < rows; ++row)
+        std::copy_n(letter.buffer + ptrdiff_t(row) * letter.pitch, letter.width, &runs[0][size_t(row) * stride + 2 * room]);
+    for (size_t half = 1; half <= size_t(room); half *= 2) {
+        std::vector<uint8_t> next = runs.back();
+        for (size_t i = 0; i + half < next.size(); ++i) next[i] = std::max(next[i], next[i + half]);
+        runs.push_back(std::move(next));
+    }
+    std::vector<uint8_t> shape(size_t(width) * (rows + 2 * room));
+    const auto cover = [&](int y, int from, int to, const int weight) {
+        const int length = to - from + 1, run = std::bit_width(unsigned(length)) - 1, end = width;
+        for (int row = 0; row < rows; ++row) {
+            const uint8_t *left = &runs[run][size_t(row) * stride + room + from], *right = left + length - (1 << run);
+            uint8_t* __restrict into = &shape[size_t(row + room + y) * width];
+#pragma clang loop vectorize(enable)
+            for (int x = 0; x < end; ++x) into[x] = std::max(into[x], uint8_t(std::max(left[x], right[x]) * weight >> 8));
         }
+    };
+    for (int y = -room; y <= room; ++y) {
+        const auto weight = [&](int x) { return int(std::clamp(border + 0.5f - std::hypot(float(x), float(y)), 0.f, 1.f) * 256); };
+        int x = 0;
+        while (weight(x) == 256) ++x;
+        if (x > 0) cover(y, 1 - x, x - 1, 256);
+        for (; x <= room && weight(x) > 0; ++x)  // the soft edge
+            for (int side : {-x, x}) cover(y, side, side, weight(x));
+    }
     return shape;
 }
 
@@ -206,6 +224,7 @@ float systemFont::advance(char32_t code, bool bold) {
 float systemFont::baseline(bool bold) { return fonts().faces[fonts().first(bold)].middle; }
 
 GlyphPicture systemFont::picture(char32_t code, bool bold, float pixels, float border) {
+    border = std::min(border, std::max(1.f, pixels / 8));  // no wider than a stroke
     if (isSilent(code) || changesSmiley(code) || code == ' ' || code == 0x3000 || code == 0xA0) return {};
     Fonts& all = fonts();
     Kind kind = all.faceFor(code, bold);

@@ -62,6 +62,11 @@ static Dictionary* decideOnPost(Call& call) {
             return refusal("alliance_no_application");
         mail->deal = mail->rewardStatus = 1;
         if (decision == kAccept) setRank(alliance, member.uid, kOfficerRank, post);
+        constexpr int kFirstPost = 77000032;  // the text of its name
+        const std::string answer = decision == kAccept ? mailText("105741", {"alliance_your_office", std::to_string(kFirstPost + post - 1)})
+                                                       : mailText("alliance_refused_you", {call.player.name()});
+        const char* title = decision == kAccept ? "114124" : "114128";
+        sendMoreOf(member.uid, {.title = title, .contents = answer, .causer = call.player.uid}, turnTime());
     } else return refusal(kOdd);
     tellAllianceChanged(alliance);
     return wireOf({{"officalType", post}, {"playerId", member.uid}, {"operateType", decision}, {"rank", member.rank}});

@@ -267,9 +267,7 @@ March* joinerOf(Player& leader, const Id& uuid) {
 void tellOfJoiner(const March& march) {
     const March* leader = march.method == kJoinRallyMarch ? findMarch(march.team) : nullptr;
     if (!leader) return;
-    std::vector<Id> hearers{leader->owner};
-    for (const March* member : companionsOf(*leader)) hearers.push_back(member->owner);
-    tell(hearers, "push.alliance.march.spd", wireOf({{"uuid", march.uuid}, {"et", march.end}}));
+    tell(lordsWith(*leader), "push.alliance.march.spd", wireOf({{"uuid", march.uuid}, {"et", march.end}}));
 }
 
 void addRallyRules(Rules& rules) {

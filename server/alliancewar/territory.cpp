@@ -94,7 +94,8 @@ static void planStepOf(const Site& site) {
 
 static void writeToOwners(const Site& site, const char* title) {
     const Key key(site.subject);
-    const Player* enemy = lookAt(holderOf(site)->owner);
+    const Player* enemy = holderOf(site) ? lookAt(holderOf(site)->owner) : nullptr;
+    if (!enemy) return;  // lost with a damaged store
     const Tile place = site.place.tile();
     const Mail letter{
         .title = title,

@@ -192,14 +192,22 @@ static int storedIn(const Player& player, const Dictionary& building, double now
     return int(std::clamp(std::floor(made), 0., std::max(0., room)));
 }
 
-// Clients and `storedIn` reckon the whole time since "refreshTime" by the bonus of the moment. So when it changes, that time moves to
-// where the new bonus has made as much as lies there. Never to the player's gain: some bonuses can be had and given up at will.
-static void keepMade(Dictionary& building, double before, double after, double now) {
-    const double made = madeIn(building, before, now), unboosted = std::max(0., now - building.getDouble("effectTime") / 1000);
+// Clients and `storedIn` reckon the whole time since "refreshTime" by the bonus of the moment. So when it changes, or a boost begins,
+// that time moves to where it has made as much as lies there. Never to the player's gain: some bonuses can be had and given up at will.
+static void keepMade(Dictionary& building, double made, double after, double now) {
+    const double unboosted = std::max(0., now - building.getDouble("effectTime") / 1000);
     if (made <= 0) return;
     const double since =
         made <= unboosted * after ? now - made / after : now - unboosted - (made - unboosted * after) / (after + boostFactor());
     building.setObject(number(std::ceil(since) * 1000), "refreshTime");
+}
+
+static Dictionary* timeOfStore(const Dictionary& building) {
+    return wireOf(
+        {{"itemId", building.getInt("itemId")}, {"pos", building.getInt("pos")}, {"refreshTime", building.getDouble("refreshTime")}});
+}
+static void tellTimes(Array* moved, std::vector<Message>& pushes) {
+    pushes.push_back({"resource.time.refresh", wireOf("refreshBuildings", moved)});
 }
 
 constexpr const char* kKnownFactors = "_outputFactors";  // by effect: those that the stores' times are meant for
@@ -214,12 +222,11 @@ static void followOutput(Player& player, double now, std::vector<Message>& pushe
         player.section(kKnownFactors).set(key, factor);
         for (Dictionary* building : rows(player.list("building"))) {
             if (building->getInt("itemId") != mine.type || known <= 0) continue;
-            keepMade(*building, known, factor, now);
-            moved->addObject(
-                wireOf({{"itemId", mine.type}, {"pos", building->getInt("pos")}, {"refreshTime", building->getDouble("refreshTime")}}));
+            keepMade(*building, madeIn(*building, known, now), factor, now);
+            moved->addObject(timeOfStore(*building));
         }
     }
-    if (moved->count()) pushes.push_back({"resource.time.refresh", wireOf("refreshBuildings", moved)});
+    if (moved->count()) tellTimes(moved, pushes);
 }
 
 // At once when a turn has changed it; else when a state ends.
@@ -304,8 +311,17 @@ static Dictionary* boost(Call& call) {
     }
     if (const char* why = charge(player, price, false, gold)) return refusal(why);
     const int seconds = switchOf("building_base", "k6");
+    const double factor = rescues ? 0 : outputFactor(player, *producer(building->getInt("itemId")), call.now);
+    const double made = madeIn(*building, factor, call.now);
     building->setObject(number(inMilliseconds(call.now) + (seconds > 0 ? seconds : 86400) * 1000.), "effectTime");
-    if (rescues) hastenRescue(player, call.now);
+    if (rescues) {
+        hastenRescue(player, call.now);
+    } else {
+        keepMade(*building, made, factor, call.now);
+        Array* moved = Array::create();
+        moved->addObject(timeOfStore(*building));
+        tellTimes(moved, call.pushes);
+    }
     Dictionary* reply = Dictionary::create();
     reply->setObject(building->objectForKey("effectTime"), "effectTime");
     reply->set("gold", goldOf(player));

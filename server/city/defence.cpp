@@ -27,10 +27,16 @@ int mostDefence(const Player& player, double now) {
     return levelSum(player, kWall, "para2") + int(effect(player, effectIds::kDefence, now));
 }
 
+// What it needs to outlast the fire.
+static int leastDefence(const Player& player) {
+    const double since = player.state->getDouble("_burnt"), until = player.section("world").getDouble("ft");
+    return 1 + (since > 0 && until > since ? int((until - since) * lossByFire(player) / 3600000) : 0);
+}
+
 int strengthen(Player& player, int points) {
     burn(player, turnTime());
     Dictionary& world = player.section("world");
-    const int before = world.getInt("cityDefValue"), after = std::max(std::min(before, 1), before + points);
+    const int before = world.getInt("cityDefValue"), after = std::max(std::min(before, leastDefence(player)), before + points);
     world.set("cityDefValue", after);
     return after - before;
 }

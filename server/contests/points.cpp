@@ -31,7 +31,7 @@ constexpr Way ways[] = {
     {9171003, [](const Deed& deed) { return deed.kind == Deed::gainedPower && deed.id == Deed::researched ? deed.amount : 0; }},
     {9171004, [](const Deed& deed) { return deed.kind == Deed::trained ? deed.amount * deed.level : 0; }},
     {9171005, [](const Deed& deed) { return deed.kind == Deed::beatHorde ? deed.amount * deed.level * 100 : 0; }},
-    {9171006, [](const Deed& deed) { return deed.kind == Deed::killed ? deed.amount * deed.level * 2 : 0; }},
+    {9171006, [](const Deed& deed) { return deed.kind == Deed::killed ? (deed.amount - deed.onceRescued) * deed.level * 2 : 0; }},
 };
 
 // Per cent of the points that kills of such a lord still bring.

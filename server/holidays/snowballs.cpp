@@ -10,7 +10,7 @@ namespace {
 constexpr int kMostThrows = 10, kMostLevel = 5, kGoldThrow = 30, kGoldBalls = 3, kFoodThrow = 1000, kGrowingPrice = 20, kExpOfBall = 100;
 constexpr double kGrowing = 1800;
 constexpr int multipliers[] = {1, 2, 3, 5, 10};
-constexpr const char* kOver = "170304";
+constexpr const char *kOver = "170304", *kNoUseForExp = "lord_at_top";
 
 struct Snowman {
     int level = 1;
@@ -62,6 +62,7 @@ Dictionary* throwBalls(Call& call) {
     if (!runningEvent(kWinterGames)) return refusal(kOver);
     Snowman& snowman = snowmanOf(call.player);
     if (snowman.throws >= kMostThrows) return refusal("snowball_no_throws");
+    if (isAtTop(call.player)) return refusal(kNoUseForExp);
     Price price;
     price.resources[Reward::kFood] = forGold ? 0 : kFoodThrow;
     if (const char* why = forGold ? chargeGold(call.player, kGoldThrow) : charge(call.player, price)) return refusal(why);
@@ -78,6 +79,7 @@ Dictionary* growSnowman(Call& call) {
     if (!runningEvent(kWinterGames)) return refusal(kOver);
     Snowman& snowman = snowmanOf(call.player);
     if (snowman.level >= kMostLevel || snowman.throws >= kMostThrows) return refusal(kOddRequest);
+    if (isAtTop(call.player)) return refusal(kNoUseForExp);
     if (const char* why = snowman.hasGrown ? chargeGold(call.player, kGrowingPrice) : nullptr) return refusal(why);
     snowman.hasGrown = true;
     ++snowman.level;

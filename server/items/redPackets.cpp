@@ -62,24 +62,37 @@ ChatLine redPacketLine(const Id& id, const RedPacket& packet) {
     return {.post = chatPost::redPacket, .text = packet.message, .more = wireOf({{"redPackets", id}, {"server", packet.kingdom}})};
 }
 
-// One that is never sent comes back as gold, with all that he bought in the same hour: one event for each packet would have no end.
+// Of each size: how many may be sent, and how many were sent within a day of their purchase. One that is never sent comes back as gold.
+constexpr const char *kPaidPackets = "_paidPackets", *kSentPackets = "_sentPackets";
+
+static bool takeOne(Player& lord, const char* section, int total) {
+    const std::string key = std::to_string(total);
+    const int count = std::as_const(lord).section(section).getInt(key);
+    if (count > 0) lord.section(section).set(key, count - 1);
+    return count > 0;
+}
+static void addOne(Player& lord, const char* section, int total) {
+    const std::string key = std::to_string(total);
+    lord.section(section).set(key, lord.section(section).getInt(key) + 1);
+}
+
+// Those that he bought in the same hour end together: an event for each would have no end.
 void addPaidRedPacket(Player& lord, int total) {
     constexpr int kHour = 3600;
     const int hour = int(turnTime() / kHour);
-    Dictionary &paid = lord.section("_paidPackets"), &bought = lord.section(fmt::format("_packetsOfHour{}", hour));
-    for (Dictionary* counts : {&paid, &bought}) counts->set(std::to_string(total), counts->getInt(std::to_string(total)) + 1);
+    addOne(lord, kPaidPackets, total);
+    addOne(lord, fmt::format("_packetsOfHour{}", hour).c_str(), total);
     const Id event = fmt::format("redPacket.unsent.{}.{}", lord.uid, hour);
     if (!timeOf(event)) at(double(hour + 1) * kHour + kPacketLasts, "redPacket.unsent", wireOf({{"uid", lord.uid}, {"hour", hour}}), event);
 }
 
-static const char* takePaidPacket(Player& lord, int total) {
-    Dictionary& paid = lord.section("_paidPackets");
-    const std::string key = std::to_string(total);
-    if (paid.getInt(key) < 1) return "88160005";
-    paid.set(key, paid.getInt(key) - 1);
+static const char* sendPaidPacket(Player& lord, int total) {
+    if (!takeOne(lord, kPaidPackets, total)) return "88160005";
+    addOne(lord, kSentPackets, total);
     return nullptr;
 }
 
+// The oldest are sent first, so the first days to end are theirs.
 static void returnPaidPackets(const Dictionary& args, double now) {
     Player* lord = findLord(args.getString("uid"));
     if (!lord) return;
@@ -89,7 +102,8 @@ static void returnPaidPackets(const Dictionary& args, double now) {
     lord->state->removeObjectForKey(hour);
     long long gold = 0;
     for (const std::string& total : bought->allKeys())
-        for (int i = 0; i < bought->getInt(total) && !takePaidPacket(*lord, toInt(total)); ++i) gold += toInt(total);
+        for (int i = 0; i < bought->getInt(total); ++i)
+            if (!takeOne(*lord, kSentPackets, toInt(total)) && takeOne(*lord, kPaidPackets, toInt(total))) gold += toInt(total);
     if (gold > 0)
         sendMoreOf(
             lord->uid, {.title = "500208016", .contents = "red_packet_unsent", .reward = mailRewardText({{Reward::kGold, 0, gold}})}, now);
@@ -120,7 +134,7 @@ static Dictionary* sendPacket(Call& call) {
     if (speaksTooFast(call)) return refusal(kTooFast);
     Price price;
     price.items[itemIds::kRedPacket] = 1;
-    if (const char* why = useGold ? charge(lord, price, false, packet.total) : takePaidPacket(lord, packet.total)) return refusal(why);
+    if (const char* why = useGold ? charge(lord, price, false, packet.total) : sendPaidPacket(lord, packet.total)) return refusal(why);
 
     Dictionary* reply = Dictionary::create();
     const Id id = openRedPacket(packet);

@@ -20,7 +20,9 @@ namespace server {
 // --- level and EXP
 
 static const Dictionary& levelRecord(int level) { return *configRecord(levelRecordId(level)); }
-int highestLordLevel() { return switchOf("player_max", "k1"); }
+static int highestLordLevel() { return switchOf("player_max", "k1"); }
+
+bool isAtTop(const Player& player) { return player.section("user").getInt("level") >= highestLordLevel(); }
 
 Dictionary* levelOf(const Player& player) {
     const Dictionary& user = player.section("user");

@@ -5,9 +5,9 @@
 namespace server {
 
 void gainExp(Player& player, int exp, std::vector<Message>& pushes);  // the rewards of new levels wait for him
-int highestLordLevel();
-int claimedLevel(Player& player);           // the last level whose reward he has taken
-Dictionary* levelOf(const Player& player);  // {"level", "exp", "maxExp"}
+bool isAtTop(const Player& player);                                   // EXP brings him nothing more
+int claimedLevel(Player& player);                                     // the last level whose reward he has taken
+Dictionary* levelOf(const Player& player);                            // {"level", "exp", "maxExp"}
 Dictionary* powerInfo(Player& player);
 long long totalPowerOf(const Player& player);
 void tellPower(Player& player, std::vector<Message>& pushes);

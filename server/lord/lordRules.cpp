@@ -25,7 +25,7 @@ static double officeEffect(const Player& player, int number, double) {
 }
 
 static const char* readNotes(ItemUse& use) {
-    if (use.player.section("user").getInt("level") >= highestLordLevel()) return "lord_at_top";
+    if (isAtTop(use.player)) return "lord_at_top";
     give(use.player, {{Reward::kExp, 0, use.amount()}});
     return nullptr;
 }

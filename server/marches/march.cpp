@@ -146,6 +146,12 @@ std::vector<March*> companionsOf(const March& leader) {
     return found;
 }
 
+std::vector<Id> lordsWith(const March& leader) {
+    std::vector<Id> lords{leader.owner};
+    for (const March* march : companionsOf(leader)) lords.push_back(march->owner);
+    return lords;
+}
+
 std::vector<March*> partyOf(March& leader) {
     std::vector<March*> party{&leader};
     for (March* march : companionsOf(leader))
@@ -322,17 +328,37 @@ static void reportSearch(Player& lord, const March& march) {
     reportExpedition(lord, {march.target, int((march.start - march.stay.since) / 1000), parseRewards(march.findings), lost});
 }
 
-// What of a plunder counts as a deed. Goods that the victim had taken from the same lord that day are only taken back.
-static long long newlyPlundered(const March& march, Player& lord, int resource, long long amount) {
-    const Player* victim = march.targetType == kCityTile ? lookAt(march.subject) : nullptr;
-    if (!victim) return amount;
-    const auto takenFrom = [resource](const Player& robbed) { return fmt::format("{}.{}", robbed.uid, resource); };
-    const std::string key = takenFrom(*victim), keyOfBack = "back." + key;
-    Dictionary& own = todays(lord, "_plunder");
-    const long long lost = todays(*victim, "_plunder").getLong(takenFrom(lord));
-    const long long back = std::min(amount, lost - own.getLong(keyOfBack));
-    own.setObject(number(own.getLong(key) + amount), key);
-    own.setObject(number(own.getLong(keyOfBack) + back), keyOfBack);
+// What lords have plundered today, by victim and resource, and what of it they had only taken back.
+constexpr const char *kPlunder = "_plunder", *kTakenBack = "_takenBack";
+
+// A lord, all whom he has plundered today, all whom they have, and so on: from each of them such goods may have come to him.
+static std::set<Id> sourcesOf(const Id& lord, const std::string& resource) {
+    std::set<Id> sources{lord};
+    for (std::vector<Id> open{lord}; !open.empty();) {
+        const Player* robber = lookAt(open.back());
+        open.pop_back();
+        if (!robber) continue;
+        for (const std::string& key : todays(*robber, kPlunder).allKeys())
+            if (const Id robbed = key.substr(0, key.find('.')); key == robbed + resource && sources.insert(robbed).second)
+                open.push_back(robbed);
+    }
+    return sources;
+}
+
+// What of a plunder counts as a deed. Goods that the lord himself has lost that day, and that may have come to his victim, through
+// whatever hands, are only taken back.
+static long long newlyPlundered(const March& march, Player& lord, int kind, long long amount) {
+    if (march.targetType != kCityTile || !lookAt(march.subject)) return amount;
+    const std::string resource = fmt::format(".{}", kind), key = march.subject + resource;
+    Dictionary &taken = todays(lord, kPlunder), &takenBack = todays(lord, kTakenBack);
+    long long lost = 0;
+    for (const Id& source : sourcesOf(march.subject, resource)) {
+        if (const Player* robber = lookAt(source)) lost += todays(*robber, kPlunder).getLong(lord.uid + resource);
+        lost -= takenBack.getLong(source + resource);
+    }
+    const long long back = std::clamp(lost, 0LL, amount);
+    taken.setObject(number(taken.getLong(key) + amount), key);
+    takenBack.setObject(number(takenBack.getLong(key) + back), key);
     return amount - back;
 }
 
@@ -534,12 +560,9 @@ const char* checkTarget(Departure& departure) {
 }
 
 void missTarget(March& march) {
-    if (march.method == kHuntMarch || march.targetType == kBossTile) {
-        std::vector<March*> hunters = companionsOf(march);
-        hunters.push_back(&march);
-        for (const March* each : hunters)
-            if (Player* hunter = findLord(each->owner)) reportMissed(*hunter, march.target, march.subject);
-    }
+    if (march.method == kHuntMarch || march.targetType == kBossTile)
+        for (const Id& uid : lordsWith(march))
+            if (Player* hunter = findLord(uid)) reportMissed(*hunter, march.target, march.subject);
     tellInVain(march);
     returnEmptyHanded(march);
 }

@@ -173,6 +173,7 @@ void endMarch(March& march);                    // at once; whoever is in it is 
 bool isGathering(const March& march);
 bool isUnderway(const March& march);                    // to its target, also while it waits for its leader
 std::vector<March*> companionsOf(const March& leader);  // who gather or march with him, without himself
+std::vector<Id> lordsWith(const March& leader);         // his first, then theirs
 std::vector<March*> partyOf(March& leader);             // he first, then all who march with him
 void goAlong(March& march, const March& leader);        // from where it has waited for him
 void gatherFor(March& leader, double milliseconds);     // from now on, in place of what was planned

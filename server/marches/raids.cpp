@@ -395,8 +395,7 @@ void tellInVain(const March& march) {
     const Mail letter{.title = titles.contains(march.method) ? titles.at(march.method) : "raid_in_vain",
                       .contents = mailText(whyInVain(march, *target), {target->name(), std::to_string(place.x), std::to_string(place.y)}),
                       .causer = target->uid};
-    sendMoreOf(march.owner, letter, turnTime());
-    for (const March* each : companionsOf(march)) sendMoreOf(each->owner, letter, turnTime());
+    for (const Id& uid : lordsWith(march)) sendMoreOf(uid, letter, turnTime());
 }
 
 void endMarchesOf(const Player& lord) {

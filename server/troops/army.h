@@ -46,6 +46,8 @@ struct Losses {
 enum class Fell { atHome, away };
 Troops whoFindBeds(Player& player, const Troops& fallen);  // highest tier first; traps never do
 Losses takeLosses(Player& player, const Troops& fallen, Fell where, bool mayUseBeds = true);
+// How many of the fallen had been lost before, and brought back for nothing. They fall first, and are forgotten by this.
+int takeOnceRescued(Player& player, const std::string& unit, int fallen);
 
 // --- other ways to come by units
 

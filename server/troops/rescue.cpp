@@ -99,6 +99,17 @@ void tellLost(Player& player) {
     tell(player, "push.rescuecenter.modify", params);
 }
 
+static int comeBack(Player& player, const std::string& id, int count) {
+    addCount(player, kOnceRescued, id, count);
+    return addUnits(player, id, count);
+}
+
+int takeOnceRescued(Player& player, const std::string& unit, int fallen) {
+    const int rescued = std::min(fallen, countIn(player, kOnceRescued, unit));
+    if (rescued > 0) addCount(player, kOnceRescued, unit, -rescued);
+    return rescued;
+}
+
 Array* bringLostHome(Player& player, int count) {
     const Dictionary* job = station(player).getDictionary("job");
     Array* back = Array::create();
@@ -114,7 +125,7 @@ Array* bringLostHome(Player& player, int count) {
         addCount(player, kLost, id, -found);
         Dictionary* entry = Dictionary::create();
         entry->set("id", id);
-        entry->set("free", addUnits(player, id, found));
+        entry->set("free", comeBack(player, id, found));
         back->addObject(entry);
     }
     if (back->count() == 0) return nullptr;
@@ -186,7 +197,7 @@ static Dictionary* collect(Call& call, bool stop) {
     if (stop) clear(queue);
     Dictionary* back = copyOf(player.section("_rescued"));
     player.section("_rescued").removeAllObjects();
-    for (const std::string& id : back->allKeys()) addUnits(player, id, back->getInt(id));
+    for (const std::string& id : back->allKeys()) comeBack(player, id, back->getInt(id));
     Dictionary* params = news(player);
     params->setObject(back, "pushArmyObj");
     call.push("push.rescuecenter.collect", params);

@@ -258,6 +258,7 @@ TEST_CASE("alliance rules: a post has one holder, of rank 4") {
     CHECK(answer("1") != "");
     CHECK(answer("3") == "");
     CHECK((holder("3") == anna.uid && list()->getString("officalApply") == ""));
+    CHECK(State::lastMail(anna, mailType::system)->title == "114124");
     CHECK(answer("3") != "");
 }
 

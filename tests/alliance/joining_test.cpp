@@ -95,6 +95,15 @@ TEST_CASE("alliance: who is refused may apply again, and reads of it, also that 
     }
     game.play("key back; wait 1");
     CHECK(!game.find(lang("115056")));
+
+    server::Player& ben = game.addLord("Ben");
+    server::foundAlliance(ben, "Band", "BND");
+    game.as(ben, "al.attr", R"({"recruit": 0})");
+    search(game, "bnd");
+    game.play("tap alliance:BND; wait 1; tap m_applyBtn; wait 1");
+    game.reconnect([&] { game.as(ben, "al.refuseapply", fmt::format(R"({{"playerId": "{}"}})", game.player().uid)); });
+    game.play("tap m_rovkeBtn; wait 1; tap m_btnOk; wait 1");
+    CHECK((!game.find("m_rovkeBtn") && game.find("m_applyBtn")));
 }
 
 TEST_CASE("alliance: founding checks the name, and keeps the introduction when the gold is short") {

@@ -126,6 +126,12 @@ TEST_CASE("science: who leaves after a fire that nobody has looked at since keep
         CHECK(server::wallFallsAt(ann) == 0);
         server::joinAlliance(ann, alliance);
     }
+    // Nor does he lose it if it still burns.
+    std::vector<server::Message> pushes;
+    ann.section("world").set("cityDefValue", 5100);
+    server::injure(ann, 0, 1800, game.now(), pushes);
+    server::leaveAlliance(ann);
+    CHECK(server::wallFallsAt(ann) == 0);
 }
 
 TEST_CASE("science: odd donations are refused and change nothing") {

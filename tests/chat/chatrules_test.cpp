@@ -239,4 +239,14 @@ TEST_CASE("chat: a red packet stands in its channel, and a bought one that is ne
     CHECK(mailsOf(talk.anna.uid).back()->reward == "gold,0,2000");  // in one letter: others can give her any number
     talk.realm.advance(talk.now += 7200);
     CHECK(mailsOf(talk.anna.uid).back()->reward == "gold,0,3000");
+
+    // One that was sent leaves the next its own day.
+    const char* bought = R"({"range": 0, "total": 500, "num": 2, "msg": "Run"})";
+    talk.change(talk.anna, [](Player& anna) { addPaidRedPacket(anna, 500); });
+    CHECK(talk.refusalOf(talk.anna, "send.red.pack", bought) == "");
+    talk.realm.advance(talk.now += 80000);
+    talk.change(talk.anna, [](Player& anna) { addPaidRedPacket(anna, 500); });
+    talk.realm.advance(talk.now += 80000);
+    CHECK(talk.refusalOf(talk.anna, "send.red.pack", bought) == "");
+    CHECK(talk.refusalOf(talk.anna, "send.red.pack", bought) == "88160005");
 }

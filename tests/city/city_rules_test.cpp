@@ -270,6 +270,15 @@ TEST_CASE("a bonus that begins or ends changes nothing of what a mine has made")
         CHECK(gain <= made);
         CHECK(gain >= made - 3);  // a second for each change
     }
+
+    City city;
+    const std::string mine = city.uuid(buildingTypes::kOilWell);
+    const int wood = city.ask("build.collect", {{"uuid", mine}})->getInt("wood");
+    city.now += 7200;
+    city.ask("building.addOutPut", {{"uuid", mine}});
+    REQUIRE(city.pushes.size() > 0);  // by which clients reckon the same
+    CHECK(seconds(*city.pushes[0].params->getArray("refreshBuildings")->getDictionary(0), "refreshTime") == city.now - 3600);
+    CHECK(city.ask("build.collect", {{"uuid", mine}})->getInt("wood") == wood + 1400);
 }
 
 TEST_CASE("a second builder works while the rent lasts") {

@@ -37,7 +37,7 @@ struct City : Game {
         uiHooks() = hooks;
     }
     void tapAt(Vec2 point) {
-        while (popups().isResting()) wait(0.1);
+        while (popups().isResting(point)) wait(0.1);
         for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended}) EventDispatcher::getInstance().dispatchTouches(phase, {{1, point}});
         wait(0.1);
     }

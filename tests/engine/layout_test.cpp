@@ -85,12 +85,14 @@ struct Window : Node, LayoutOwner {
     std::string calls;
     void onPlain() { calls += "plain "; }
     void onSender(Ref* sender) { calls += sender == m_button ? "sender " : "another "; }
+    void onShot(Node*) { calls += "shot "; }
     void onWhole(Ref*, ControlEvent event) { calls += event == ControlEvent::touchUpInside ? "whole " : "? "; }
     void bindLayout(const Layout& layout) override {
         using W = Window;
         static constexpr LayoutBinding<W> table[] = {
             SAME_NAMES(W, m_listNode, m_icon, m_missing, m_wrong, m_button, m_noBox, onPlain, onSender, onWhole),
             {"onNobody", &W::onPlain},
+            {"onShot", &W::onShot},
         };
         layout.bind(*this, table);
     }
@@ -127,6 +129,7 @@ TEST_CASE("names bind to members and buttons; what lacks gets a stand-in") {
                                                                "test: m_wrong is no Scale9Sprite",
                                                                "test: no member m_noBox",
                                                                "test: no button calls onNobody",
+                                                               "test: no timeline calls onShot",
                                                                "test: nobody binds m_extra",
                                                                "test: nobody answers onLost"});
 
@@ -228,30 +231,32 @@ track box color 0:#102030
     CHECK(box->getColor() == Color3B{0x10, 0x20, 0x30});
 }
 
-TEST_CASE("timelines call their owner's handlers") {
+TEST_CASE("timelines call what their owner made for them, and never press a button") {
     struct Owner : Node, LayoutOwner {
         std::string calls;
         std::function<void()> atBang = [] {};
-        Ref* sender = nullptr;
-        void onStart() { calls += "start "; }
-        void onFlash(Ref* member) {
+        Node* sender = nullptr;
+        void onStart(Node*) { calls += "start "; }
+        void onFlash(Node* member) {
             calls += "flash ";
             sender = member;
         }
-        void onBang() {
+        void onBang(Node*) {
             calls += "bang ";
             atBang();
         }
+        void onPay() { calls += "paid "; }
         void bindLayout(const Layout& layout) override {
-            static constexpr LayoutBinding<Owner> table[] = {SAME_NAMES(Owner, onStart, onFlash, onBang)};
+            static constexpr LayoutBinding<Owner> table[] = {SAME_NAMES(Owner, onStart, onFlash, onBang, onPay)};
             layout.bind(*this, table);
         }
     };
     constexpr const char* text = R"(0 node - 0 0 640 852 0 0
 1 node gun 0 0 1 1 0 0
 1 node sky 0 0 1 1 0 0
+1 button - 0 0 1 1 0 0 30x30.png >onPay
 timeline Shot 1 auto loop
-track gun call 0:onStart .5:onBang 1.02:onBang
+track gun call 0:onStart .1:onPay .5:onBang 1.02:onBang
 track sky call .2:onFlash .4:onNobody 1:onFlash
 timeline Quiet 1
 )";
@@ -275,7 +280,7 @@ timeline Quiet 1
         const CCSafeObject<Owner> owner = createNode<Owner>();
         const Layout layout = fromText(text);
         layout.bindTo(owner);
-        CHECK(layout.differences() == std::vector<std::string>{"test: nobody answers onNobody"});
+        CHECK(layout.differences() == std::vector<std::string>{"test: nobody answers onNobody", "test: nobody answers onPay"});
         if (row.atBang) owner->atBang = [&] { row.atBang(layout); };
         layout.animations()->setAnimationCompletedCallback([&] { owner->calls += "end "; });
         stage.scene->addChild(layout.root());
@@ -297,7 +302,7 @@ TEST_CASE("an owner without a table is asked name by name, also for what timelin
         }
         TimelineHandler onResolveCCBCCCallFuncSelector(Ref*, const char* name) override {
             if (std::string_view(name) != "onBang") return nullptr;
-            return [this](Ref* member) { calls += "bang:" + static_cast<Node*>(member)->getName() + " "; };
+            return [this](Node* member) { calls += "bang:" + member->getName() + " "; };
         }
     };
     Settings settings;
@@ -314,10 +319,11 @@ TEST_CASE("an owner without a table is asked name by name, also for what timelin
 
     // One with a table answers the same question from it.
     const CCSafeObject<Window> window = autoreleased(new Window());
-    window->onResolveCCBCCCallFuncSelector(window, "onPlain")(owner);
-    CHECK(window->calls == "plain ");
-    CHECK_FALSE(window->onResolveCCBCCCallFuncSelector(window, "onLost"));
-    CHECK_FALSE(window->onResolveCCBCCCallFuncSelector(owner, "onPlain"));
+    window->onResolveCCBCCCallFuncSelector(window, "onShot")(owner);
+    CHECK(window->calls == "shot ");
+    for (const char* name : {"onLost", "onPlain"}) CHECK_FALSE(window->onResolveCCBCCCallFuncSelector(window, name));
+    CHECK_FALSE(window->onResolveCCBCCControlSelector(window, "onShot"));
+    CHECK_FALSE(window->onResolveCCBCCCallFuncSelector(owner, "onShot"));
 }
 
 TEST_CASE("a layout file that is cut or nonsense still gives a root and members, and one log line") {

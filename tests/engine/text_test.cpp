@@ -144,6 +144,12 @@ TEST_CASE("the system's font has letters for all whom the game knows") {
     }
 }
 
+TEST_CASE("a letter's border is no wider than its strokes, so that a layout can't keep the game painting") {
+    const GlyphPicture plain = systemFont::picture('M', true, 300, 0), bordered = systemFont::picture('M', true, 300, 300);
+    CHECK(bordered.width > plain.width);
+    CHECK(bordered.width < plain.width + 150);
+}
+
 TEST_CASE("what is written from right to left is read so, with its numbers") {
     const std::pair<const char*, const char*> rows[] = {
         {"Ann: שלום, Ben", "Ann: םולש, Ben"},

@@ -121,6 +121,10 @@ TEST_CASE("a snowman of level 3 pays 900 EXP for three balls, and melts; the ele
     server::addAmount(game.anna, Reward::kFood, 100000);
     for (int i = 0; i < 9; ++i) CHECK(game.refusal(game.anna, "snowball.throw", R"({"gold": 0})") == "");
     CHECK(game.refusal(game.anna, "snowball.throw", R"({"gold": 0})") == "snowball_no_throws");
+
+    game.pass(86400);
+    game.anna.section("user").set("level", 50);  // EXP is of no use to her
+    CHECK(game.refusal(game.anna, "snowball.throw", R"({"gold": 1})") == "lord_at_top");
 }
 
 TEST_CASE("masks go from gate to gate: sweets bring one gift, a silent house is marked, and there is one march a day") {

@@ -60,7 +60,7 @@ inline Dictionary* dict(std::initializer_list<std::pair<const char*, std::string
 
 inline void touch(TouchPhase phase, Vec2 point) { EventDispatcher::getInstance().dispatchTouches(phase, {{0, point}}); }
 inline void finger(TouchPhase phase, Vec2 point) {  // not in the moment after a window has closed
-    while (popups().isResting()) gameClock::step(0.1);
+    while (popups().isResting(point)) gameClock::step(0.1);
     touch(phase, point);
 }
 inline void tapAt(Vec2 point, Vec2 moved = {}, TouchPhase end = TouchPhase::ended) {

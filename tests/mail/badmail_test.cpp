@@ -1,5 +1,7 @@
 // Requests that fail, and mails that are odd.
+#include "controller/city/FunBuildController.h"
 #include "mailPlay.h"
+#include "server/city/city.h"
 #include "tests/mishaps.h"
 #include "view/mail/mail.h"
 
@@ -41,6 +43,8 @@ TEST_CASE("a page, a gift or a room's line that failed can be tried again") {
         game.play("close; wait 1");
         openMail(game, heldOf(mailType::room).at(0)->uid);
         game.play("tap m_input; type Here; key back; wait 0.5; tap m_sendBtn; wait 1; close; wait 1");
+        server::growBuildings(game.player(), 6, game.now());
+        buildings().getFunbuildById(400000000)->level = 6;
         openGiftWriter("Ben", itemIds::kSpeedUp5m);
         game.play("wait 1; tap m_sendBtn; wait 0.5; tap m_btnOk; wait 1");
     };

@@ -175,7 +175,7 @@ TEST_CASE("a line comes back whole from the translation, and switches back") {
 }
 
 TEST_CASE("a gift is sent for the item and a wrap") {
-    Game game;
+    Game game({.level = 6});
     server::Player& ben = game.addLord("Ben");
     game.play("server item 200010 2; server item 200201 3; server item 200005 1; wait 1");
     const int before = held(itemIds::kSpeedUp15m);

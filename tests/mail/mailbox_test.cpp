@@ -2,6 +2,7 @@
 #include "engine/base/convert.h"
 #include "server/Realm.h"
 #include "server/chat/moderation.h"
+#include "server/city/city.h"
 #include "server/mail/mail.h"
 #include "server/mail/rooms.h"
 #include "server/mail/translation.h"
@@ -246,11 +247,13 @@ TEST_CASE("a gift takes its wrap and its item together, or nothing, and is thank
     };
     post.change(post.anna, [](Player& anna) {
         addItem(anna, itemIds::kSpeedUp1d, 2 - itemCount(anna, itemIds::kSpeedUp1d));
-        addItem(anna, itemIds::kRelocationVoucher, 1);
+        for (int item : {itemIds::kRelocationVoucher, itemIds::kBuildingStone}) addItem(anna, item, 1);
     });
     CHECK(give("200205") != "");
     post.change(post.anna, [](Player& anna) { addItem(anna, itemIds::kGiftBox, 2); });
-    for (const char* item : {"200005", "200010", "200334", "nonsense"}) CHECK(give(item) != "");
+    CHECK(give("200205") == "102196");  // a city that was founded just now
+    post.change(post.anna, [](Player& anna) { growBuildings(anna, 6, 0); });
+    for (const char* item : {"200005", "200010", "200334", "200460", "nonsense"}) CHECK(give(item) != "");
     CHECK(itemCount(post.anna, itemIds::kGiftBox) == 2);
     CHECK(give("200205") == "");
     CHECK(itemCount(post.anna, itemIds::kGiftBox) == 1);

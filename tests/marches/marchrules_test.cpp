@@ -328,15 +328,15 @@ TEST_CASE("a city is scouted, warned, plundered and set on fire; a shield in tim
     CHECK(amountOf(ben, kFuel) == 26000);
 }
 
-TEST_CASE("goods that two lords take from each other in turns count once in a contest") {
+TEST_CASE("goods that lords take from each other in turns count once in a contest") {
     Kingdom kingdom;
     Player &anna = kingdom.lord(1100, 600, 5), &ben = kingdom.lord(1110, 600, 5);
     kingdom.order(anna, "event 57000 start 600000");
     const auto points = [&](Player& lord) { return kingdom.ask(lord, "score.info")->getInt("score"); };
-    const auto plunder = [&](Player& robber, Player& victim, int x) {
+    const auto plunder = [&](Player& robber, Player& victim, int x, int y = 600) {
         const int before = points(robber);
         addAmount(victim, kFuel, 30000 - double(amountOf(victim, kFuel)));
-        const Id uuid = kingdom.send(robber, x, 600, 500);
+        const Id uuid = kingdom.send(robber, x, y, 500);
         kingdom.arrive(uuid);
         kingdom.arrive(uuid);
         addUnits(robber, "107000", -500);
@@ -348,6 +348,44 @@ TEST_CASE("goods that two lords take from each other in turns count once in a co
     CHECK(plunder(ben, anna, 1100) == 0);
     CHECK(plunder(anna, ben, 1110) == 0);
     CHECK(plunder(anna, ben, 1110) == 20);  // what Ben had never taken
+
+    Player &cleo = kingdom.lord(1100, 620, 5), &dora = kingdom.lord(1110, 620, 5), &emil = kingdom.lord(1120, 620, 5);
+    const auto ring = [&] { return plunder(cleo, dora, 1110, 620) + plunder(dora, emil, 1120, 620) + plunder(emil, cleo, 1100, 620); };
+    CHECK(ring() == 40);
+    CHECK(ring() == 0);
+    CHECK(ring() == 0);
+    Player& fritz = kingdom.lord(1130, 620, 5);
+    CHECK(plunder(emil, fritz, 1130, 620) == 20);  // none of what Emil has lost ever came to Fritz
+}
+
+TEST_CASE("soldiers who are killed, rescued and killed again bring points once") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(1100, 600, 12), &ben = kingdom.lord(1110, 600, 12);
+    addUnits(ben, "107005", 20000);
+    kingdom.order(ben, "event 57014 start 600000");
+    const auto points = [&] {
+        const auto reply = kingdom.ask(ben, "hero.event.info.get", R"({"activityId": "57014"})");
+        return reply->getArray("eventList")->getDictionary(0)->getDictionary("userScore")->getInt("score");
+    };
+    const auto dieAtBens = [&](int soldiers) {
+        const int before = points();
+        kingdom.arrive(kingdom.send(anna, 1110, 600, soldiers));
+        REQUIRE(atHome(anna) == 0);
+        return points() - before;
+    };
+    const auto rescueAll = [&] {
+        for (const char* type : {"rescueArmys", "collectRescueResult"}) {
+            kingdom.ask(anna, "rescue.center.handler", fmt::format(R"({{"type": "{}", "armys": ["107000"]}})", type));
+            kingdom.pass(36000);
+        }
+    };
+    placeBuilding(anna, buildingTypes::kRescueStation, 9, 12, kingdom.now);
+    CHECK(dieAtBens(200) == 400);
+    rescueAll();
+    REQUIRE(atHome(anna) == 200);
+    CHECK(dieAtBens(250) == 100);
+    rescueAll();
+    CHECK(dieAtBens(250) == 0);
 }
 
 TEST_CASE("two race for a field: the first gathers, the second fights, and the beaten keeps nothing") {

@@ -9,7 +9,9 @@
 #include "controller/net/netHooks.h"
 #include "controller/social/FBUtilies.h"
 #include "controller/social/sharing.h"
+#include "engine/base/find.h"
 #include "records/data.h"
+#include "records/social/SocialState.h"
 #include "server/account/links.h"
 #include "server/city/city.h"
 #include "server/net/address.h"
@@ -335,6 +337,8 @@ TEST_CASE("the link that started the game pays once; stories are told now and th
     game.play("signin Ada");
     FBUtilies::fbLogin();
     game.wait(0.5);
+    objectIn(socialState().fbShareMap, "achievement")->set("Limit", "0");  // however often its server would have it told
+    tellAll();
     tellAll();
     game.jump(3700);
     tellAll();

@@ -1,4 +1,5 @@
 // The stages of the last line, played from the city, and what the server makes of odd results.
+#include "Ext/GUI/ScreenCover.h"
 #include "controller/items/ToolController.h"
 #include "controller/stages/TDGameController.h"
 #include "desktop/server_hook.h"
@@ -196,6 +197,12 @@ TEST_CASE("a battle stands still in its pause, and can be left") {
     game.wait(3);
     CHECK(battle()->battle().time() == told);
     game.play("tap m_btnOk; wait 1");
+    {
+        const ScreenCover fallenCity{battle()};
+        const double covered = battle()->battle().time();
+        game.wait(3);
+        CHECK(battle()->battle().time() == covered);
+    }
     game.play("key back; until TDStagePauseView 2; wait .5; tap m_returnMapBtn; wait 1");
     CHECK(!battle());
     game.play("key back; wait 4");
@@ -270,7 +277,15 @@ TEST_CASE("sweeps go as far as Energy and battles do, and the next day has new o
     CHECK(data().stageStrength == 2);
     CHECK(stages().battlesLeft(*stages().stage(109)) == 2);
     CHECK(itemsOf(itemIds::kFieldNotes) == 8);
-    game.play("tap m_go; wait 1; tap m_go; until YesNoDialog 1");
+    // The second half of a double tap falls on "Fight", on which the result lay.
+    const Vec2 goOn = middleOf(game.find("m_go"));
+    for (int taps = 0; taps < 2; ++taps) {
+        for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended}) EventDispatcher::getInstance().dispatchTouches(phase, {{1, goOn}});
+        game.wait(0.2);
+    }
+    game.wait(1);
+    CHECK_FALSE(game.find("YesNoDialog"));
+    game.play("tap m_go; until YesNoDialog 1");
     game.jump(86400);
     game.wait(5);
     CHECK(stages().battlesLeft(*stages().stage(109)) == 10);

@@ -27,7 +27,7 @@ struct Game : Stage {
         FileUtils::getInstance().setRoots(packaged, FileUtils::getInstance().getWritablePath());
     }
     void tap(Vec2 point) {
-        while (popups().isResting()) run(0.1);
+        while (popups().isResting(point)) run(0.1);
         Stage::tap(point);
     }
     // A finger on the middle of a member.

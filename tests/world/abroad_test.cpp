@@ -2,6 +2,7 @@
 #include "Ext/utils/written.h"
 #include "controller/world/WorldMap.h"
 #include "desktop/server_hook.h"
+#include "records/alliance/AllianceInfo.h"
 #include "records/lord/GeneralState.h"
 #include "records/quests/QuestInfo.h"
 #include "scene/world/MapGuide.h"
@@ -47,6 +48,9 @@ TEST_CASE("a guest is led to his alliance's land, and can only look at it; he bu
     game.logInAgain();
     game.enter();
     REQUIRE(world().getSelfServerId() == kAbroad);
+    game.play("server for Rex attack Ben 300; wait 1");
+    CHECK(ownAlliance().getAllianceShowNum() > 0);
+    CHECK(!game.find("m_helpNumTxt"));  // the button is barred to guests
 
     game.play("open QJAllianceTerritoryView; wait 1; tap m_coordNode; wait 4");
     CHECK(world().getCurrentServerId() == kHome);

@@ -53,8 +53,8 @@ void CCVQTouchNode::retainRemoveFromParent() {
 bool TouchSprite::init() {
     setContentSize(Director::getInstance()->getWinSize());
     auto* listener = TouchListener::create();
-    listener->onTouchBegan = [listener](Touch*, Event*) {
-        listener->setSwallowTouches(popups().isResting());
+    listener->onTouchBegan = [listener](Touch* touch, Event*) {
+        listener->setSwallowTouches(popups().isResting(touch->getLocation()));
         return true;
     };
     listener->onTouchEnded = [this](Touch* touch, Event*) {

@@ -205,7 +205,11 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
     }
     View kept = view;
     if (isOpen(view)) {
-        if (!view->getInFlag()) m_closingTap = m_touchSprite->touchTime;
+        if (!view->getInFlag()) {
+            m_closingTap = m_touchSprite->touchTime;
+            m_closingPlace = getTouchPoint();
+            m_uncoveredUntil = untilDoubleTapIsOver();
+        }
         take(view);
         if (systemMail) uiHooks().goBackToMailList();
         view->removeFromLayer(false, systemMail);
@@ -221,6 +225,13 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
         postNotification(notice::previewGone);
         backToScene();
     }
+}
+
+bool PopupViewController::isResting(Vec2 touch) const {
+    constexpr float kSamePlace = 40;
+    const double now = gameClock::now();
+    return now < (m_openViews.empty() ? m_restsUntil : m_readUntil) ||
+           (now < m_uncoveredUntil && (touch - m_closingPlace).length() < kSamePlace);
 }
 
 double PopupViewController::untilDoubleTapIsOver() const {

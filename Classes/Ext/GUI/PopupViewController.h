@@ -37,8 +37,8 @@ public:
     int getGoBackViewCount() const { return int(m_goBackViews.size()); }
     bool isAnimating() const { return m_slide.running; }
     // A tap has just closed the last window: its second half, if it was a double one, must not reach the HUD or the scene. Nor may it
-    // answer a dialog that comes where the tap has closed another.
-    bool isResting() const { return gameClock::now() < (m_openViews.empty() ? m_restsUntil : m_readUntil); }
+    // answer a dialog that comes where the tap has closed another, or press what that one lay on.
+    bool isResting(Vec2 touch) const;
 
     Vec2 getTouchPoint() const { return m_touchSprite->touchPoint; }
     void setTouchPos(Vec2 point) { m_touchSprite->touchPoint = point; }
@@ -88,6 +88,8 @@ private:
     int m_currentViewId = -1, m_lastId = 0;  // no id is used twice
     double m_restsUntil = -1, m_readUntil = -1;
     double m_closingTap = -2;  // the last one when a dialog closed
+    Vec2 m_closingPlace;       // it hears nothing until then:
+    double m_uncoveredUntil = -1;
     CCSafeObject<TouchSprite> m_touchSprite;
     Slide m_slide;
 };

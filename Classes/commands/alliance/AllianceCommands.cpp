@@ -58,6 +58,13 @@ void ApplyAllianceCommand::onReply(const Dictionary& params) {
 
 void CancelAllianceApplyCommand::onReply(const Dictionary&) { alliances().allianceListDirty = true; }
 
+// It may have been refused unheard.
+bool CancelAllianceApplyCommand::handleRecieve(Dictionary* reply) {
+    if (refusalIn(reply) == "alliance_no_application")
+        postNotification(notice::applicationRefused, String::create(getData()->getString("allianceId")));
+    return AllianceCommand::handleRecieve(reply);
+}
+
 AnswerApplicationCommand::AnswerApplicationCommand(Text name, Text playerId, Text mailUid) : AllianceCommand(name) {
     putParam("playerId", playerId);
     putUnlessEmpty("mailId", mailUid);

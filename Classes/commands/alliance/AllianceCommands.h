@@ -38,6 +38,7 @@ struct ApplyAllianceCommand : AllianceCommand {
 };
 struct CancelAllianceApplyCommand : AllianceCommand {
     explicit CancelAllianceApplyCommand(Text allianceId) : AllianceCommand("al.cancelapply") { with("allianceId", allianceId); }
+    bool handleRecieve(Dictionary* reply) override;
     void onReply(const Dictionary& params) override;
 };
 

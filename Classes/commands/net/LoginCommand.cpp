@@ -169,6 +169,15 @@ bool LoginCommand::handleRecieve(Dictionary* reply) {
     return true;
 }
 
+// The phone still has those that were planned for another server's city.
+static void dropNoticesOfOthers() {
+    constexpr const char* kWhose = "notices_of";
+    const std::string server = net().getRealIp();
+    if (settings().getStringForKey(kWhose) == server) return;
+    CCDevice::cancelNotice(CCDevice::kAllNotices);
+    settings().setStringForKey(kWhose, server);
+}
+
 void LoginCommand::accept(Dictionary& params) {
     loginsInVain = 0;
     g_is_force_merge = params.getBool("force_merge");
@@ -181,6 +190,7 @@ void LoginCommand::accept(Dictionary& params) {
     data().fbLikeUrl = params.getString("fblikeutil");
     data().xmlVersion = params.getString("xmlVersion");
     data().serverVersion = params.getString("serverVersion");
+    dropNoticesOfOthers();
     netHooks().readDownloads(&params);
     data().loginReplyHandled = true;
     FBUtilies::fbCreateLikeButton();

@@ -133,7 +133,7 @@ void NewACCCommand::onReply(const Dictionary& params) {
     settings.setStringForKey("hideQuestGuide", "hideQuest");
     settings.setBoolForKey("TASK_TIPS_ON", true);
     settings.flush();
-    CCDevice::cancelNotice(-1);
+    CCDevice::cancelNotice(CCDevice::kAllNotices);
     CommandBase::create("user.clean.post")->sendAndRelease();
     net().disconnect();
     LogoutCommand::reloadNow();

@@ -53,7 +53,7 @@ void switchTo(const FoundGame& game, const std::function<void()>& before, const 
 void reloadAs(const Account& account) {
     AccountStore::save(account);
     settings().setStringForKey("nextUpdateHeadPicTime", "");  // that was the other one's
-    CCDevice::cancelNotice(-1);
+    CCDevice::cancelNotice(CCDevice::kAllNotices);
     ChatServiceNative::changeGameUid();
     (new QuietCommand("user.clean.post"))->sendAndRelease();
     net().setServer(account);

@@ -296,7 +296,8 @@ static void readConfig(G& data, const Dictionary& config) {
     }
     if (g_isInLoadingScene && config.has("game_brightness")) {
         data.gameBrightness = std::clamp(config.getInt("game_brightness"), 0, 100);
-        if (data.gameBrightness > 0) CCDevice::setBrightness(data.gameBrightness / 100.f);
+        constexpr int kReadable = 25;  // on a darker screen nobody finds the way out
+        if (data.gameBrightness > 0) CCDevice::setBrightness(std::max(data.gameBrightness, kReadable) / 100.f);
     }
     if (config.has("fabric_log")) {
         bool reports = config.getInt("fabric_log") == 1;

@@ -4,6 +4,7 @@
 #include "engine/base/random.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/account/AccountStore.h"
 #include "records/data.h"
 #include "records/items/SacrificeInfo.h"
 #include "records/payment/StoreState.h"
@@ -72,7 +73,7 @@ static void chooseOffer(const Dictionary& rule) {
     GoldExchangeItem& chosen =
         *candidates[randomInt(0, int(candidates.size()) - 2)];  // the last one is never drawn: the shop's own order relies on it
     chosen.popup = most;
-    settings.setStringForKey("randomExchangeId", chosen.id);
+    if (canBeKept(chosen.id)) settings.setStringForKey("randomExchangeId", chosen.id);
     settings.flush();
 }
 

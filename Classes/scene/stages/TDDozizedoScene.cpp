@@ -1,6 +1,7 @@
 #include "TDDozizedoScene.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/ScreenCover.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/shorthands.h"
@@ -206,8 +207,9 @@ void TDDozizedoScene::showForbidden(Vec2 at) {
 
 void TDDozizedoScene::update(float seconds) {
     if (isShow()) leadNewcomer();
-    if (m_isWaiting || m_isPaused || m_hasEnded || popups().getCurrentPopupView()) return;  // news may have opened a dialog
-    constexpr float kLongestFrame = 0.25f;                                                  // a phone that hangs gives nothing away
+    if (m_isWaiting || m_isPaused || m_hasEnded) return;
+    if (popups().getCurrentPopupView() || ScreenCover::shown()) return;  // news lie over it, or his city has fallen
+    constexpr float kLongestFrame = 0.25f;                               // a phone that hangs gives nothing away
     m_rest += std::min(seconds, kLongestFrame) * float(speed);
     while (m_rest >= TowerBattle::kStep && !battle().isOver()) {
         m_rest -= float(TowerBattle::kStep);

@@ -181,8 +181,8 @@ void HudAlerts::updateHelpData() {
     const int requests = member ? player().allianceInfo->helpCount : 0;
     showNode(requests > 0, m_allianceHelpAll);
     m_helpNumText->setString(CC_ITOA(requests));
-    const bool leadsThere = member && !CCCommonUtils::checkWangzhan();
-    showCount(m_helpNumNode, m_helpNumTxt, leadsThere ? ownAlliance().getAllianceShowNum() - requests : 0);
+    const bool isOpen = member && !CCCommonUtils::checkWangzhan();
+    showCount(m_helpNumNode, m_helpNumTxt, isOpen ? ownAlliance().getAllianceShowNum() - requests : 0);
     updateAllianceStatus();
 }
 

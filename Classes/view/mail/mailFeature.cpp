@@ -3,6 +3,7 @@
 #include "Ext/GUI/uiHooks.h"
 #include "controller/Features.h"
 #include "controller/chat/ChatServiceNative.h"
+#include "controller/items/ToolController.h"
 #include "controller/mail/MailController.h"
 #include "controller/mail/mailWindowRows.h"
 #include "mail.h"
@@ -16,7 +17,9 @@ void openMailbox() {
     else openPanel(makeMailList());
 }
 void openMailWriter(const std::string& toName) { openPanel(makeMailWriter(toName)); }
-void openGiftWriter(const std::string& toName, int itemId) { openPanel(makeGiftWriter(toName, itemId)); }
+void openGiftWriter(const std::string& toName, int itemId) {
+    if (tools().mayBuyAndUse(itemIds::kGiftBox)) openPanel(makeGiftWriter(toName, itemId));
+}
 
 constexpr MailWindowRow windowsByMailType[] = {
     {kAnyMailType, makeMailReader},

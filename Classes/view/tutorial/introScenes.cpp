@@ -42,7 +42,7 @@ public:
 
 private:
     BIND_ALL(m_continueSpr, m_continueArea, onAnimationStage05);
-    void onAnimationStage05() { changeToNextScene(); }
+    void onAnimationStage05(Node*) { changeToNextScene(); }
     void changeToNextScene() {  // a tap and the last page may come together
         if (!std::exchange(m_isLeaving, true)) sceneSwitch().gotoScene(kHelicopterScene);
     }
