@@ -1,4 +1,5 @@
 #include "system_font.h"
+#include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/base/utf8.h"
 #include <bit>
@@ -95,6 +96,7 @@ struct Fonts {
     std::deque<GlyphPage> smileyPages;  // a picture each
     std::unordered_map<Key, GlyphPicture, KeyHash> pictures;
     unsigned generation = 1;
+    double began = -1e9;  // the generation
     bool preferChinese = false;
 
     Fonts() {
@@ -135,6 +137,7 @@ struct Fonts {
         }
     }
 
+    bool holdsMoreThan(size_t times) const { return atlas.pageCount() > times * kMostPages || smileyPages.size() > times * kMostSmileys; }
     Kind first(bool bold) const {
         if (preferChinese && faces[chinese].face) return chinese;
         Kind wanted = bold ? latinBold : latin;
@@ -234,7 +237,8 @@ GlyphPicture systemFont::picture(char32_t code, bool bold, float pixels, float b
         return all.pictures.try_emplace({code, uint16_t(pixels * 4 + 0.5f), uint16_t(width * 16 + 0.5f), uint8_t(kind)});
     };
     auto [entry, isNew] = entryFor(border);
-    if (!isNew) return entry->second;
+    // A screen may ask for letters without end. Those that find no room wait for the next generation.
+    if (!isNew || all.holdsMoreThan(2)) return entry->second;
     if (FT_HAS_COLOR(face.face))
         return entry->second = border > 0 ? GlyphPicture() : paintedPicture(all.smileyPages, face, face.measure(code).index, pixels);
     // Fitted to the pixel rows only: that sharpens small letters and leaves their widths alone.
@@ -259,7 +263,9 @@ GlyphPicture systemFont::picture(char32_t code, bool bold, float pixels, float b
 
 unsigned systemFont::generation() {
     Fonts& all = fonts();
-    if (all.atlas.pageCount() > kMostPages || all.smileyPages.size() > kMostSmileys) {
+    constexpr double kShortest = 3;  // seconds; else each frame would paint them all anew
+    if (all.holdsMoreThan(1) && gameClock::now() >= all.began + kShortest) {
+        all.began = gameClock::now();
         all.pictures.clear();
         all.smileyPages.clear();
         all.atlas.clear();

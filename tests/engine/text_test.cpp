@@ -1,3 +1,4 @@
+#include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/utf8.h"
 #include "engine/base/values.h"
@@ -148,6 +149,23 @@ TEST_CASE("a letter's border is no wider than its strokes, so that a layout can'
     const GlyphPicture plain = systemFont::picture('M', true, 300, 0), bordered = systemFont::picture('M', true, 300, 300);
     CHECK(bordered.width > plain.width);
     CHECK(bordered.width < plain.width + 150);
+}
+
+TEST_CASE("letters without end are neither all painted nor painted anew each frame") {
+    const auto paintAll = [] {
+        int painted = 0;
+        for (char32_t code = 0x4E00; code < 0x5200; ++code) painted += systemFont::picture(code, true, 400, 0).page != nullptr;
+        return painted;
+    };
+    Stage stage;
+    const int painted = paintAll();
+    CHECK(painted > 100);
+    CHECK(painted < 1000);
+    const unsigned first = systemFont::generation();
+    CHECK(paintAll() > 100);
+    CHECK(systemFont::generation() == first);
+    gameClock::step(3);
+    CHECK(systemFont::generation() != first);
 }
 
 TEST_CASE("what is written from right to left is read so, with its numbers") {

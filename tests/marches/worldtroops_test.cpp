@@ -536,6 +536,28 @@ TEST_CASE("knights shoot at the city that they reach") {
     CHECK(game.map().findByName("arrow"));
 }
 
+TEST_CASE("an attack turns round at the gates of whatever holds no troops, before the server has said so") {
+    OnMap game;
+    for (auto [target, next] : {std::pair{kFirstFacilityTile, kMarchReturning}, {kTerritoryTile, kMarchGoing}}) {
+        INFO(target);
+        const double now = worldNow();
+        world().takeMarch(*server::wireOf({{"uuid", "attack"},
+                                           {"oType", kForeignMarch},
+                                           {"mType", kAttackMarch},
+                                           {"tType", target},
+                                           {"sType", kMarchGoing},
+                                           {"sp", tileAt(294, 300)},
+                                           {"dp", tileAt(302, 300)},
+                                           {"st", now - 1000},
+                                           {"et", now + 1000}}),
+                          server::kFirstKingdom);
+        game.wait(1.5);
+        CHECK(world().getMarchInfo("attack")->state == next);
+        world().marches.erase("attack");
+        game.wait(0.1);
+    }
+}
+
 TEST_CASE("the tutorial's march is shortened, fights its horde, and frees the land") {
     OnMap game;
     worldLesson().fieldMonster = true;

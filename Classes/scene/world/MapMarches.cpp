@@ -94,7 +94,9 @@ bool MapMarches::updateMarchTarget(MarchInfo& march, double now, float seconds) 
 
 // Elsewhere a march fights before the gates and turns round.
 static bool holdsMarches(WorldCityType type) {
-    return !isOneOf(type, {kCityTile, kMonsterTile, kBossTile, kThroneTile, kTrebuchetTile, kVirtualAllianceTile, kVirtualPlayerTile});
+    const bool isFacility = type >= kFirstFacilityTile && type <= kLastFacilityTile;
+    return !isFacility && !isEdgeTile(type) &&
+           !isOneOf(type, {kCityTile, kMonsterTile, kBossTile, kThroneTile, kTrebuchetTile, kVirtualAllianceTile, kVirtualPlayerTile});
 }
 
 MapMarches::Route MapMarches::routeOf(const MarchInfo& march) const {
