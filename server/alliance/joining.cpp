@@ -24,7 +24,7 @@ static bool meets(Player& lord, const Alliance::Conditions& conditions) {
            (!conditions.monthCard || hasMonthCard(lord));
 }
 
-// Whom an officer has just sent away comes back by an invitation; else expelling him would end nothing.
+// Whom an officer has just expelled comes back by an invitation; else expelling him would end nothing.
 constexpr double kStaysAway = 86400;
 
 static bool isTurnedAway(const Id& lord, const Alliance& alliance) {
@@ -188,7 +188,6 @@ static Dictionary* answerApplication(Call& call, bool accepts) {
     if (!hasApplied(applicant, alliance)) return refusal(kNoApplication);
     if (!accepts) {
         dropApplication(alliance, applicant, call.player.uid);
-        turnAway(applicant, alliance);
         tellRefused(applicant, alliance, "114128", "alliance_refused_you");
     } else if (const char* why = acceptApplicant(alliance, applicant, call.player.uid)) return refusal(why);
     return done();
