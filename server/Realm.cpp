@@ -85,6 +85,7 @@ struct Realm::Inside {
     long long lastSerial = 0;
     std::set<Id> online;
     std::map<Id, std::vector<Message>> heard;
+    std::map<Id, std::vector<double>> written;  // when a lord's requests left others something, lately
 
     // --- of the turn
     double now = 0, present = 0;
@@ -93,6 +94,8 @@ struct Realm::Inside {
     bool isEvent = false;     // nobody waits for its answer: after a power cut it runs again, so it needn't wait for the disk
     bool hasFailed = false;   // the last turn: something threw
     Player* asker = nullptr;  // keeps his pushes for the answer
+    Id causer;
+    bool hasWritten = false;
     std::vector<Player*> held;
     std::set<Player*> told;
     std::map<Id, std::vector<Message>> forVisitors;
@@ -102,6 +105,7 @@ struct Realm::Inside {
     bool isKept(Player& player) { return !player.isVisitor && playerOf(player.uid) == &player; }
     bool turn(double time, Player* asker, const std::function<bool()>& rule);
     bool finish(const std::function<bool()>& rule);
+    bool writesTooFast(const Id& uid);
     void planSettling(Player& player);
     void noteTime();
     void sendPushes(bool isGood);
@@ -166,6 +170,7 @@ Player* Realm::Inside::playerOf(const Id& uid) {
 
 // What this tells was so before the turn's own rule, whose reply knows better.
 static void bringUpToDate(Player& player, double now) {
+    const CausedBy himself(player.uid);
     const size_t before = player.pushes.size();
     for (auto& row : rules().settles) row.settle(player, now, player.pushes);
     for (size_t i = before; i < player.pushes.size(); ++i) player.pushes[i].isAhead = true;
@@ -216,6 +221,24 @@ static void claimName(Player& player) {
 
 bool isOnline(const Id& address) { return realmInTurn().online.contains(address); }
 bool isHeard(const Player& player) { return realmInTurn().asker == &player || isOnline(player.address()); }
+
+// --- whose doing it is
+
+const Id& causer() { return realmInTurn().causer; }
+CausedBy::CausedBy(const Id& uid) : before(std::exchange(realmInTurn().causer, uid)) {}
+CausedBy::~CausedBy() { realmInTurn().causer = before; }
+void countAsWritten() { realmInTurn().hasWritten = true; }
+
+// Half a minute's worth may come at once, as when a leader invites all whom he knows.
+bool Realm::Inside::writesTooFast(const Id& uid) {
+    constexpr size_t kMost = 30;
+    constexpr double kSeconds = 30;
+    auto& times = written[uid];
+    std::erase_if(times, [&](double time) { return time <= now - kSeconds; });
+    if (times.size() >= kMost) return true;
+    times.push_back(now);
+    return false;
+}
 
 // --- pushes
 
@@ -451,6 +474,7 @@ static std::optional<std::vector<Message>> turnOf(Realm::Inside& inside, Player&
     inside.realm.advance(now);
     std::optional<std::string> before;
     const bool isSaved = inside.turn(now, &player, [&] {
+        const CausedBy himself(player.isVisitor ? "" : player.uid);
         if (inside.isKept(player)) {
             inside.hold(player.uid);
         } else {
@@ -487,9 +511,13 @@ Answer Realm::request(Player& player, const std::string& name, const Dictionary&
 
     Call call{player, params, now, player.pushes};
     CCSafeObject<Dictionary> reply;
+    const bool isOwnTurn = !m_inside->isInTurn;
     auto pushes = turnOf(*m_inside, player, now, [&] {
         if (isFromPlayer(name)) forgetToldWords(player);
+        if (isOwnTurn) m_inside->hasWritten = false;
         reply = row->handle(call);
+        if (reply && isRefusal(*reply)) return false;
+        if (isOwnTurn && m_inside->hasWritten && m_inside->writesTooFast(player.uid)) reply = refusal("writes_too_fast");
         return !reply || !isRefusal(*reply);
     });
     if (pushes) return {reply, *pushes};

@@ -84,6 +84,18 @@ bool rename(Player& player, const std::string& name);  // false: somebody else h
 bool isOnline(const Id& address);
 bool isHeard(const Player& player);  // what he is told now reaches him: he is online, or the turn is his own
 
+// --- whose doing a turn is: the lord's whose request it is, or whose march. What comes to others by it (letters, entries, lines) is his,
+// and makes way first where he has caused much.
+
+const Id& causer();  // "": nobody's
+struct CausedBy {    // for as long as it lives
+    explicit CausedBy(const Id& uid);
+    ~CausedBy();
+    const Id before;
+};
+// He leaves others something that stays. A request that does so too soon after many others is refused.
+void countAsWritten();
+
 // --- pushes: they go out when the turn is saved, to those who are there
 
 struct Audience {

@@ -2,6 +2,7 @@
 #include "allianceStore.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
+#include "server/chat/moderation.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/lord/commander.h"
@@ -54,8 +55,10 @@ void addLogEntry(const Id& alliance, Log::Entry entry) {
     constexpr size_t kEntriesKept = 100;
     auto& entries = edit(kLogs, alliance).newestLast;
     if (!entries.empty()) entry.time = std::max(entry.time, entries.back().time + 1);
+    entry.causer = causer();
+    if (!entry.causer.empty()) countAsWritten();
     entries.push_back(std::move(entry));
-    if (entries.size() > kEntriesKept) entries.erase(entries.begin());
+    keepLast(kEntriesKept, entries, &Log::Entry::causer);
 }
 
 Dictionary* describeLogEntry(const Log::Entry& entry) {

@@ -13,7 +13,7 @@
 namespace server::alliances {
 
 constexpr double kSampleLordsAnswerAfter = 60, kInvitationLasts = 3 * 86400;
-constexpr const char *kUnfit = "170396", *kNoApplication = "alliance_no_application";
+constexpr const char *kUnfit = "170396", *kNoApplication = "alliance_no_application", *kTurnedAway = "alliance_turned_away";
 
 static bool hasRoom(const Alliance& alliance) { return int(alliance.members.size()) < placesOf(alliance); }
 
@@ -24,8 +24,23 @@ static bool meets(Player& lord, const Alliance::Conditions& conditions) {
            (!conditions.monthCard || hasMonthCard(lord));
 }
 
+// Whom an officer has just expelled comes back by an invitation; else expelling him would end nothing.
+constexpr double kStaysAway = 86400;
+
+static bool isTurnedAway(const Id& lord, const Alliance& alliance) {
+    const auto found = alliance.turnedAway.find(lord);
+    return found != alliance.turnedAway.end() && turnTime() < found->second + kStaysAway;
+}
+
+static void turnAway(const Id& lord, const Alliance& from) {
+    auto& all = change(from).turnedAway;
+    std::erase_if(all, [](const auto& entry) { return turnTime() >= entry.second + kStaysAway; });
+    all[lord] = turnTime();
+}
+
 const char* whyNotAtOnce(Player& lord, const Alliance& alliance) {
     if (!hasRoom(alliance)) return kFull;
+    if (isTurnedAway(lord.uid, alliance)) return kTurnedAway;
     if (!alliance.isOpen) return "alliance_closed";
     return meets(lord, alliance.whileOpen) ? nullptr : kUnfit;
 }
@@ -79,10 +94,11 @@ static Dictionary* applicantCard(const Player& lord) {
 
 void fileApplication(const Player& lord, const Alliance& alliance) {
     change(alliance).applicants.push_back(lord.uid);
+    countAsWritten();
     const Mail mail{
         .type = mailType::application, .fromUid = lord.uid, .title = "2210033", .contents = "2210034", .detail = applicantCard(lord)};
     for (const Id& officer : alliance.uids(kOfficerRank))
-        if (!lookAt(officer)->isNeighbour()) sendMail(officer, mail, turnTime());
+        if (!lookAt(officer)->isNeighbour() && !hasBlocked(*lookAt(officer), lord.uid)) sendMail(officer, mail, turnTime());
     tellOfApplicant(alliance, lord.uid, 1, lord.uid);
     if (lookAt(alliance.leader())->isNeighbour())
         at(turnTime() + kSampleLordsAnswerAfter,
@@ -103,6 +119,7 @@ static bool hasApplied(const Id& lord, const Alliance& alliance) { return std::r
 static const char* whyNoApplication(Player& lord, const Alliance& alliance) {
     constexpr int kMostApplications = 5;
     if (!hasRoom(alliance)) return kFull;
+    if (isTurnedAway(lord.uid, alliance)) return kTurnedAway;
     if (!alliance.isOpen && !meets(lord, alliance.whileClosed)) return kUnfit;
     if (hasApplied(lord.uid, alliance)) return "alliance_applied_already";
     const auto waiting = std::ranges::count_if(alliancesOf(0), [&](const Alliance* other) { return hasApplied(lord.uid, *other); });
@@ -268,6 +285,7 @@ void expel(Player& member, Player& officer) {
     const Alliance& alliance = *allianceOf(member);
     const Dictionary& user = officer.section("user");
     leaveAlliance(member, officer.uid);
+    turnAway(member.uid, alliance);
     leaveWord(member.uid, "push.al.leave", done());
     Mail mail{.type = mailType::kickOut, .fromUid = officer.uid, .title = "103783", .contents = mailText("2210037", {alliance.name})};
     mail.header = wireOf("alliance", alliance.name);

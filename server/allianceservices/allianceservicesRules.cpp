@@ -1,3 +1,4 @@
+#include "server/chat/moderation.h"
 #include "server/items/items.h"
 #include "server/mail/mail.h"
 #include "server/payment/monthCards.h"
@@ -27,6 +28,7 @@ template <const char* (*help)(ItemUse&, Player&)> static const char* useOnFellow
     const Id receiver = use.call.params.getString("prtUid");
     const Alliance* alliance = allianceOf(use.player);
     if (receiver == use.player.uid || !alliance || !alliance->member(receiver)) return "alliance_no_member";
+    if (hasBlocked(*lookAt(receiver), use.player.uid)) return "friend_blocked";
     return help(use, lord(receiver));
 }
 

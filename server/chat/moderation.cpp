@@ -5,6 +5,7 @@
 #include "server/alliance/alliance.h"
 #include "server/lord/commander.h"
 #include "server/mail/mailbox.h"
+#include "server/social/friends.h"
 #include "server/stock.h"
 #include "server/store.h"
 #include "server/wire.h"
@@ -110,6 +111,7 @@ static Dictionary* blockLord(Call& call) {
         Array& blocked = call.player.list("chatShield");
         if (int(blocked.count()) >= switchOf("chatShieldMax")) return refusal(kBlocksAreFull);
         blocked.addObject(wireOf("other", other->uid));
+        endFriendRequest(call.player, other->uid);
     }
     return wireOf("chatShield", Array::create({describeBlock(call.player, *other)}));
 }

@@ -14,11 +14,12 @@ bool speaksTooFast(Call& call);                                     // counts a 
 bool hasBlocked(const Player& lord, const Id& otherUid);
 
 // Of too many lines, oldest first, one goes: the oldest of whoever has written more than a quarter of them, so that nobody writes away what
-// the others have said; else the oldest of all.
+// the others have said; else the oldest of all. Those without an author are nobody's.
 template <class Line> void keepLast(size_t most, std::vector<Line>& lines, Id Line::* author) {
     if (lines.size() <= most) return;
     std::map<Id, size_t> written;
     for (const Line& line : lines) ++written[line.*author];
+    written[""] = 0;
     const auto oldest = std::ranges::find_if(lines, [&](const Line& line) { return written[line.*author] > most / 4; });
     lines.erase(oldest == lines.end() ? lines.begin() : oldest);
 }

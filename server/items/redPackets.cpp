@@ -76,9 +76,14 @@ static void addOne(Player& lord, const char* section, int total) {
     lord.section(section).set(key, lord.section(section).getInt(key) + 1);
 }
 
+// Those that he bought in the same hour end together: an event for each would have no end.
 void addPaidRedPacket(Player& lord, int total) {
+    constexpr int kHour = 3600;
+    const int hour = int(turnTime() / kHour);
     addOne(lord, kPaidPackets, total);
-    at(turnTime() + kPacketLasts, "redPacket.unsent", wireOf({{"uid", lord.uid}, {"total", total}}));
+    addOne(lord, fmt::format("_packetsOfHour{}", hour).c_str(), total);
+    const Id event = fmt::format("redPacket.unsent.{}.{}", lord.uid, hour);
+    if (!timeOf(event)) at(double(hour + 1) * kHour + kPacketLasts, "redPacket.unsent", wireOf({{"uid", lord.uid}, {"hour", hour}}), event);
 }
 
 static const char* sendPaidPacket(Player& lord, int total) {
@@ -88,12 +93,20 @@ static const char* sendPaidPacket(Player& lord, int total) {
 }
 
 // The oldest are sent first, so the first days to end are theirs.
-static void returnPaidPacket(const Dictionary& args, double now) {
+static void returnPaidPackets(const Dictionary& args, double now) {
     Player* lord = findLord(args.getString("uid"));
-    const int total = args.getInt("total");
-    if (lord && !takeOne(*lord, kSentPackets, total) && takeOne(*lord, kPaidPackets, total))
+    if (!lord) return;
+    const std::string hour = "_packetsOfHour" + args.getString("hour");
+    // An event of an earlier version is for one packet.
+    const CCSafeObject<Dictionary> bought = args.has("total") ? wireOf(args.getString("total").c_str(), 1) : &lord->section(hour);
+    lord->state->removeObjectForKey(hour);
+    long long gold = 0;
+    for (const std::string& total : bought->allKeys())
+        for (int i = 0; i < bought->getInt(total); ++i)
+            if (!takeOne(*lord, kSentPackets, toInt(total)) && takeOne(*lord, kPaidPackets, toInt(total))) gold += toInt(total);
+    if (gold > 0)
         sendMoreOf(
-            lord->uid, {.title = "500208016", .contents = "red_packet_unsent", .reward = mailRewardText({{Reward::kGold, 0, total}})}, now);
+            lord->uid, {.title = "500208016", .contents = "red_packet_unsent", .reward = mailRewardText({{Reward::kGold, 0, gold}})}, now);
 }
 
 // The item's "para1" is "least gold;most gold;fewest shares;most shares".
@@ -225,7 +238,7 @@ constexpr HandlerRow packetHandlers[] = {
 void addRedPacketRules(Rules& rules) {
     rules.add(packetHandlers);
     rules.add(EventRow{"redPacket.expire", expirePacket});
-    rules.add(EventRow{"redPacket.unsent", returnPaidPacket});
+    rules.add(EventRow{"redPacket.unsent", returnPaidPackets});
     rules.add(EventRow{"redPacket.forget", [](const Dictionary& args, double) { erase(kRedPackets, args.getString("id")); }});
 }
 

@@ -7,7 +7,8 @@
 
 namespace server::mailbox {
 
-constexpr size_t kLinesKept = 200, kReportsKept = 100, kDeletionsKept = 200;
+constexpr int kLinesKept = 200, kReportsKept = 100, kSavedItself = 1, kCameLater = 2;
+constexpr size_t kDeletionsKept = 200;
 
 static std::string prefixOf(const Id& owner) { return owner + "m"; }
 int numberOf(const Id& mailUid) { return toInt(mailUid.substr(mailUid.rfind('m') + 1)); }
@@ -82,9 +83,18 @@ void markRead(const StoredMail& mail) {
     if (mail.status == 0) findMail(mail.owner, mail.uid)->status = 1;
 }
 
-static const Id& causerOf(const Entry& entry) {
-    const Mail& mail = entry.newest();
-    return mail.fromUid.empty() ? mail.causer : mail.fromUid;
+static const Id& causerOf(const Mail& mail) { return mail.fromUid.empty() ? mail.causer : mail.fromUid; }
+static const Id& causerOf(const Entry& entry) { return causerOf(entry.newest()); }
+
+// Nobody's is what a lord has brought about himself.
+static Id causerFor(const Id& owner, const Mail& mail) {
+    const Id& his = mail.causer.empty() ? causer() : mail.causer;
+    return his == owner ? "" : his;
+}
+
+static std::string withoutCauser(const std::string& contents, const Id& causer) {
+    const Player* lord = lookAt(causer);
+    return lord ? replaceAll(contents + "|", "|" + lord->name() + "|", "||") : contents + "|";
 }
 
 // A full mailbox loses its oldest rows, a long conversation its oldest lines; never what has just come. Rows of whoever has caused many go
@@ -92,11 +102,10 @@ static const Id& causerOf(const Entry& entry) {
 static void makeRoom(const Player& owner, const StoredMail& fresh) {
     Entries entries = entriesOf(owner);
     const Entry& own = *std::ranges::find_if(entries, [&](const Entry& entry) { return entry.has(fresh.uid); });
-    if (own.isSaved()) findMail(owner.uid, fresh.uid)->save = 1;
-    if (own.mails.size() > (own.isConversation() ? kLinesKept : kReportsKept)) {
-        const auto oldest = std::ranges::find_if_not(own.mails, &StoredMail::holdsReward);
-        if (oldest != own.mails.end() && *oldest != &fresh) remove(**oldest);
-    }
+    if (own.isSaved()) findMail(owner.uid, fresh.uid)->save = kCameLater;
+    const auto mayGo = [](const StoredMail* mail) { return mail->save != kSavedItself && !mail->holdsReward(); };
+    if (std::ranges::count_if(own.mails, mayGo) > (own.isConversation() ? kLinesKept : kReportsKept))
+        remove(**std::ranges::find_if(own.mails, mayGo));
 
     const bool ofPlayers = own.folder == mailFolder::players;
     const auto sharesRoom = [&](const Entry& entry) { return !entry.isSpared() && (entry.folder == mailFolder::players) == ofPlayers; };
@@ -126,6 +135,9 @@ const StoredMail& put(const Player& owner, const Mail& mail, double now, bool is
     if (mail.detail) stored.detail = copyOf(*mail.detail);
     stored.uid = uid;
     stored.owner = owner.uid;
+    stored.causer = causerFor(owner.uid, mail);
+    stored.says = withoutCauser(mail.contents, stored.causer);
+    if (!stored.causer.empty()) countAsWritten();
     stored.time = stored.changed = now;
     stored.status = isRead;
     makeRoom(owner, stored);
@@ -184,7 +196,7 @@ Dictionary* headerOf(const StoredMail& mail) {
     header->set("uid", mail.uid);
     header->setObject(number(inMilliseconds(mail.time)), "createTime");
     header->set("status", mail.status);
-    header->set("save", mail.save);
+    header->set("save", int(mail.save != 0));
     header->set("rewardId", mail.reward);
     header->set("rewardStatus", mail.rewardStatus);
     if (wantsAnswer(mail.type)) header->set("deal", mail.deal);
@@ -276,9 +288,35 @@ static void tellOfMail(const Player& owner, const StoredMail& mail) {
     tell(owner.uid, "push.mail", mailbox::withCounts(owner, push));
 }
 
+static Id addTo(const StoredMail& last, const Mail& more) {
+    StoredMail& grown = *findMail(last.owner, last.uid);
+    grown.reward = mailRewardText(summed(mailRewardsOf(grown.reward + "|" + more.reward)));
+    grown.contents = more.contents;
+    grown.says = mailbox::withoutCauser(more.contents, grown.causer);
+    grown.status = grown.deal = 0;
+    tellOfMail(*lookAt(last.owner), grown);
+    return grown.uid;
+}
+
+// Nothing drives out a letter with a reward. So of one lord only so many wait for another; what he gives beyond that lies in his last one.
+static const StoredMail* fullestOf(const Id& owner, const Mail& mail) {
+    constexpr int kMostWithReward = 100;
+    const Id by = mail.fromUid.empty() ? mailbox::causerFor(owner, mail) : mail.fromUid;
+    if (mail.reward.empty() || by.empty()) return nullptr;
+    int count = 0;
+    const StoredMail* last = nullptr;
+    for (const StoredMail* each : mailsOf(owner)) {
+        if (!each->holdsReward() || mailbox::causerOf(*each) != by) continue;
+        ++count;
+        if (each->type == mail.type && each->title == mail.title) last = each;
+    }
+    return count >= kMostWithReward ? last : nullptr;
+}
+
 std::string sendMail(const std::string& toUid, const Mail& mail, double now) {
     const Player* owner = lookAt(toUid);
     if (!owner) return "";
+    if (const StoredMail* last = fullestOf(toUid, mail)) return addTo(*last, mail);
     if (mailType::isQuestion(mail.type))
         for (const StoredMail* last : mailsOf(toUid))
             if (last->type == mail.type && last->fromUid == mail.fromUid && !last->save) mailbox::remove(*last);
@@ -288,14 +326,12 @@ std::string sendMail(const std::string& toUid, const Mail& mail, double now) {
 }
 
 void sendMoreOf(const std::string& toUid, const Mail& mail, double now) {
+    const Id by = mailbox::causerFor(toUid, mail);
+    const std::string says = mailbox::withoutCauser(mail.contents, by);
     for (const StoredMail* last : mailsOf(toUid)) {
-        if (std::tie(last->type, last->title, last->contents) != std::tie(mail.type, mail.title, mail.contents)) continue;
+        if (std::tie(last->type, last->title, last->causer, last->says) != std::tie(mail.type, mail.title, by, says)) continue;
         if (mail.reward.empty() && !last->save) mailbox::remove(*last);
-        if (mail.reward.empty() || !last->holdsReward()) continue;
-        StoredMail& grown = *findMail(toUid, last->uid);
-        grown.reward = mailRewardText(summed(mailRewardsOf(grown.reward + "|" + mail.reward)));
-        grown.status = 0;
-        return tellOfMail(*lookAt(toUid), grown);
+        if (!mail.reward.empty() && last->holdsReward()) return void(addTo(*last, mail));
     }
     sendMail(toUid, mail, now);
 }

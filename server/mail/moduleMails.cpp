@@ -35,7 +35,7 @@ static std::string updatesSince(Player& owner, const std::string& time) {
         Value update = Value::map();
         update.set("uid", uid);
         update.set("status", mail ? mail->status : 1);
-        update.set("save", mail ? mail->save : 0);
+        update.set("save", int(mail && mail->save));
         update.set("rewardStatus", mail ? mail->rewardStatus : 1);
         update.set("deleted", int(!mail));
         updates.add(update);

@@ -147,7 +147,8 @@ static void post(Room& room, Line line, const std::vector<Id>& hearers, double n
     line.seqId = room.lines.empty() ? 1 : room.lines.back().seqId + 1;
     line.time = now;
     room.lines.push_back(line);
-    if (room.lines.size() > kLinesKept) room.lines.erase(room.lines.begin());
+    keepLast(kLinesKept, room.lines, &Line::sender);
+    countAsWritten();
     std::erase_if(room.hiddenFor, [&](const Id& uid) { return !lookAt(uid) || !isHidden(*lookAt(uid), line); });
     tell(hearers, "push.chat.room.msg", messageOf(room, line));
 }

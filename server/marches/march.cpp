@@ -426,6 +426,7 @@ void endMarch(March& march) {
 static void stepMarch(const Dictionary& args, double) {
     if (!findMarch(args.getString("uuid"))) return;
     March& march = editMarch(args.getString("uuid"));
+    const CausedBy its(march.owner);
     if (march.state == kMarchReturning) return endMarch(march);
     // Settled, before anything depends on his bonuses. If his city falls by that, this march has ended.
     findLord(march.owner);

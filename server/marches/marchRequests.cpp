@@ -181,9 +181,7 @@ static Dictionary* recallMarch(Call& call) {
     for (const March* each : partyOf(*march))
         if (each->owner != call.player.uid)
             sendMail(
-                each->owner,
-                {.title = "rally_recalled_title", .contents = mailText("rally_recalled", {call.player.name()}), .causer = call.player.uid},
-                call.now);
+                each->owner, {.title = "rally_recalled_title", .contents = mailText("rally_recalled", {call.player.name()})}, call.now);
     if (march->owner == call.player.uid) turnHome(*march, Turn::recalled);
     else turnRound(*march);
     return reply;

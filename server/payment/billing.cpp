@@ -9,6 +9,7 @@
 #include "records/core/effectIds.h"
 #include "server/account/secrets.h"
 #include "server/alliance/alliance.h"
+#include "server/chat/moderation.h"
 #include "server/deeds.h"
 #include "server/events/spendAndGet.h"
 #include "server/items/redPackets.h"
@@ -139,7 +140,7 @@ static void treatAlliance(Player& buyer, const Dictionary& package) {
                     .contents = mailText("88160024", {buyer.name()}),
                     .reward = mailRewardText(parseRewards(package.getString("gift")))};
     for (const Id& member : alliance->uids())
-        if (member != buyer.uid) sendMoreOf(member, mail, turnTime());
+        if (member != buyer.uid && !hasBlocked(*lookAt(member), buyer.uid)) sendMoreOf(member, mail, turnTime());
 }
 
 static void giveGoods(Player& lord, const Dictionary& package, Dictionary& result) {
@@ -164,6 +165,13 @@ static void tellAgain(Player& lord) {
     tell(lord, "push.city.refresh", amounts(lord));
 }
 
+// No window: others would open as many over his city as they like.
+static void tellOfPresent(const Player& buyer, const Player& receiver, const Dictionary& present) {
+    tell(receiver, "push.pay", wireOf("gold", present.getInt("gold")));
+    tell(receiver, "push.receive.reward", wireOf("reward", present.getArray("reward")));
+    sendMoreOf(receiver.uid, {.title = "present_title", .contents = mailText("present_text", {buyer.name()})}, turnTime());
+}
+
 Dictionary* credit(Player& buyer, const Dictionary& package, const std::string& orderId, Player* receiver) {
     if (isOrderPaid(buyer, orderId)) {
         tellAgain(buyer);
@@ -178,6 +186,7 @@ Dictionary* credit(Player& buyer, const Dictionary& package, const std::string& 
         if (buyer.state->getInt("_lastPayDay") != today) result->set("first_pay_today", 1);
         buyer.state->set("_lastPayDay", today);
     }
+    const CausedBy him(buyer.uid);  // also where a page brings the receipt
     markPaid(buyer, orderId);
     user.set("payTotal", int(std::min<long long>(user.getLong("payTotal") + baseGold, INT_MAX)));
     result->set("itemId", id);
@@ -187,7 +196,7 @@ Dictionary* credit(Player& buyer, const Dictionary& package, const std::string& 
     if (receiver && receiver != &buyer) {
         Dictionary *present = payResult(kPayDone, ""), *to = Dictionary::create();
         giveGoods(*receiver, package, *present);
-        pushCredit(*receiver, present);
+        tellOfPresent(buyer, *receiver, *present);
         to->set("receiverId", receiver->uid);
         to->set("receiverName", receiver->name());
         result->set("exchangegift", true);
@@ -221,10 +230,12 @@ static Dictionary* wantedPackage(Player& lord, const std::string& item) {
     return holds ? promisedPackage(lord, *promise) : package;
 }
 
-// Friends and allies get presents. Of one for anybody else, the goods are the buyer's.
+// Friends and allies get presents, unless they have blocked the buyer. Of one for anybody else, the goods are his own.
 static Player* receiverOf(Player& buyer, const Id& uid) {
     const Alliance* alliance = allianceOf(buyer);
-    return areFriends(buyer, uid) || (alliance && alliance->member(uid)) ? findLord(uid) : nullptr;
+    if (!areFriends(buyer, uid) && !(alliance && alliance->member(uid))) return nullptr;
+    Player* receiver = findLord(uid);
+    return receiver && !hasBlocked(*receiver, buyer.uid) ? receiver : nullptr;
 }
 
 // What was paid for stands in the signed data alone. An item "9000_1002" is a present. Null: there is no such package at that price.

@@ -235,7 +235,7 @@ void send(const BattleOutcome& outcome, const FoughtFor& about, const Subject& s
     const auto& own = side == Winner::attacker ? outcome.attackers : outcome.defenders;
     const std::string attacker = report.getDictionary("atkUser")->getString("name");
     const Dictionary& defender = *report.getDictionary("defUser");
-    const Id causer = side == Winner::defender && !outcome.attackers.empty() ? outcome.attackers[0].owner : "";
+    const Id enemy = side == Winner::defender && !outcome.attackers.empty() ? outcome.attackers[0].owner : "";
     std::set<Id> told;
     for (const ForceOutcome& force : own) {
         if (force.owner.empty() || !told.insert(force.owner).second) continue;
@@ -253,7 +253,9 @@ void send(const BattleOutcome& outcome, const FoughtFor& about, const Subject& s
                                      {"battleType", subject.battleType},
                                      {"battleMailType", subject.battleMailType},
                                      {"pointType", int(about.tile)}});
-        sendMail(force.owner, {.type = mailType::battle, .header = header, .detail = copy, .causer = causer}, turnTime());
+        sendMail(force.owner,
+                 {.type = mailType::battle, .header = header, .detail = copy, .causer = enemy.empty() ? force.owner : enemy},
+                 turnTime());
     }
 }
 

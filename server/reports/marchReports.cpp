@@ -176,9 +176,13 @@ void reportBoss(const BattleOutcome& outcome, const BossFight& fight) {
     std::set<Id> told;
     for (const ForceOutcome& force : outcome.attackers) {
         if (force.owner.empty() || !told.insert(force.owner).second) continue;
-        sendMail(force.owner, {.type = mailType::worldBoss, .reward = mailRewardText(fight.rewards), .detail = report}, turnTime());
+        sendMail(force.owner,
+                 {.type = mailType::worldBoss, .reward = mailRewardText(fight.rewards), .detail = report, .causer = force.owner},
+                 turnTime());
         if (const Rewards* found = findIn(fight.loot, force.owner))
-            sendMail(force.owner, {.title = "137460", .contents = "report_boss_dead", .reward = mailRewardText(*found)}, turnTime());
+            sendMail(force.owner,
+                     {.title = "137460", .contents = "report_boss_dead", .reward = mailRewardText(*found), .causer = force.owner},
+                     turnTime());
     }
 }
 

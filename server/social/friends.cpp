@@ -1,8 +1,10 @@
 #include "friends.h"
+#include "engine/base/convert.h"
 #include "engine/base/utf8.h"
 #include "records/core/textLimits.h"
 #include "server/alliance/alliance.h"
 #include "server/chat/moderation.h"
+#include "server/lord/commander.h"
 #include "server/lord/profiles.h"
 #include "server/stock.h"
 #include "server/wire.h"
@@ -109,6 +111,33 @@ static void makeFriends(Player& player, Player& other) {
     tell(other, "push.contact.accepted", recordFor(other, player));
 }
 
+static void part(Player& lord, const Id& uid) {
+    setContact(lord, uid, Contact::stranger);
+    if (Player* other = findLord(uid)) {
+        setContact(*other, lord.uid, Contact::stranger);
+        tell(*other, "push.contact.delete", wireOf("friendUid", lord.uid));
+    }
+}
+
+void endFriendRequest(Player& lord, const Id& other) {
+    const Contact contact = contactOf(lord, other);
+    if (contact != Contact::askedByMe && contact != Contact::asksMe) return;
+    part(lord, other);
+    tell(lord, "push.contact.delete", wireOf("friendUid", other));
+}
+
+// In a full list, the weakest of those who ask makes way for one who is no weaker, and of equals the newest. So nobody closes it with games
+// that he has just begun.
+static bool makeRoomFor(const Player& asker, Player& asked) {
+    const auto rankOf = [](const Id& uid) { return std::pair(lookAt(uid) ? totalPowerOf(*lookAt(uid)) : 0, -toInt(uid)); };
+    std::vector<Id> waiting = asked.section(kContacts).allKeys();
+    std::erase_if(waiting, [&](const Id& uid) { return contactOf(asked, uid) != Contact::asksMe; });
+    const Id weakest = *std::ranges::min_element(waiting, {}, rankOf);
+    if (rankOf(asker.uid) < rankOf(weakest)) return false;
+    endFriendRequest(asked, weakest);
+    return true;
+}
+
 static Dictionary* apply(Call& call) {
     Player& player = call.player;
     Player* other = findLord(call.params.getString("friendUid"));
@@ -125,8 +154,9 @@ static Dictionary* apply(Call& call) {
         return recordFor(player, *other);
     }
     if (hasManyOpen(player, Contact::askedByMe)) return refusal("friend_asks_many");
-    if (hasManyOpen(*other, Contact::asksMe)) return refusal("friend_full_there");
+    if (hasManyOpen(*other, Contact::asksMe) && !makeRoomFor(player, *other)) return refusal("friend_full_there");
     askFriendship(player, *other);
+    countAsWritten();
     tell(*other, "push.contact.apply", recordFor(*other, player));
     if (other->isNeighbour()) at(turnTime() + kSampleAnswers, "friend.answer", wireOf({{"from", player.uid}, {"to", other->uid}}));
     return recordFor(player, *other);
@@ -144,12 +174,7 @@ static Dictionary* accept(Call& call) {
 // Also rejects a request, and takes one back.
 static Dictionary* forget(Call& call) {
     const Id uid = call.params.getString("friendUid");
-    if (contactOf(call.player, uid) == Contact::stranger) return Dictionary::create();
-    setContact(call.player, uid, Contact::stranger);
-    if (Player* other = findLord(uid)) {
-        setContact(*other, call.player.uid, Contact::stranger);
-        tell(*other, "push.contact.delete", wireOf("friendUid", call.player.uid));
-    }
+    if (contactOf(call.player, uid) != Contact::stranger) part(call.player, uid);
     return Dictionary::create();
 }
 

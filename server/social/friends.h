@@ -13,6 +13,8 @@ bool areFriends(Player& lord, const Id& other);
 void befriend(Player& a, Player& b);
 void askFriendship(Player& from, Player& to);
 
+void endFriendRequest(Player& lord, const Id& other);  // whoever of them has asked
+
 void addFriendRules(Rules& rules);
 
 }  // namespace server

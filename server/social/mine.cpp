@@ -96,11 +96,12 @@ static Dictionary* callFriends(Call& call) {
     if (mine.getDouble("calledAt") + kBetweenCalls > call.now) return Dictionary::create();
     mine.setObject(number(call.now), "calledAt");
     const std::string uids = call.params.getString("uids");
+    std::vector<Id> friends;
     for (std::string_view each : splitText(uids, "|")) {
         const Player* other = lookAt(std::string(each));
-        if (other && other->uid != player.uid && hasLink(*other))
-            tell(*other, "mine.call.push", wireOf({{"fId", outsideIdOf(player)}, {"fbName", player.name()}}));
+        if (other && other->uid != player.uid && hasLink(*other)) friends.push_back(other->uid);
     }
+    tell(friends, "mine.call.push", wireOf({{"fId", outsideIdOf(player)}, {"fbName", player.name()}}));  // each once
     at(call.now + 60, "mine.sampleHelp", wireOf("uid", player.uid), "mine.sampleHelp." + player.uid);
     return Dictionary::create();
 }

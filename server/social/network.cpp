@@ -68,8 +68,9 @@ static bool isProved(const PageQuery& query) {
 
 static std::optional<std::string> sendRequests(const PageQuery& query) {
     constexpr size_t kMost = 100;
-    if (!isProved(query)) return std::nullopt;
     const std::string from = valueOf(query, "id"), ids = valueOf(query, "to");
+    // An account may be anything until it is a lord's, and a lord has one.
+    if (!isProved(query) || playerOfOutsider(from).empty()) return std::nullopt;
     for (std::string_view each : splitText(ids, ",")) {
         const std::string to(each);
         if (!isOutsider(to) || to == from || hasRequest(to, from)) continue;

@@ -404,10 +404,12 @@ TEST_CASE("alliance rules: who visits under a member's number reads only what ev
 
 TEST_CASE("alliance rules: the log keeps a hundred entries, and pages through them while the clock stands still") {
     Pack pack;
-    Player& ben = pack.newLord();
-    for (int i = 0; i < 55; ++i) {
-        pack.apply(ben, pack.uid, 0);
-        pack.ask(ben, "al.leave");
+    for (int lord = 0; lord < 5; ++lord) {
+        Player& ben = pack.newLord();
+        for (int i = 0; i < 11; ++i) {
+            pack.apply(ben, pack.uid, 0);
+            pack.ask(ben, "al.leave");
+        }
     }
     std::set<std::string> keys;
     for (int page = 0; page < 6; ++page) {
@@ -417,6 +419,28 @@ TEST_CASE("alliance rules: the log keeps a hundred entries, and pages through th
         for (size_t i = 0; i < events.count(); ++i) keys.insert(events.getDictionary(i)->getString("ct"));
     }
     CHECK(keys.size() == 100);
+}
+
+TEST_CASE("alliance rules: nobody empties the log by coming and going, and who is sent away comes back by an invitation") {
+    Pack pack;
+    Player &stranger = pack.newLord(), &ben = pack.newMember(pack.uid);
+    for (int i = 0; i < 100; ++i) {
+        pack.now += 5;
+        pack.apply(stranger, pack.uid, 0);
+        pack.ask(stranger, "al.leave");
+    }
+    const Reply oldest = pack.ask(pack.leader, "al.event", R"({"lastEventTime": "1600000001000"})");
+    CHECK(oldest->getInt("eventNum") == 100);
+    CHECK(writeState(*oldest).find(ben.uid) != std::string::npos);
+
+    CHECK(pack.apply(stranger, pack.uid, 0) == "");
+    CHECK(pack.on(pack.leader, "al.kick", stranger) == "");
+    for (int type : {0, 1}) CHECK(pack.apply(stranger, pack.uid, type) == "alliance_turned_away");
+    CHECK(pack.on(pack.leader, "al.invite", stranger) == "");
+    CHECK(pack.refusalOf(stranger, "al.acceptinvite", R"({"mailId": "$"})", {pack.lastMail(stranger, mailType::invitation)->uid}) == "");
+    CHECK(pack.on(pack.leader, "al.kick", stranger) == "");
+    pack.now += 86401;
+    CHECK(pack.apply(stranger, pack.uid, 0) == "");
 }
 
 TEST_CASE("alliance rules: the board keeps out the muted, the blocked and their alliances") {

@@ -233,8 +233,12 @@ TEST_CASE("chat: a red packet stands in its channel, and a bought one that is ne
     talk.pause = 0.5;
     for (int i = 0; i < 10; ++i) talk.say(talk.anna, "Grab it!");
     CHECK(talk.refusalOf(talk.anna, "send.red.pack", R"({"total": 1000, "num": 2})") == "105307");
-    talk.realm.advance(talk.now += 90000);
+    talk.realm.advance(talk.now += 7200);
+    talk.change(talk.anna, [](Player& anna) { addPaidRedPacket(anna, 1000); });
+    talk.realm.advance(talk.now += 82800);
     CHECK(mailsOf(talk.anna.uid).back()->reward == "gold,0,2000");  // in one letter: others can give her any number
+    talk.realm.advance(talk.now += 7200);
+    CHECK(mailsOf(talk.anna.uid).back()->reward == "gold,0,3000");
 
     // One that was sent leaves the next its own day.
     const char* bought = R"({"range": 0, "total": 500, "num": 2, "msg": "Run"})";

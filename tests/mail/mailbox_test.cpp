@@ -1,4 +1,5 @@
 // The server's rules, without a client.
+#include "engine/base/convert.h"
 #include "server/Realm.h"
 #include "server/chat/moderation.h"
 #include "server/city/city.h"
@@ -134,6 +135,53 @@ TEST_CASE("neither gifts nor many letters or attacks of one lord empty another's
     CHECK(left(mailType::system) == 180);
 }
 
+TEST_CASE("what a lord's request brings to others is his, whatever he is called and whoever wrote the rule") {
+    rules().add(HandlerRow{"test.letter", [](Call& call) {
+                               const std::string reward = call.params.getString("reward"), key = call.params.getString("key", "news");
+                               rename(call.player, call.params.getString("name"));
+                               const Mail mail{.contents = mailText(key, {call.player.name(), "7"}), .reward = reward};
+                               sendMoreOf(call.params.getString("to"), mail, call.now);
+                               return Dictionary::create();
+                           }});
+    PostOffice post;
+    for (int i = 0; i < 200; ++i) post.send(post.anna, {});
+    const auto bring = [&](int i, const char* more) {
+        return post.refusalOf(post.ben, "test.letter", fmt::format(R"({{"to": "$", "name": "Ben {}", {}}})", i, more), post.anna.uid);
+    };
+    const auto letters = [&] { return mailsOf(post.anna.uid).size(); };
+    for (int i = 0; i < 10; ++i) bring(i, R"("reward": "gold,0,5")");
+    CHECK(letters() == 201);
+    CHECK(mailsOf(post.anna.uid).back()->reward == "gold,0,50");
+    for (int i = 0; i < 10; ++i) bring(i, R"("key": "other")");
+    CHECK(letters() == 201);  // each takes the place of the one before
+    for (int i = 0; i < 150; ++i) bring(i, fmt::format(R"("key": "gift{}", "reward": "gold,0,1")", i).c_str());
+    CHECK(letters() == 300);  // a hundred with a reward of each lord
+    long long gold = 0;
+    for (const StoredMail* mail : mailsOf(post.anna.uid))
+        if (mail->holdsReward()) gold += toInt(mail->reward.substr(mail->reward.rfind(',') + 1));
+    CHECK(gold == 200);
+    for (int i = 0; i < 60; ++i) bring(i, fmt::format(R"("key": "news{}")", i).c_str());
+    CHECK(std::ranges::count(mailsOf(post.anna.uid), "", &StoredMail::contents) == 180);
+
+    post.now += 60;
+    post.pause = 0;
+    for (int i = 0; i < 30; ++i) REQUIRE(bring(i, R"("key": "fast")") == "");
+    CHECK(bring(30, R"("key": "fast")") == "writes_too_fast");
+    post.pause = 5;
+    CHECK(post.write(post.cleo, post.anna, "hi") == "");
+}
+
+TEST_CASE("what was saved of a conversation stays, however much is written on") {
+    PostOffice post;
+    post.write(post.ben, post.anna, "I owe you 500 gold");
+    const Id promise = mailsOf(post.anna.uid).at(0)->uid;
+    post.ask(post.anna, "mail.save", R"({"uid": "$"})", promise);
+    for (int i = 0; i < 210; ++i) post.write(post.ben, post.anna, "x");
+    CHECK(mailsOf(post.anna.uid).size() == 201);
+    CHECK(mailsOf(post.anna.uid).at(0)->uid == promise);
+    CHECK(post.refusalOf(post.anna, "mail.delete", R"({"uids": "$"})", Id(mailsOf(post.anna.uid).back()->uid)) == "105575");
+}
+
 TEST_CASE("reports of a kind are one row, with their own pages, and keep the newest 100") {
     PostOffice post;
     std::string newest;
@@ -236,7 +284,7 @@ TEST_CASE("a room is its members' alone; only the founder removes, the oldest me
 
     for (int i = 0; i < 200; ++i) post.ask(post.ben, "chat.room.send", R"({"id": "$", "msg": "anybody?"})", id);
     const auto lines = post.ask(post.ben, "chat.room.msg", R"({"id": "$", "seqId": 1, "count": 10})", id);
-    CHECK(lines->getInt("firstSeqId") == 5);
+    CHECK(lines->getInt("firstSeqId") == 1);  // of her who has founded it: who writes most loses his oldest
     CHECK(lines->getArray("msg")->count() == 6);
     post.ask(post.ben, "chat.room.member.quitmult", R"({"roomids": ["$"]})", id);
     for (Player* lord : {&post.anna, &post.ben, &post.cleo})

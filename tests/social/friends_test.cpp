@@ -143,6 +143,17 @@ TEST_CASE("what the server allows") {
     game.as(anna, "al.create", R"({"name": "Loud ones"})");
     CHECK(errorOf(game.as(anna, "al.invite", fmt::format(R"({{"playerId": "{}"}})", zoe.uid))) == "friend_blocked");
 
+    // A list full of new games is open to somebody who has played longer, and a block ends a request.
+    server::Player& grown = game.addLord("Grown", 12);
+    std::vector<server::Player*> fresh;
+    for (int i = 0; i < 50; ++i) fresh.push_back(&game.addLord(fmt::format("Fresh{}", i), 1));
+    for (server::Player* each : fresh) CHECK(errorOf(game.as(*each, "contact.apply", to(zoe))).empty());
+    CHECK(errorOf(game.as(grown, "contact.apply", to(zoe))).empty());
+    CHECK(server::contactOf(*fresh[49], zoe.uid) == Contact::stranger);
+    CHECK(errorOf(game.as(*fresh[49], "contact.apply", to(zoe))) == "friend_full_there");
+    game.as(zoe, "chat.lock", fmt::format(R"({{"uid": "{}"}})", fresh[0]->uid));
+    CHECK(server::contactOf(zoe, fresh[0]->uid) == Contact::stranger);
+
     for (int i = 0; i < 100; ++i) server::befriend(zoe, server::lord(game.addLord(fmt::format("Extra{}", i)).uid));
     server::Player& late = game.addLord("Late");
     CHECK(errorOf(game.as(late, "contact.apply", to(zoe))) == "friend_full_there");

@@ -82,7 +82,7 @@ TEST_CASE("a call reaches the friends, each helps once, and the record tells it"
     game.play("key back; wait 1");
 
     // She calls: her place in the row moves to the front, and a tap helps her.
-    game.as(anna, "mine.callHelp", fmt::format(R"({{"uids": "{}", "servers": "1"}})", game.player().uid));
+    game.as(anna, "mine.callHelp", fmt::format(R"({{"uids": "{0}|{0}|{0}", "servers": "1"}})", game.player().uid));
     game.wait(1);
     strike(game, "mine.help", "tap Bruno Ke...; wait 1", [&] { CHECK(game.pushedTo(anna, "mine.help.push").empty()); });
     game.play("tap Bruno Ke...; wait 1");

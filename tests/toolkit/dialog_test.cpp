@@ -319,6 +319,18 @@ TEST_CASE("while the chat covers the game, boxes wait") {
     CHECK(!top());
 }
 
+TEST_CASE("what waits to be read isn't said again, however often it comes") {
+    Game game;
+    for (int i = 0; i < 20; ++i) {
+        YesNoDialog::showYesDialog("Thank you");
+        YesNoDialog::showYesDialog("The card runs");
+    }
+    CHECK(popups().getCurrViewCount() == 2);
+    std::string log;
+    for (int i = 0; i < 2; ++i) YesNoDialog::showYesDialog("Thank you", false, note(log, "yes"));  // each has its own answer
+    CHECK(popups().getCurrViewCount() == 4);
+}
+
 TEST_CASE("hints of a kind replace each other, and go by themselves") {
     Game game;
     auto hints = [&] {

@@ -18,6 +18,12 @@ PopupViewController::PopupViewController() : m_touchSprite(TouchSprite::create()
 
 PopupBaseView* PopupViewController::getPopupView(int id) const { return objectIn(m_openViews, id); }
 
+std::vector<PopupBaseView*> PopupViewController::getOpenViews() const {
+    std::vector<PopupBaseView*> views;
+    for (auto& [id, view] : m_openViews) views.insert(views.begin(), view);
+    return views;
+}
+
 bool PopupViewController::isOpen(const PopupBaseView* view) const {
     return std::any_of(m_openViews.begin(), m_openViews.end(), [view](auto& entry) { return entry.second.get() == view; });
 }

@@ -30,6 +30,7 @@ public:
     void clearPushPop() { m_pushQueue.clear(); }
 
     PopupBaseView* getPopupView(int id) const;
+    std::vector<PopupBaseView*> getOpenViews() const;  // the topmost first
     PopupBaseView* getCurrentPopupView() const { return getPopupView(m_currentViewId); }
     int getCurrentViewId() const { return m_currentViewId; }
     int getCurrViewCount() const { return int(m_openViews.size()); }

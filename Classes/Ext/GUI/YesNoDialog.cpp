@@ -462,6 +462,12 @@ YesNoDialog* YesNoDialog::showQueueConfirm(const std::string& title, CallFunc* y
 }
 
 YesNoDialog* YesNoDialog::showYesDialog(const std::string& text, bool, CallFunc* yes, bool) {
+    // What still waits to be read isn't said again: it may come from others, and any number of times.
+    for (PopupBaseView* view : popups().getOpenViews()) {
+        auto* box = dynamic_cast<YesNoDialog*>(view);
+        if (!box || yes) break;
+        if (box->m_question.text == text && !box->m_question.yes) return box;
+    }
     return open({.text = text, .yes = yes, .afterChat = true});
 }
 
