@@ -18,6 +18,7 @@
 #include "server/signature.h"
 #include "server/social/network.h"
 #include "sign_in.h"
+#include <algorithm>
 #include <optional>
 
 namespace {
@@ -139,7 +140,9 @@ void provideSocialNetwork(bool asksPlayer) {
     });
     answers(facebookPostMethod, soon([](const Args& args) {
                 constexpr size_t kShown = 80;  // the question has room for it
-                const std::string story = text(args, 0) + " " + text(args, 1) + " " + text(args, 2);
+                std::string story = text(args, 0) + " " + text(args, 1) + " " + text(args, 2);
+                std::ranges::replace_if(
+                    story, [](unsigned char letter) { return letter < ' '; }, ' ');  // a line for each would hide the buttons
                 askToSend("A story: " + std::string(clampUtf8(story, kShown)), [story](bool isSent) {
                     if (isSent) showOutside("a story", story);
                 });

@@ -105,6 +105,17 @@ TEST_CASE("the details tear down what the city may have several of") {
     CHECK_FALSE(buildings().getFunbuildById(kFarm));
 }
 
+TEST_CASE("the details of a building that is being torn down close when it is gone") {
+    const ServerRule time(415005, "time", 50);
+    Game game(farmCity());
+    REQUIRE(buildings().startDestroyBuild(kFarm));
+    game.wait(0.5);
+    showDetails(game, kFarm);
+    game.skip(60);
+    REQUIRE_FALSE(buildings().getFunbuildById(kFarm));
+    CHECK_FALSE(game.find("FunBuildView"));
+}
+
 TEST_CASE("the details cancel a job after two questions, unless it ends meanwhile") {
     const FarmTime time(30);
     Game game(farmCity());

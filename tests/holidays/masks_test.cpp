@@ -49,6 +49,10 @@ TEST_CASE("the masks ask only him at whose gate they stand, and ask once more wh
     game.reconnect();
     game.wait(1);
     CHECK(asked() == 1);
+
+    game.play("server for Ben halloween; tap m_jumpBtn; wait 1");  // they have left him unheard
+    if (game.find("YesNoDialog")) game.play("tap m_btnOk; wait 1");
+    CHECK(asked() == 0);
 }
 
 TEST_CASE("football tells of four prizes, which come by mail once, and leads to its page") {

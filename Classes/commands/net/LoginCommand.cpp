@@ -172,10 +172,10 @@ bool LoginCommand::handleRecieve(Dictionary* reply) {
 // The phone still has those that were planned for another server's city.
 static void dropNoticesOfOthers() {
     constexpr const char* kWhose = "notices_of";
-    const std::string server = net().getRealIp();
-    if (settings().getStringForKey(kWhose) == server) return;
-    CCDevice::cancelNotice(CCDevice::kAllNotices);
+    const std::string server = net().getRealIp(), before = settings().getStringForKey(kWhose);
+    if (before == server) return;
     settings().setStringForKey(kWhose, server);
+    if (!before.empty()) CCDevice::cancelNotice(CCDevice::kAllNotices);
 }
 
 void LoginCommand::accept(Dictionary& params) {

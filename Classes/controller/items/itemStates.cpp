@@ -75,6 +75,7 @@ void ToolController::retStatusItems(const Dictionary& reply) {
     eachDictionary(reply.getArray("statusItems"), [this](const Dictionary& state) {
         stateMap[state.getInt("type2")] = {state.getInt("stateId"), state.getDouble("startTime"), state.getDouble("endTime")};
     });
+    warnBeforeShieldEnds(runningState(ToolInfo::kShield));                      // a login elsewhere has dropped the notice
     postNotification(notice::statesChanged, Integer::create(ToolInfo::kSkin));  // any may have
 }
 

@@ -181,7 +181,7 @@ static void drawWarPrompt(const TileBrush& brush, WorldActivityState state) {
     if (state == kNotOpened) return;
     if (state == kAnnounced && end - worldNow() > kAnnouncedFor) return brush.redrawAt(end - kAnnouncedFor);
 
-    const Vec2 place{0, -262};  // below the name: above, the popup's buttons would lie on it
+    const Vec2 place{0, 295};  // just above the popup's highest button, and still below the bars of the shortest phone
     const MapLayers& layers = brush.view.layers();
     brush.put(layers.plates, CCLoadSprite::createScale9Sprite("tishikuang.png"), place)->setContentSize({230, 76});
     brush.put(layers.labels,

@@ -98,6 +98,7 @@ bool FunBuildView::init(int buildingId) {
     showFacts();
     closeWithout([this] { return building(); });
     m_tick.every(1, [this, isDiner = record->type == buildingTypes::kDiner] {
+        if (isOutlived()) return closeSelf();  // torn down meanwhile
         if (isDiner) showFacts();
         if (m_action == Action::cancel && !isRunning(m_job)) showAction();
     });

@@ -14,6 +14,9 @@
 namespace {
 const HalloweenActivityInfo& masks() { return halloweenActivityInfo(); }
 bool areAtGate() { return masks().marchLeaveTime > 0 && data().changeTime(masks().marchLeaveTime) > data().getWorldTime(); }
+CommandBase* askWhereTheyAre() {
+    return Request::make("al.march.activity.info")->onReply([](const Dictionary& params) { halloweenActivityInfo().parse(params); });
+}
 
 class HalloweenActivityInfoPopUpView : public PopupBaseView {
 public:
@@ -29,13 +32,14 @@ public:
         RewardGrid::in(m_rewardNode, rewardsOf(event.getReward()), {.size = 94, .gap = 40, .centred = true, .oneLine = true});
         m_jumpBtn->setEnabled(false);
         m_tick.every(1, [this] { showState(); });
-        CommandBase* request = Request::make("al.march.activity.info");
-        request->onReply([](const Dictionary& params) { halloweenActivityInfo().parse(params); });
-        request->withSpinner()->then(this, [this] {
-            m_isKnown = true;
-            showState();
-        });
-        request->sendAndRelease();
+        askWhereTheyAre()
+            ->withSpinner()
+            ->then(this,
+                   [this] {
+                       m_isKnown = true;
+                       showState();
+                   })
+            ->sendAndRelease();
         return true;
     }
 
@@ -91,11 +95,10 @@ private:
     enum { kSweets, kNothing };
     BIND_ALL(m_timeLabel, onJumpClick, onCloseClick);
     void answer(int method) {
+        halloweenActivityInfo().marchLeaveTime = 0;
         CommandBase* request = Request::make("al.reward.send");
-        request->undo([method, leaves = std::exchange(halloweenActivityInfo().marchLeaveTime, 0)] {
-            if (method != kSweets) return;
-            halloweenActivityInfo().marchLeaveTime = leaves;
-            postNotification(notice::halloweenArrived);  // they may still stand there
+        request->undo([method] {
+            if (method == kSweets) askWhereTheyAre()->silently()->then([](const Dictionary&) { askForSweetsAgain(); })->sendAndRelease();
         });
         request->with("method", method)->sendAndRelease();
         closeSelf();
