@@ -216,6 +216,16 @@ TEST_CASE("who is out on his way to the alliance's building turns round; who hol
     CHECK(soldiers() == before);
     game.pass(86400);
     CHECK(state() == 2);
+
+    server::leaveAlliance(game.ben);
+    game.pass(3600);
+    server::joinAlliance(game.ben, game.alliance);
+    game.order(game.ben, "science 731000 1");
+    for (const int soldiers : {300, 400}) game.arrive(game.send(game.ben, x, y, soldiers));
+    for (const server::March* march : server::marchesOf(game.ben.uid)) REQUIRE(march->state == kMarchStaying);
+    const server::Id last = server::mailsOf(game.anna.uid).back()->uid;
+    server::leaveAlliance(game.ben);
+    CHECK(server::mailsOf(game.anna.uid).back()->uid == last);  // nobody has attacked
 }
 
 TEST_CASE("who leaves takes his help back, and his allies theirs: on the way, in cities, at the throne and in their own fields") {
