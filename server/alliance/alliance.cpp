@@ -132,6 +132,7 @@ void dissolve(const Alliance& alliance) {
 
 static void takeIn(Player& lord, Alliance& alliance, int rank, const Id& causer) {
     markMember(alliance, alliance.members.emplace_back(Alliance::Member{lord.uid, rank, 0, turnTime()}));
+    alliance.turnedAway.erase(lord.uid);
     withdrawApplications(lord, causer);
     for (const AllianceRow& row : featureRows())
         if (row.joined) row.joined(lord, alliance);

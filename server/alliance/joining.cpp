@@ -216,7 +216,9 @@ void sendInvitation(Player& sender, const Player& receiver) {
 
 static const Alliance* invitingAlliance(const StoredMail* mail) {
     const bool holds = mail && mail->type == mailType::invitation && !mail->deal && turnTime() - mail->time <= kInvitationLasts;
-    return holds && mail->detail ? findAlliance(mail->detail->getString("allianceId")) : nullptr;
+    const Alliance* alliance = holds && mail->detail ? findAlliance(mail->detail->getString("allianceId")) : nullptr;
+    const auto expelled = alliance ? alliance->turnedAway.find(mail->owner) : std::map<Id, double>::const_iterator();
+    return alliance && expelled != alliance->turnedAway.end() && expelled->second > mail->time ? nullptr : alliance;
 }
 
 static Dictionary* invite(Call& call) {

@@ -84,7 +84,7 @@ void markRead(const StoredMail& mail) {
 }
 
 static const Id& causerOf(const Mail& mail) { return mail.fromUid.empty() ? mail.causer : mail.fromUid; }
-static const Id& causerOf(const Entry& entry) { return causerOf(entry.newest()); }
+static Id causerOf(const Entry& entry) { return entry.group() ? "" : causerOf(entry.newest()); }  // a group's reports are of many
 
 // Nobody's is what a lord has brought about himself.
 static Id causerFor(const Id& owner, const Mail& mail) {
@@ -114,7 +114,7 @@ static void makeRoom(const Player& owner, const StoredMail& fresh) {
     if (surplus <= 0) return;
     std::map<Id, int> caused;
     for (const Entry& entry : entries)
-        if (const Id& causer = causerOf(entry); !causer.empty()) caused[causer] += sharesRoom(entry);
+        if (const Id causer = causerOf(entry); !causer.empty()) caused[causer] += sharesRoom(entry);
     for (const bool isOfMany : {true, false})
         for (Entry& entry : entries | std::views::reverse) {
             if (surplus == 0 || entry.mails.empty() || !sharesRoom(entry) || &entry == &own) continue;
@@ -299,10 +299,11 @@ static Id addTo(const StoredMail& last, const Mail& more) {
 }
 
 // Nothing drives out a letter with a reward. So of one lord only so many wait for another; what he gives beyond that lies in his last one.
+// A gift has cost him a box and keeps its own words.
 static const StoredMail* fullestOf(const Id& owner, const Mail& mail) {
     constexpr int kMostWithReward = 100;
     const Id by = mail.fromUid.empty() ? mailbox::causerFor(owner, mail) : mail.fromUid;
-    if (mail.reward.empty() || by.empty()) return nullptr;
+    if (mail.reward.empty() || by.empty() || mail.type == mailType::gift) return nullptr;
     int count = 0;
     const StoredMail* last = nullptr;
     for (const StoredMail* each : mailsOf(owner)) {

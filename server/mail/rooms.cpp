@@ -322,11 +322,13 @@ static Dictionary* renameRoom(Call& call, const Room& before) {
 
 static Dictionary* listMembers(Call&, const Room& room) { return summaryOf(room); }
 
-// "count" lines from "seqId" on, oldest first. If all of them are hidden, an older one: none would mean that there are no more.
+// "count" lines from "seqId" on, oldest first. Older ones stand in for those that are hidden or gone: fewer would mean that there are no
+// more.
 static Dictionary* listLines(Call& call, const Room& room) {
-    const long long first = call.params.getInt("seqId"), end = first + call.params.getInt("count");
+    const int count = call.params.getInt("count");
+    const long long first = call.params.getInt("seqId"), end = first + count;
     std::vector<const Line*> found;
-    for (auto line = room.lines.rbegin(); line != room.lines.rend() && (line->seqId >= first || found.empty()); ++line)
+    for (auto line = room.lines.rbegin(); line != room.lines.rend() && (line->seqId >= first || int(found.size()) < count); ++line)
         if (line->seqId < end && !isHidden(call.player, *line)) found.push_back(&*line);
     Array* lines = Array::create();
     for (auto line = found.rbegin(); line != found.rend(); ++line) lines->addObject(jsonOf(room, **line));

@@ -169,6 +169,7 @@ static void tellAgain(Player& lord) {
 static void tellOfPresent(const Player& buyer, const Player& receiver, const Dictionary& present) {
     tell(receiver, "push.pay", wireOf("gold", present.getInt("gold")));
     tell(receiver, "push.receive.reward", wireOf("reward", present.getArray("reward")));
+    if (Array* pieces = present.getArray("equip")) tell(receiver, "push.edit.equip", wireOf("equipArray", pieces));
     sendMoreOf(receiver.uid, {.title = "present_title", .contents = mailText("present_text", {buyer.name()})}, turnTime());
 }
 

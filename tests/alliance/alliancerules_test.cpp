@@ -438,6 +438,8 @@ TEST_CASE("alliance rules: nobody empties the log by coming and going, and who i
     for (int type : {0, 1}) CHECK(pack.apply(stranger, pack.uid, type) == "alliance_turned_away");
     CHECK(pack.on(pack.leader, "al.invite", stranger) == "");
     CHECK(pack.refusalOf(stranger, "al.acceptinvite", R"({"mailId": "$"})", {pack.lastMail(stranger, mailType::invitation)->uid}) == "");
+    CHECK(pack.ask(stranger, "al.leave"));
+    CHECK(pack.apply(stranger, pack.uid, 0) == "");  // nobody sent him away this time
     CHECK(pack.on(pack.leader, "al.kick", stranger) == "");
     pack.now += 86401;
     CHECK(pack.apply(stranger, pack.uid, 0) == "");
