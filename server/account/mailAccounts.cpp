@@ -144,13 +144,26 @@ void voidLinks(const Id& uid) {
         if (read(kMailLinks, key)->uid == uid) erase(kMailLinks, key);
 }
 
+// Whoever lies there longest, but none to a confirmed address while there are others: anybody can invent a hundred of those.
+void dropOldestLetter() {
+    const auto isUnconfirmed = [](const Letter& letter) {
+        const MailLink* link = read(kMailLinks, sha256Of(letter.key));
+        const MailAccount* account = link ? read(kMailAccounts, link->uid) : nullptr;
+        return !account || !account->isConfirmed;
+    };
+    const auto found = std::ranges::find_if(letters(), isUnconfirmed);
+    const auto oldest = found == letters().end() ? letters().begin() : found;
+    erase(kMailLinks, sha256Of(oldest->key));
+    letters().erase(oldest);
+}
+
 void writeLetter(const Id& uid, const std::string& address, bool isReset, const std::string& phone = {}) {
     constexpr size_t kMostLetters = 100;
     const std::string key = randomSecret();
     edit(kMailLinks, sha256Of(key)) = {uid, address, isReset, turnTime() + kHour, phone};
     letters().push_back({address, languageCodeOf(*lookAt(uid)), key, isReset});
     std::erase_if(letters(), [](const Letter& letter) { return !read(kMailLinks, sha256Of(letter.key)); });
-    if (letters().size() > kMostLetters) letters().pop_front();
+    if (letters().size() > kMostLetters) dropOldestLetter();
 }
 
 std::optional<MailLink> follow(const std::string& key, bool isReset) {
@@ -226,9 +239,9 @@ Dictionary* findGame(Call& call) {
 
 bool hasManyResets(const Id& uid, const std::string& phone) {
     constexpr int kMost = 5;
-    return std::ranges::count_if(idsOf(kMailLinks), [&](const std::string& key) {
-               const MailLink& link = *read(kMailLinks, key);
-               return link.uid == uid && link.isReset && link.phone == phone && link.end > turnTime();
+    return std::ranges::count_if(letters(), [&](const Letter& letter) {
+               const MailLink* link = read(kMailLinks, sha256Of(letter.key));
+               return link && link->uid == uid && link->isReset && link->phone == phone && link->end > turnTime();
            }) >= kMost;
 }
 

@@ -2,6 +2,7 @@
 // Who may not be heard. Chat, mail, boards and friends all ask here.
 #include "server/handlers.h"
 #include <algorithm>
+#include <functional>
 #include <map>
 
 namespace server {
@@ -15,12 +16,12 @@ bool hasBlocked(const Player& lord, const Id& otherUid);
 
 // Of too many lines, oldest first, one goes: the oldest of whoever has written more than a quarter of them, so that nobody writes away what
 // the others have said; else the oldest of all. Those without an author are nobody's.
-template <class Line> void keepLast(size_t most, std::vector<Line>& lines, Id Line::* author) {
+template <class Line, class Author> void keepLast(size_t most, std::vector<Line>& lines, Author author) {
     if (lines.size() <= most) return;
     std::map<Id, size_t> written;
-    for (const Line& line : lines) ++written[line.*author];
+    for (const Line& line : lines) ++written[std::invoke(author, line)];
     written[""] = 0;
-    const auto oldest = std::ranges::find_if(lines, [&](const Line& line) { return written[line.*author] > most / 4; });
+    const auto oldest = std::ranges::find_if(lines, [&](const Line& line) { return written[std::invoke(author, line)] > most / 4; });
     lines.erase(oldest == lines.end() ? lines.begin() : oldest);
 }
 

@@ -93,6 +93,21 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).has("gameUid"));
 }
 
+TEST_CASE("letters to invented addresses drive none to a confirmed one from the page") {
+    const QuickPasswords quick;
+    Game game({.level = 5});
+    server::Player& me = game.player();
+    game.as(me, "qj.account.bind", signInAs(me, "me@example.org", "rainy-days"));
+    game.play("server letter me@example.org");
+    game.as(me, "qj.account.resetpassword", R"({"userName": "me@example.org"})");
+    for (int i = 0; i < 110; ++i) {
+        server::Player& guest = game.addLord(fmt::format("Guest{}", i));
+        game.as(guest, "qj.account.bind", signInAs(guest, fmt::format("{}@example.com", i), "rainy-days"));
+    }
+    game.play("server letter me@example.org sunny-days");  // fails if there is none
+    game.play("server letter 109@example.com");
+}
+
 TEST_CASE("a letter and the page behind its link speak the language of its player's game") {
     const QuickPasswords quick;
     Game game({.level = 5});

@@ -424,10 +424,12 @@ TEST_CASE("alliance rules: the log keeps a hundred entries, and pages through th
 TEST_CASE("alliance rules: nobody empties the log by coming and going, and who is sent away comes back by an invitation") {
     Pack pack;
     Player &stranger = pack.newLord(), &ben = pack.newMember(pack.uid);
+    const std::vector<Player*> hisGames = {&stranger, &pack.newLord(), &pack.newLord(), &pack.newLord(), &pack.newLord()};
     for (int i = 0; i < 100; ++i) {
+        Player& game = *hisGames[i % hisGames.size()];
         pack.now += 5;
-        pack.apply(stranger, pack.uid, 0);
-        pack.ask(stranger, "al.leave");
+        pack.apply(game, pack.uid, 0);
+        pack.ask(game, "al.leave");
     }
     const Reply oldest = pack.ask(pack.leader, "al.event", R"({"lastEventTime": "1600000001000"})");
     CHECK(oldest->getInt("eventNum") == 100);
