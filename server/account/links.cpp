@@ -100,11 +100,12 @@ static Dictionary* useOutsideAccount(Call& call) {
     const auto kind = std::ranges::find_if(accountKinds, [&](auto& each) { return !call.params.getString(each.idField).empty(); });
     if (kind == std::end(accountKinds)) return refusal("link_unproved");
     const std::string id = call.params.getString(kind->idField), key = fmt::format("{}:{}", kind->idField, id);
+    const int type = call.params.getInt("optType");
+    const Id* found = read(kLinkOwners, key);
+    if (type == kChange && !found) return wireOf("status", 0);  // only who links it proves that it is his
     if (!provesAccount(key, call.params.getString("accessToken"), call.player.uid))
         return refusal(isLocked(doorOf(key, call.player.uid)) ? "link_locked" : "link_unproved");
 
-    const int type = call.params.getInt("optType");
-    const Id* found = read(kLinkOwners, key);
     Player* owner = found ? findLord(*found) : nullptr;
     if (owner && (type == kChange || owner->uid != call.player.uid)) {
         if (type != kMove) return gameOf(*owner);

@@ -194,12 +194,16 @@ void giveUpAddress(const Id& uid) {
     tellAddress(lord(uid), "", false);
 }
 
+// Who changes an address that he never confirmed claims the next one no longer than the first: else he could keep one from its owner for
+// good.
 void claim(Player& player, const std::string& address, const Password& password) {
+    const MailAccount* before = read(kMailAccounts, player.uid);
+    const double since = before && !before->isConfirmed ? before->since : turnTime();
     if (const Id* former = read(kAddressOwners, addressKey(address))) giveUpAddress(Id(*former));
     giveUpAddress(player.uid);
     voidLinks(player.uid);
     edit(kAddressOwners, addressKey(address)) = player.uid;
-    edit(kMailAccounts, player.uid) = {address, password, false, turnTime()};
+    edit(kMailAccounts, player.uid) = {address, password, false, since};
     tellAddress(player, address, false);
     writeLetter(player.uid, address, false);
 }

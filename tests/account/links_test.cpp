@@ -41,6 +41,7 @@ TEST_CASE("an outside account leads to one player, and only who proves it hears 
     server::Player &anna = game.addLord("Anna", 3), &ben = game.addLord("Ben");
     CHECK(game.as(anna, "user.bind", R"({"facebook": "fb1", "optType": 1})").getString("errorCode") == "link_unproved");
     CHECK(game.as(anna, "user.bind", R"({"mail": "a@b", "pass": "x", "optType": 1})").getString("errorCode") == "link_unproved");
+    game.as(ben, "user.bind", bindAs("facebook", "fb1", 2, "invented"));  // who only asks closes it to nobody
     CHECK(game.as(anna, "user.bind", bindAs("facebook", "fb1", 1)).getInt("status") == 0);
     CHECK(anna.section("user").getString("facebook") == "fb1");
 
@@ -106,7 +107,8 @@ TEST_CASE("accounts and links that lead nowhere don't fill the store") {
     const size_t proofs = rows("linkProof"), links = rows("inviteLink"), devices = rows("device");
     CHECK(game.as(game.player(), "user.bind", bindAs("facebook", "own", 1)).getInt("status") == 0);
     for (int i = 0; i < 20; ++i) {
-        CHECK(game.as(game.player(), "user.bind", bindAs("googlePlay", std::to_string(i), 2)).getInt("status") == 0);
+        game.as(game.player(), "user.bind", bindAs("googlePlay", std::to_string(i), 1));
+        game.as(game.player(), "bind.cancel", R"({"type": "2"})");
         game.as(game.player(), "Branch.Invite", fmt::format(R"({{"data": "{{\"uid\": \"1001\", \"n\": {}}}"}})", i));
     }
     CHECK(rows("linkProof") == proofs + 9);
@@ -119,7 +121,7 @@ TEST_CASE("accounts and links that lead nowhere don't fill the store") {
     CHECK(server::lastPlayerOn("phone19") == &game.player());
     CHECK_FALSE(server::lastPlayerOn("phone25"));
     CHECK(game.as(game.player(), "user.bind", bindAs("facebook", "own", 2, "forged")).getString("errorCode") == "link_unproved");
-    CHECK(game.as(game.player(), "user.bind", bindAs("oicq", std::string(999, 'x'), 2)).getString("errorCode") == "link_unproved");
+    CHECK(game.as(game.player(), "user.bind", bindAs("oicq", std::string(999, 'x'), 1)).getString("errorCode") == "link_unproved");
 }
 
 TEST_CASE("who wants to quit links his game, is paid for it once, and takes the link off again") {

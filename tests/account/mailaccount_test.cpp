@@ -93,6 +93,20 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).has("gameUid"));
 }
 
+TEST_CASE("an address that is claimed again and again, but never confirmed, is free after a day") {
+    const QuickPasswords quick;
+    Game game({.level = 5});
+    server::Player &me = game.player(), &ben = game.addLord("Ben");
+    game.as(ben, "qj.account.bind", signInAs(ben, "me@example.org", "rainy-days"));
+    for (const char* address : {"ben@example.org", "me@example.org"}) {
+        game.jump(11 * 3600);
+        CHECK(game.as(ben, "qj.account.changemail", signInAs(ben, address, "rainy-days")).getBool("success"));
+    }
+    CHECK(game.as(me, "qj.account.bind", signInAs(me, "me@example.org", "rainy-days")).getString("errorCode") == "mail_taken");
+    game.jump(3 * 3600);
+    CHECK(game.as(me, "qj.account.bind", signInAs(me, "me@example.org", "rainy-days")).getBool("success"));
+}
+
 TEST_CASE("letters to invented addresses drive none to a confirmed one from the page") {
     const QuickPasswords quick;
     Game game({.level = 5});
