@@ -227,6 +227,10 @@ bool isHeard(const Player& player) { return realmInTurn().asker == &player || is
 const Id& causer() { return realmInTurn().causer; }
 CausedBy::CausedBy(const Id& uid) : before(std::exchange(realmInTurn().causer, uid)) {}
 CausedBy::~CausedBy() { realmInTurn().causer = before; }
+std::string houseOf(const Id& uid) {
+    const Player* lord = lookAt(uid);
+    return lord ? lord->state->getString("_begunAt", uid) : uid;
+}
 void countAsWritten() { realmInTurn().hasWritten = true; }
 
 // Half a minute's worth may come at once, as when a leader invites all whom he knows.

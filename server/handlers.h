@@ -88,7 +88,9 @@ bool isHeard(const Player& player);  // what he is told now reaches him: he is o
 // and makes way first where he has caused much.
 
 const Id& causer();  // "": nobody's
-struct CausedBy {    // for as long as it lives
+// Where his game was begun: a guest may begin many, so where shares count, they are one. Himself, if that isn't known.
+std::string houseOf(const Id& lord);
+struct CausedBy {  // for as long as it lives
     explicit CausedBy(const Id& uid);
     ~CausedBy();
     const Id before;

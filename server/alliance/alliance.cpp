@@ -58,11 +58,7 @@ void addLogEntry(const Id& alliance, Log::Entry entry) {
     entry.causer = causer();
     if (!entry.causer.empty()) countAsWritten();
     entries.push_back(std::move(entry));
-    // Whoever only passed through count as one: nobody writes away the log by many games of his.
-    keepLast(kEntriesKept, entries, [&](const Log::Entry& each) -> Id {
-        const bool isOfComing = each.type == kMemberJoined || each.type == kMemberLeft;
-        return isOfComing && !each.causer.empty() && !findAlliance(alliance)->member(each.causer) ? "passers-by" : each.causer;
-    });
+    keepLast(kEntriesKept, entries, &Log::Entry::causer);
 }
 
 Dictionary* describeLogEntry(const Log::Entry& entry) {

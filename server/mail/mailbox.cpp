@@ -114,11 +114,11 @@ static void makeRoom(const Player& owner, const StoredMail& fresh) {
     if (surplus <= 0) return;
     std::map<Id, int> caused;
     for (const Entry& entry : entries)
-        if (const Id causer = causerOf(entry); !causer.empty()) caused[causer] += sharesRoom(entry);
+        if (const Id causer = causerOf(entry); !causer.empty()) caused[houseOf(causer)] += sharesRoom(entry);
     for (const bool isOfMany : {true, false})
         for (Entry& entry : entries | std::views::reverse) {
             if (surplus == 0 || entry.mails.empty() || !sharesRoom(entry) || &entry == &own) continue;
-            int& his = caused[causerOf(entry)];
+            int& his = caused[houseOf(causerOf(entry))];
             if (isOfMany && his <= room / 10) continue;
             --his;
             --surplus;

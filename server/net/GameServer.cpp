@@ -253,6 +253,7 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
     if (!player) return refuse(session, isNew ? m_realm.whyNotSaved() : "E001");
     std::string refused;
     m_realm.turn(m_now, [&] {
+        if (isNew) lord(player->uid).state->set("_begunAt", session.host());
         refused = isNew || mayPlay(*player, secret, phone) ? player->state->getString("_refused") : "E001";
         if (refused.empty()) refused = banOf(*player, phone);
         if (refused.empty()) playsOn(lord(player->uid), secret, phone);

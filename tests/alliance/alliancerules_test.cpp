@@ -425,6 +425,7 @@ TEST_CASE("alliance rules: nobody empties the log by coming and going, and who i
     Pack pack;
     Player &stranger = pack.newLord(), &ben = pack.newMember(pack.uid);
     const std::vector<Player*> hisGames = {&stranger, &pack.newLord(), &pack.newLord(), &pack.newLord(), &pack.newLord()};
+    for (Player* game : hisGames) game->state->set("_begunAt", "192.0.2.7");
     for (int i = 0; i < 100; ++i) {
         Player& game = *hisGames[i % hisGames.size()];
         pack.now += 5;
