@@ -47,9 +47,9 @@ void MonthCardController::updateMonthCardInfo(const Dictionary& push) {
     ChatServiceNative::setPlayerInfo();
     settings().setDoubleForKey("BuildQueueTime", 0);  // the second builder's reminders begin anew
     postNotification(notice::monthCardsChanged);
-    if (push.getInt("firstAward") != 1 || card->firstItemIds.empty()) return tell("100930");
+    if (push.getInt("firstAward") != 1 || card->firstItemIds.empty()) return toast("100930");
     const std::string gifts = fmt::format("{}", fmt::join(std::exchange(card->firstItemIds, {}), "|"));
     closeAllWindows();
     paymentHooks().openRewards(card->itemId, gifts, nullptr, "");
-    toast("100930");  // a box would cover the gifts
+    toast("100930");
 }
