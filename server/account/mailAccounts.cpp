@@ -151,8 +151,8 @@ void dropOldestLetter() {
         const MailAccount* account = link ? read(kMailAccounts, link->uid) : nullptr;
         return !account || !account->isConfirmed;
     };
-    const auto found = std::ranges::find_if(letters(), isUnconfirmed);
-    const auto oldest = found == letters().end() ? letters().begin() : found;
+    const auto newest = std::prev(letters().end()), found = std::find_if(letters().begin(), newest, isUnconfirmed);
+    const auto oldest = found == newest ? letters().begin() : found;
     erase(kMailLinks, sha256Of(oldest->key));
     letters().erase(oldest);
 }

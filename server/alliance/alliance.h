@@ -45,7 +45,7 @@ struct Alliance {
     std::map<int, std::string> rankNames;
     std::vector<Member> members;
     std::vector<Id> applicants;
-    std::map<Id, double> turnedAway;  // when: expelled within the last day
+    std::map<Id, double> turnedAway;  // when: expelled within the last days
 
     const Member* member(const Id& lord) const;  // null: he is none
     Member* member(const Id& lord) { return const_cast<Member*>(std::as_const(*this).member(lord)); }

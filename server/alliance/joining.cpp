@@ -34,7 +34,7 @@ static bool isTurnedAway(const Id& lord, const Alliance& alliance) {
 
 static void turnAway(const Id& lord, const Alliance& from) {
     auto& all = change(from).turnedAway;
-    std::erase_if(all, [](const auto& entry) { return turnTime() >= entry.second + kStaysAway; });
+    std::erase_if(all, [](const auto& entry) { return turnTime() >= entry.second + kInvitationLasts; });
     all[lord] = turnTime();
 }
 
