@@ -50,12 +50,6 @@ Id ownerOfLink(const AccountKind& kind, const std::string& id) {
     return owner ? *owner : "";
 }
 
-// Of the accounts that open no game, only the last few of each lord keep their proofs.
-static void noteProof(Player& player, const std::string& account) {
-    const std::string oldest = noteLast(player, "_proved", account);
-    if (!oldest.empty() && !read(kLinkOwners, oldest)) erase(kProofs, oldest);
-}
-
 static std::string digestOf(const std::string& token) {
     const bool isForUs = !serverAddress.key.empty() && token.starts_with(serverAddress.key + ":");
     return sha256Of(token) + (isForUs ? std::string(1, kForUs) : "");
@@ -79,10 +73,8 @@ bool provesAccount(const std::string& account, const std::string& token, const I
         return isRight;
     }
     const Id* owner = read(kLinkOwners, account);
-    Player* player = findLord(asker);
-    if (!player || token.empty() || account.size() > kLongest || (owner && *owner != asker)) return false;
-    edit(kProofs, account) = digestOf(token);
-    noteProof(*player, account);
+    if (!lookAt(asker) || token.empty() || account.size() > kLongest || (owner && *owner != asker)) return false;
+    if (owner) edit(kProofs, account) = digestOf(token);  // linked before there were proofs
     return true;
 }
 
@@ -90,7 +82,7 @@ static void unlink(Player& player, const AccountKind& kind) {
     Dictionary& user = player.section("user");
     const std::string account = fmt::format("{}:{}", kind.idField, user.getString(kind.idField));
     erase(kLinkOwners, account);
-    noteProof(player, account);
+    erase(kProofs, account);
     for (const char* field : {kind.idField, kind.nameField}) user.removeObjectForKey(field);
 }
 
@@ -114,6 +106,7 @@ static Dictionary* useOutsideAccount(Call& call) {
     if (type == kChange) return wireOf("status", 0);
     if (const std::string other = call.player.section("user").getString(kind->idField); !other.empty() && other != id)
         return refusal("link_kind_taken");
+    edit(kProofs, key) = digestOf(call.params.getString("accessToken"));
     link(call.player, *kind, id, call.params.getString(kind->nameField));
     return wireOf("status", 0);
 }
@@ -126,9 +119,16 @@ static Dictionary* unlinkAccount(Call& call) {
     return Dictionary::create();
 }
 
+// Older servers kept proofs of accounts that nobody had linked, which shut out their owners.
+static void dropIdleProofs(double) {
+    for (const std::string& account : idsOf(kProofs))
+        if (!read(kLinkOwners, account)) erase(kProofs, account);
+}
+
 void addLinkRules(Rules& rules) {
     static constexpr HandlerRow handlers[] = {{"bind.cancel", unlinkAccount}, {"user.bind", useOutsideAccount}};
     rules.add(handlers);
+    rules.add(MendRow{"idle proofs", dropIdleProofs});
 }
 
 }  // namespace server

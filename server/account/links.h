@@ -11,9 +11,10 @@ Dictionary* gameOf(Player& owner);  // what a device needs to go on as him, with
 bool rewardFirstLink(Player& player);  // once in a lifetime; false: he has had it
 void addLinkRules(Rules& rules);
 
-// The outside accounts are test people, whom every client can sign in. So the first proof of each counts, and none but that from then on;
-// of who was linked before there were proofs, that of the linked lord. The account is "facebook:ID". Who isn't
-// believed is refused, and after five wrong guesses at an account he is locked out of it for a while; others aren't.
+// The outside accounts are test people, whom every client can sign in. So the proof by which an account is
+// linked counts, and none but that until it is unlinked; of who was linked before there were proofs, the first one of the linked lord. An
+// account that is free is anybody's. It is "facebook:ID". Who isn't believed is refused, and after five wrong guesses at an account he is
+// locked out of it for a while; others aren't.
 bool provesAccount(const std::string& account, const std::string& token, const Id& asker);
 
 std::string linkedIdOf(const Player& player, const AccountKind& kind);                               // "": none

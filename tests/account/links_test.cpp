@@ -108,10 +108,10 @@ TEST_CASE("accounts and links that lead nowhere don't fill the store") {
     CHECK(game.as(game.player(), "user.bind", bindAs("facebook", "own", 1)).getInt("status") == 0);
     for (int i = 0; i < 20; ++i) {
         game.as(game.player(), "user.bind", bindAs("googlePlay", std::to_string(i), 1));
-        game.as(game.player(), "bind.cancel", R"({"type": "2"})");
+        game.as(game.player(), "bind.cancel", R"({"type": "2"})");  // it is free again, whoever proves it next
         game.as(game.player(), "Branch.Invite", fmt::format(R"({{"data": "{{\"uid\": \"1001\", \"n\": {}}}"}})", i));
     }
-    CHECK(rows("linkProof") == proofs + 9);
+    CHECK(rows("linkProof") == proofs + 1);
     CHECK(rows("inviteLink") == links + 8);
     runningServer()->realm().turn(game.now(), [&] {
         for (int i = 0; i < 50; ++i) server::playsOn(game.player(), "", "phone" + std::to_string(i % 30));
