@@ -55,6 +55,7 @@ struct MailLink {  // by the digest of its key
 constexpr Kind<MailAccount> kMailAccounts{"mailAccount"};
 constexpr Kind<Id> kAddressOwners{"mailAddress"};  // uids, by the address in small letters
 constexpr Kind<MailLink> kMailLinks{"mailLink"};
+constexpr Kind<double> kFirstClaims{"mailClaim"};  // when, by the address in small letters, until it is confirmed
 
 struct Letter {
     std::string to, language, key;
@@ -135,6 +136,9 @@ const MailAccount* accountBehind(const std::string& address, const std::string& 
 void forgetOldLinks(double now) {
     for (const std::string& key : idsOf(kMailLinks))
         if (read(kMailLinks, key)->end < now) erase(kMailLinks, key);
+    constexpr double kClaimsKept = 7 * 86400;
+    for (const std::string& address : idsOf(kFirstClaims))
+        if (*read(kFirstClaims, address) < now - kClaimsKept) erase(kFirstClaims, address);
 }
 
 // --- letters and their links
@@ -194,11 +198,10 @@ void giveUpAddress(const Id& uid) {
     tellAddress(lord(uid), "", false);
 }
 
-// Who changes an address that he never confirmed claims the next one no longer than the first: else he could keep one from its owner for
-// good.
+// An address is held for a day from its first claim, whoever makes the next one: else it could be kept from its owner for good.
 void claim(Player& player, const std::string& address, const Password& password) {
-    const MailAccount* before = read(kMailAccounts, player.uid);
-    const double since = before && !before->isConfirmed ? before->since : turnTime();
+    const double* first = read(kFirstClaims, addressKey(address));
+    const double since = first ? *first : edit(kFirstClaims, addressKey(address)) = turnTime();
     if (const Id* former = read(kAddressOwners, addressKey(address))) giveUpAddress(Id(*former));
     giveUpAddress(player.uid);
     voidLinks(player.uid);
@@ -264,6 +267,7 @@ Dictionary* askForReset(Call& call) {
 void confirm(const MailLink& link) {
     if (read(kMailAccounts, link.uid)->isConfirmed) return;
     edit(kMailAccounts, link.uid).isConfirmed = true;
+    erase(kFirstClaims, addressKey(link.address));
     Player& player = lord(link.uid);
     tellAddress(player, link.address, true);
     leaveWord(player.uid, "qj.account.mailconfirmed", wireOf("reward", int(rewardFirstLink(player))));

@@ -96,13 +96,15 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
 TEST_CASE("an address that is claimed again and again, but never confirmed, is free after a day") {
     const QuickPasswords quick;
     Game game({.level = 5});
-    server::Player &me = game.player(), &ben = game.addLord("Ben");
+    server::Player &me = game.player(), &ben = game.addLord("Ben"), &next = game.addLord("Next");
     game.as(ben, "qj.account.bind", signInAs(ben, "me@example.org", "rainy-days"));
     for (const char* address : {"ben@example.org", "me@example.org"}) {
         game.jump(11 * 3600);
         CHECK(game.as(ben, "qj.account.changemail", signInAs(ben, address, "rainy-days")).getBool("success"));
     }
     CHECK(game.as(me, "qj.account.bind", signInAs(me, "me@example.org", "rainy-days")).getString("errorCode") == "mail_taken");
+    CHECK(game.as(ben, "qj.account.changemail", signInAs(ben, "ben@example.org", "rainy-days")).getBool("success"));
+    CHECK(game.as(next, "qj.account.bind", signInAs(next, "me@example.org", "rainy-days")).getBool("success"));
     game.jump(3 * 3600);
     CHECK(game.as(me, "qj.account.bind", signInAs(me, "me@example.org", "rainy-days")).getBool("success"));
 }
