@@ -232,16 +232,18 @@ std::string houseOf(const Id& uid) {
     return lord ? lord->state->getString("_begunAt", uid) : uid;
 }
 void countAsWritten() { realmInTurn().hasWritten = true; }
+bool isTooMany(std::vector<double>& times, double now, size_t most, double seconds) {
+    std::erase_if(times, [&](double time) { return time <= now - seconds; });
+    if (times.size() >= most) return true;
+    times.push_back(now);
+    return false;
+}
 
 // Half a minute's worth may come at once, as when a leader invites all whom he knows.
 bool Realm::Inside::writesTooFast(const Id& uid) {
     constexpr size_t kMost = 30;
     constexpr double kSeconds = 30;
-    auto& times = written[uid];
-    std::erase_if(times, [&](double time) { return time <= now - kSeconds; });
-    if (times.size() >= kMost) return true;
-    times.push_back(now);
-    return false;
+    return isTooMany(written[uid], now, kMost, kSeconds);
 }
 
 // --- pushes

@@ -97,6 +97,8 @@ struct CausedBy {  // for as long as it lives
 };
 // He leaves others something that stays. A request that does so too soon after many others is refused.
 void countAsWritten();
+// Counts one more, unless there were so many in the last seconds.
+bool isTooMany(std::vector<double>& times, double now, size_t most, double seconds);
 
 // --- pushes: they go out when the turn is saved, to those who are there
 

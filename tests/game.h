@@ -39,6 +39,7 @@ public:
     void jump(double seconds);                      // at once, as if the phone had slept: for hours and days
     Node* find(const std::string& name);            // on screen, as the driver names it; null: none
     void tapOn(const Node* node);                   // a finger on its middle
+    void tapTwice(const std::string& name);         // at one place, whatever the first tap leaves there
     std::string text(const std::string& name);      // of the label that is on screen under this name
     // As after quitting: the client forgets, the server doesn't. The day's rewards, which would open by themselves, are taken.
     void logInAgain();

@@ -9,7 +9,6 @@ constexpr int kDeepestMatch = 200, kLettersBetweenLooks = 10'000;
 constexpr ptrdiff_t kOpen = -1, kPlace = -2;  // instead of a capture's size
 
 using Letter = unsigned char;
-lua_Hook look;
 
 // Errors leave it where it stands, so nothing here may wait for its destructor.
 struct Search {
@@ -32,7 +31,7 @@ struct Search {
         steps += int(std::min<size_t>(letters, kLettersBetweenLooks));
         if (steps < kLettersBetweenLooks) return;
         steps = 0;
-        look(L, nullptr);
+        lua_gethook(L)(L, nullptr);
     }
 
 private:
@@ -363,7 +362,7 @@ int replaceMatches(lua_State* L) {
 
 }  // namespace
 
-void watchMatching(lua_State* L, lua_Hook hook) {
+void watchMatching(lua_State* L) {
     static constexpr luaL_Reg functions[] = {
         {"find", findOrMatch<true>},
         {"gmatch", allMatches},
@@ -371,7 +370,6 @@ void watchMatching(lua_State* L, lua_Hook hook) {
         {"match", findOrMatch<false>},
         {nullptr, nullptr},
     };
-    look = hook;
     luaL_register(L, "string", functions);
     lua_pop(L, 1);
 }

@@ -3,4 +3,4 @@
 // nothing looks into. These do the same and call the script's hook in between, which may raise an error.
 #include <lua.hpp>
 
-void watchMatching(lua_State* L, lua_Hook hook);  // from now on
+void watchMatching(lua_State* L);  // from now on

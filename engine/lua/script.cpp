@@ -226,7 +226,7 @@ ScriptEngine::ScriptEngine(lua_State* L) : m_state(L) {
     keepSafeLibraries(L);
     lua_register(L, "print", print);
     lua_sethook(L, watch, kWatched, kStepsBetweenLooks);
-    watchMatching(L, watch);
+    watchMatching(L);
     Ref::onDestroyed[Ref::scripts] = [](Ref* object) { engine().forget(object); };
 
     // Modules are the game's files, never those of the machine.

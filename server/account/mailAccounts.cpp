@@ -30,12 +30,10 @@ struct MailAccount {  // by uid
     std::string address;
     Password password;
     bool isConfirmed = false;
-    double since = 0;  // UTC seconds
     void fields(auto& field) {
         field("address", address);
         field("password", password);
         field("isConfirmed", isConfirmed);
-        field("since", since);
     }
 };
 struct MailLink {  // by the digest of its key
@@ -182,7 +180,8 @@ std::optional<MailLink> follow(const std::string& key, bool isReset) {
 const Id* ownerOf(const std::string& address) {  // null: it is free, or was claimed long ago and never confirmed
     const Id* owner = read(kAddressOwners, addressKey(address));
     const MailAccount* account = owner ? read(kMailAccounts, *owner) : nullptr;
-    return account && (account->isConfirmed || turnTime() < account->since + kClaimHolds) ? owner : nullptr;
+    const double* claimed = read(kFirstClaims, addressKey(address));
+    return account && (account->isConfirmed || (claimed && turnTime() < *claimed + kClaimHolds)) ? owner : nullptr;
 }
 
 void tellAddress(Player& player, const std::string& address, bool isConfirmed) {
@@ -200,13 +199,12 @@ void giveUpAddress(const Id& uid) {
 
 // An address is held for a day from its first claim, whoever makes the next one: else it could be kept from its owner for good.
 void claim(Player& player, const std::string& address, const Password& password) {
-    const double* first = read(kFirstClaims, addressKey(address));
-    const double since = first ? *first : edit(kFirstClaims, addressKey(address)) = turnTime();
+    if (!read(kFirstClaims, addressKey(address))) edit(kFirstClaims, addressKey(address)) = turnTime();
     if (const Id* former = read(kAddressOwners, addressKey(address))) giveUpAddress(Id(*former));
     giveUpAddress(player.uid);
     voidLinks(player.uid);
     edit(kAddressOwners, addressKey(address)) = player.uid;
-    edit(kMailAccounts, player.uid) = {address, password, false, since};
+    edit(kMailAccounts, player.uid) = {address, password, false};
     tellAddress(player, address, false);
     writeLetter(player.uid, address, false);
 }

@@ -1,5 +1,6 @@
 // The ways in and out: applications, invitations, leaving, and invitations to move.
 #include "allianceStore.h"
+#include "engine/base/find.h"
 #include "server/chat/moderation.h"
 #include "server/city/city.h"
 #include "server/lord/commander.h"
@@ -28,8 +29,8 @@ static bool meets(Player& lord, const Alliance::Conditions& conditions) {
 constexpr double kStaysAway = 86400;
 
 static bool isTurnedAway(const Id& lord, const Alliance& alliance) {
-    const auto found = alliance.turnedAway.find(lord);
-    return found != alliance.turnedAway.end() && turnTime() < found->second + kStaysAway;
+    const double* expelled = findIn(alliance.turnedAway, lord);
+    return expelled && turnTime() < *expelled + kStaysAway;
 }
 
 static void turnAway(const Id& lord, const Alliance& from) {
@@ -217,8 +218,8 @@ void sendInvitation(Player& sender, const Player& receiver) {
 static const Alliance* invitingAlliance(const StoredMail* mail) {
     const bool holds = mail && mail->type == mailType::invitation && !mail->deal && turnTime() - mail->time <= kInvitationLasts;
     const Alliance* alliance = holds && mail->detail ? findAlliance(mail->detail->getString("allianceId")) : nullptr;
-    const auto expelled = alliance ? alliance->turnedAway.find(mail->owner) : std::map<Id, double>::const_iterator();
-    return alliance && expelled != alliance->turnedAway.end() && expelled->second > mail->time ? nullptr : alliance;
+    const double* expelled = alliance ? findIn(alliance->turnedAway, mail->owner) : nullptr;
+    return expelled && *expelled > mail->time ? nullptr : alliance;
 }
 
 static Dictionary* invite(Call& call) {

@@ -42,10 +42,7 @@ constexpr Kind<Spoken> kSpoken{"chat.spoken"};
 bool speaksTooFast(Call& call) {
     constexpr size_t kMostLines = 10;
     constexpr double kSeconds = 10;
-    auto& times = edit(kSpoken, call.player.uid).times;
-    std::erase_if(times, [&](double time) { return time <= call.now - kSeconds; });
-    times.push_back(call.now);
-    return times.size() > kMostLines;
+    return isTooMany(edit(kSpoken, call.player.uid).times, call.now, kMostLines, kSeconds);
 }
 
 static void tellOfMute(Player& lord) {

@@ -7,6 +7,7 @@
 #include "server/deeds.h"
 #include "server/mail/mail.h"
 #include "server/rewards.h"
+#include "server/troops/units.h"
 #include "server/wire.h"
 #include "trade.h"
 
@@ -65,30 +66,21 @@ ChatLine redPacketLine(const Id& id, const RedPacket& packet) {
 // Of each size: how many may be sent, and how many were sent within a day of their purchase. One that is never sent comes back as gold.
 constexpr const char *kPaidPackets = "_paidPackets", *kSentPackets = "_sentPackets";
 
-static bool takeOne(Player& lord, const char* section, int total) {
-    const std::string key = std::to_string(total);
-    const int count = std::as_const(lord).section(section).getInt(key);
-    if (count > 0) lord.section(section).set(key, count - 1);
-    return count > 0;
-}
-static void addOne(Player& lord, const char* section, int total) {
-    const std::string key = std::to_string(total);
-    lord.section(section).set(key, lord.section(section).getInt(key) + 1);
-}
-
 // Those that he bought in the same hour end together: an event for each would have no end.
 void addPaidRedPacket(Player& lord, int total) {
     constexpr int kHour = 3600;
     const int hour = int(turnTime() / kHour);
-    addOne(lord, kPaidPackets, total);
-    addOne(lord, fmt::format("_packetsOfHour{}", hour).c_str(), total);
+    addCount(lord, kPaidPackets, std::to_string(total), 1);
+    addCount(lord, fmt::format("_packetsOfHour{}", hour).c_str(), std::to_string(total), 1);
     const Id event = fmt::format("redPacket.unsent.{}.{}", lord.uid, hour);
     if (!timeOf(event)) at(double(hour + 1) * kHour + kPacketLasts, "redPacket.unsent", wireOf({{"uid", lord.uid}, {"hour", hour}}), event);
 }
 
 static const char* sendPaidPacket(Player& lord, int total) {
-    if (!takeOne(lord, kPaidPackets, total)) return "88160005";
-    addOne(lord, kSentPackets, total);
+    const std::string size = std::to_string(total);
+    if (countIn(lord, kPaidPackets, size) < 1) return "88160005";
+    addCount(lord, kPaidPackets, size, -1);
+    addCount(lord, kSentPackets, size, 1);
     return nullptr;
 }
 
@@ -101,9 +93,13 @@ static void returnPaidPackets(const Dictionary& args, double now) {
     const CCSafeObject<Dictionary> bought = args.has("total") ? wireOf(args.getString("total").c_str(), 1) : &lord->section(hour);
     lord->state->removeObjectForKey(hour);
     long long gold = 0;
-    for (const std::string& total : bought->allKeys())
-        for (int i = 0; i < bought->getInt(total); ++i)
-            if (!takeOne(*lord, kSentPackets, toInt(total)) && takeOne(*lord, kPaidPackets, toInt(total))) gold += toInt(total);
+    for (const std::string& total : bought->allKeys()) {
+        const int count = bought->getInt(total), sent = std::min(count, countIn(*lord, kSentPackets, total));
+        const int unsent = std::min(count - sent, countIn(*lord, kPaidPackets, total));
+        addCount(*lord, kSentPackets, total, -sent);
+        addCount(*lord, kPaidPackets, total, -unsent);
+        gold += (long long)unsent * toInt(total);
+    }
     if (gold > 0)
         sendMoreOf(
             lord->uid, {.title = "500208016", .contents = "red_packet_unsent", .reward = mailRewardText({{Reward::kGold, 0, gold}})}, now);

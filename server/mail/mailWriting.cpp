@@ -18,10 +18,7 @@ static const char* whyNotSay(Player& sender, const std::string& text, double now
     if (trimmed(text).empty()) return "105540";
     if (countUtf8(text) > kLongestMail) return "2210007";
     if (isMuted(sender, now)) return kMuted;
-    auto& written = edit(kLedgers, sender.uid).written;
-    std::erase_if(written, [&](double time) { return time <= now - 60; });
-    written.push_back(now);
-    return written.size() > kMailsAMinute ? kTooFast : nullptr;
+    return isTooMany(edit(kLedgers, sender.uid).written, now, kMailsAMinute, 60) ? kTooFast : nullptr;
 }
 
 const char* whyNotWrite(Player& sender, const Player* receiver, const std::string& text, double now) {

@@ -18,7 +18,7 @@ Array* marchesAround(Place centre, const std::vector<const Site*>& sites, const 
 void withdrawWarnings(const March& march);
 void withdrawWarning(const March& march, const Id& uid);  // he is no longer concerned
 Array* warningsOf(Player& lord);
-void endMarchesOf(const Player& lord);                 // his city leaves its State, or falls; only missiles fly on
+void endMarchesOf(Player& lord);                       // his city leaves its State, or falls; only missiles fly on
 void forgetMarchesTo(Place city, const Player& lord);  // who has left it: they come for him no more, and none gathers for it
 void warnOfMarchesTo(Place city, const Player& lord);  // who has settled where they still aim at him
 bool isHelp(const March& march);                       // for an ally's city

@@ -398,11 +398,11 @@ void tellInVain(const March& march) {
     for (const Id& uid : lordsWith(march)) sendMoreOf(uid, letter, turnTime());
 }
 
-void endMarchesOf(const Player& lord) {
+void endMarchesOf(Player& lord) {
     for (const March* march : marchesOf(lord.uid)) {
         if (march->method == kMissileMarch) continue;
         const Place target = march->target;
-        if (isUnderway(*march)) giveBackCost(editMarch(march->uuid), server::lord(lord.uid));
+        if (isUnderway(*march)) giveBackCost(editMarch(march->uuid), lord);
         endMarch(editMarch(march->uuid));
         tellTileChanged(target);
     }

@@ -285,11 +285,7 @@ TEST_CASE("a double tap answers one warning, and the game is still there") {
     Game game;
     openAccountFromCity(game);
     game.play("tap m_newBtn; until WarningView 3; wait 0.5");
-    const Vec2 ok = middleOf(game.find("m_okBtn"));
-    for (int taps = 0; taps < 2; ++taps) {
-        for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended}) EventDispatcher::getInstance().dispatchTouches(phase, {{1, ok}});
-        game.wait(0.2);
-    }
+    game.tapTwice("m_okBtn");
     CHECK(game.text("m_infoLabel") == lang("171044"));
     CHECK(game.sent("new_account").empty());
 }

@@ -16,6 +16,21 @@ static Color3B lineColor(OnMap& game) {
     return line->getColor();
 }
 
+// Somebody else's troops, halfway on a way of two seconds.
+static void showMarch(const char* uuid, int method, int target, int x) {
+    const double now = worldNow();
+    world().takeMarch(*server::wireOf({{"uuid", uuid},
+                                       {"oType", kForeignMarch},
+                                       {"mType", method},
+                                       {"tType", target},
+                                       {"sType", kMarchGoing},
+                                       {"sp", tileAt(294, 300)},
+                                       {"dp", tileAt(x, 300)},
+                                       {"st", now - 1000},
+                                       {"et", now + 1000}}),
+                      server::kFirstKingdom);
+}
+
 static void ally(server::Player& lord, int rank = 1) {
     lord.section("user").set("allianceId", "ash");
     server::setAll(lord.section("alliance"), {{"uid", "ash"}, {"abbr", "ASH"}, {"alliancename", "Ashen"}, {"rank", rank}});
@@ -518,17 +533,7 @@ TEST_CASE("troops at a discovery show their time, which goes with their march") 
 
 TEST_CASE("knights shoot at the city that they reach") {
     OnMap game;
-    const double now = worldNow();
-    world().takeMarch(*server::wireOf({{"uuid", "knights"},
-                                       {"oType", kForeignMarch},
-                                       {"mType", kKnightMarch},
-                                       {"tType", kCityTile},
-                                       {"sType", kMarchGoing},
-                                       {"sp", tileAt(294, 300)},
-                                       {"dp", tileAt(300, 300)},
-                                       {"st", now - 1000},
-                                       {"et", now + 1000}}),
-                      server::kFirstKingdom);
+    showMarch("knights", kKnightMarch, kCityTile, 300);
     game.wait(0.5);
     CHECK(game.map().findByName("marchLine")->isVisible());
     CHECK(!game.map().findByName("arrow"));
@@ -540,17 +545,7 @@ TEST_CASE("an attack turns round at the gates of whatever holds no troops, befor
     OnMap game;
     for (auto [target, next] : {std::pair{kFirstFacilityTile, kMarchReturning}, {kTerritoryTile, kMarchGoing}}) {
         INFO(target);
-        const double now = worldNow();
-        world().takeMarch(*server::wireOf({{"uuid", "attack"},
-                                           {"oType", kForeignMarch},
-                                           {"mType", kAttackMarch},
-                                           {"tType", target},
-                                           {"sType", kMarchGoing},
-                                           {"sp", tileAt(294, 300)},
-                                           {"dp", tileAt(302, 300)},
-                                           {"st", now - 1000},
-                                           {"et", now + 1000}}),
-                          server::kFirstKingdom);
+        showMarch("attack", kAttackMarch, target, 302);
         game.wait(1.5);
         CHECK(world().getMarchInfo("attack")->state == next);
         world().marches.erase("attack");

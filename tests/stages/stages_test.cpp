@@ -1,13 +1,10 @@
 // The stages of the last line, played from the city, and what the server makes of odd results.
 #include "Ext/GUI/ScreenCover.h"
-#include "controller/items/ToolController.h"
 #include "controller/stages/TDGameController.h"
-#include "desktop/server_hook.h"
 #include "records/heroes/HeroState.h"
 #include "scene/stages/LoneBattleScene.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
-#include "server/net/GameServer.h"
 #include "server/stock.h"
 #include "server/store/vip.h"
 #include "tests/cityPlay.h"
@@ -25,7 +22,6 @@ constexpr const char* kToFight = "tap stage101; until TDStageDetailView 2; wait 
 // The first districts are free, and with them the way to the map.
 const Game::Start kWithLine{.prepare = [](server::Player& lord) { lord.state->set("_block", "8902"); }};
 
-int itemsOf(int id) { return ToolController::getInstance()->getToolInfoById(id).getCNT(); }
 TDDozizedoScene* battle() { return StageScene::getInstance() ? StageScene::getInstance()->battle() : nullptr; }
 std::string refusalOf(const Dictionary& reply) { return reply.getString("errorCode"); }
 }
@@ -39,7 +35,7 @@ TEST_CASE("the first stage is won: it takes Energy, pays once, and opens the nex
     CHECK(battle()->battle().turretCount() == 2);
     game.play("tap autoFightBtn; tap playSeedBtn; until TDStageResultView 90; wait 2");
     CHECK(data().stageStrength == 114);
-    CHECK(itemsOf(itemIds::kFieldNotes) == 3);
+    CHECK(held(itemIds::kFieldNotes) == 3);
     CHECK(heroState().stars == 3);
     CHECK(stages().victoryIn(101)->rate == 3);
     game.play("tap m_go; wait 1");
@@ -191,7 +187,7 @@ TEST_CASE("a battle stands still in its pause, and can be left") {
     CHECK(battle()->battle().time() == before);
     game.play("key back; wait 1");  // in whatever way it closes
     CHECK(battle()->battle().time() > before);
-    runningServer()->push(game.player().uid, "push.al.leave", Dictionary::create());  // news open a dialog over it
+    game.push("push.al.leave", Dictionary::create());  // news open a dialog over it
     game.play("until YesNoDialog 2");
     const double told = battle()->battle().time();
     game.wait(3);
@@ -276,13 +272,9 @@ TEST_CASE("sweeps go as far as Energy and battles do, and the next day has new o
     game.play("tap m_strikeTen; until TDStageResultView 3; wait 1");
     CHECK(data().stageStrength == 2);
     CHECK(stages().battlesLeft(*stages().stage(109)) == 2);
-    CHECK(itemsOf(itemIds::kFieldNotes) == 8);
+    CHECK(held(itemIds::kFieldNotes) == 8);
     // The second half of a double tap falls on "Fight", on which the result lay.
-    const Vec2 goOn = middleOf(game.find("m_go"));
-    for (int taps = 0; taps < 2; ++taps) {
-        for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended}) EventDispatcher::getInstance().dispatchTouches(phase, {{1, goOn}});
-        game.wait(0.2);
-    }
+    game.tapTwice("m_go");
     game.wait(1);
     CHECK_FALSE(game.find("YesNoDialog"));
     game.play("tap m_go; until YesNoDialog 1");
@@ -328,7 +320,7 @@ TEST_CASE("a stage's box opens once, after its victory") {
     strike(game, "zombie.stage.open.box", "tap box103; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; wait .5");
     game.forgetSent();
     game.play("tap box103; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; until ChestUseView 3; wait 1; key back; wait 1");
-    CHECK(itemsOf(itemIds::kDrillManual) == 1);
+    CHECK(held(itemIds::kDrillManual) == 1);
     game.play(
         "tap box103; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; wait 1; tap box106; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; wait 1");
     CHECK(game.sent("zombie.stage.open.box").size() == 1);

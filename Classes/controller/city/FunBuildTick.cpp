@@ -11,6 +11,7 @@
 #include "controller/quests/DailyActiveController.h"
 #include "controller/quests/QuestController.h"
 #include "controller/queue/QueueController.h"
+#include "engine/base/find.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
@@ -205,8 +206,8 @@ void FunBuildController::reactToMainLevel(int level) {
     if (!data().scoreSwitch) return;
     // Also when only the reward still waits.
     auto isListed = [](const char* id) {
-        const auto quest = quests().currentQuests.find(id);
-        return quest != quests().currentQuests.end() && quest->second->state != QuestInfo::kTaken;
+        const QuestInfo* quest = objectIn(quests().currentQuests, id);
+        return quest && quest->state != QuestInfo::kTaken;
     };
     if (level > 3 && !data().rateTaskRewarded && isListed("2900101")) cityHooks().askForRating(false);
     else if (level > 2 && !data().likeTaskRewarded && isListed("2900102")) cityHooks().askForRating(true);

@@ -226,7 +226,7 @@ void onWon(Dictionary* params) {
     } else if (type == kOldRuin && params->getInt("t1") == 3) {
         turnHome(march, *params, 0);
         march.drawState = kDrawRemove;
-    } else if (type == kThroneTile || type == kTrebuchetTile || (type >= kFirstFacilityTile && type <= kLastFacilityTile)) {
+    } else if (type == kThroneTile || type == kTrebuchetTile || isFacilityTile(type)) {
         stay(march, hasFought);
         if (WorldMap::shown()) WorldMap::shown()->updateDynamicMap();
     } else {

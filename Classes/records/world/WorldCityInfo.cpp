@@ -222,6 +222,5 @@ void WorldCityInfo::readObject(const Value& tile) {
 }
 
 WorldActivityType WorldCityInfo::getWorldActType() const {
-    const bool isFacility = type >= kFirstFacilityTile && type <= kLastFacilityTile;
-    return isFacility ? WorldActivityType(int(kFirstFacilityActivity) + (type - kFirstFacilityTile)) : kThroneActivity;
+    return isFacilityTile(type) ? WorldActivityType(int(kFirstFacilityActivity) + (type - kFirstFacilityTile)) : kThroneActivity;
 }

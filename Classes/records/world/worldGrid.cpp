@@ -6,10 +6,9 @@ namespace worldGrid {
 
 int sideOf(WorldCityType type) {
     if (type == kThroneTile) return 3;
-    const bool isFacility = type >= kFirstFacilityTile && type <= kLastFacilityTile;
     const bool isOfAlliance = isOneOf(type, {kTrebuchetTile, kTerritoryTile, kTerritoryMineTile, kAllianceResourceTile});
     const bool isOther = isOneOf(type, {kCityTile, kRuinTile, kBossTile, kVirtualAllianceTile, kVirtualPlayerTile});
-    return isFacility || isOfAlliance || isOther ? 2 : 1;
+    return isFacilityTile(type) || isOfAlliance || isOther ? 2 : 1;
 }
 
 std::vector<Tile> footprint(Tile main, int side) {

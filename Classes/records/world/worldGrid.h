@@ -28,6 +28,7 @@ inline bool isOneOf(int value, std::initializer_list<int> values) { return std::
 // Who marches there harms no lord, and may raise a shield meanwhile.
 inline bool isPeacefulTarget(int type) { return isOneOf(type, {kCampTile, kResourceTile, kRuinTile, kMonsterTile, kBossTile}); }
 // Tiles that have no picture of their own: they show only the edge of a territory.
+inline bool isFacilityTile(int type) { return type >= kFirstFacilityTile && type <= kLastFacilityTile; }
 inline bool isEdgeTile(int type) { return isOneOf(type, {kMonsterEdgeTile, 8, 16, 17, 19, 30, 32}); }
 
 namespace worldGrid {

@@ -94,8 +94,7 @@ bool MapMarches::updateMarchTarget(MarchInfo& march, double now, float seconds) 
 
 // Elsewhere a march fights before the gates and turns round.
 static bool holdsMarches(WorldCityType type) {
-    const bool isFacility = type >= kFirstFacilityTile && type <= kLastFacilityTile;
-    return !isFacility && !isEdgeTile(type) &&
+    return !isFacilityTile(type) && !isEdgeTile(type) &&
            !isOneOf(type, {kCityTile, kMonsterTile, kBossTile, kThroneTile, kTrebuchetTile, kVirtualAllianceTile, kVirtualPlayerTile});
 }
 

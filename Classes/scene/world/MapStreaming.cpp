@@ -98,7 +98,7 @@ static bool isShownObject(const Value& object) {
         logWarn("world: an object on tile {}, which isn't one", object["i"].asInt());
         return false;
     }
-    if (type >= kFirstFacilityTile && type <= kLastFacilityTile) return false;
+    if (isFacilityTile(type)) return false;
     if (type == kCityTile) return !object["o"].asString().empty();
     if (type == kRuinTile || type == kBossTile) return object["st"].asDouble() <= now && now <= object["rt"].asDouble();
     return !isEdgeTile(type) || !object["tdirection"].asString().empty();
