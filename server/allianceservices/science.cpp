@@ -149,6 +149,11 @@ static const char* whyNotPay(const Services& services, int id) {
     return isAtTop(*record, science) || science.end > 0 || isPaid(*record, science) ? kNotNow : nullptr;
 }
 
+bool isNewHere(const Player& lord, const Alliance& alliance) {
+    const bool isFirstAlliance = lord.section("user").getInt("isfirstJoin") != 0;
+    return !isFirstAlliance && turnTime() - alliance.member(lord.uid)->since < switchOf("alliance_science", "k3");
+}
+
 static Dictionary* donate(Call& call) {
     constexpr int kCooldown = 20 * 60;
     Player& lord = call.player;
@@ -156,8 +161,7 @@ static Dictionary* donate(Call& call) {
     const int id = call.params.getInt("scienceId"), number = call.params.getInt("option");
     if (!alliance) return refusal(kNoAlliance);
     if (const char* why = whyNotPay(servicesOf(*alliance), id)) return refusal(why);
-    const bool isFirstAlliance = lord.section("user").getInt("isfirstJoin") != 0;
-    if (!isFirstAlliance && call.now - alliance->member(lord.uid)->since < switchOf("alliance_science", "k3")) return refusal(kTooNew);
+    if (isNewHere(lord, *alliance)) return refusal(kTooNew);
     if (!mayDonate(lord, call.now)) return refusal(kWaits);
     if (number < 1 || number > 3) return refusal(kOdd);
     const Option option = optionsFor(lord, id)[number - 1];

@@ -10,6 +10,7 @@
 #include "server/troops/units.h"
 #include "server/wire.h"
 #include "trade.h"
+#include <set>
 
 namespace server {
 
@@ -33,11 +34,27 @@ static PacketStatus packetStatus(const RedPacket& packet, const Id& asker) {
     return packet.isExpired ? kPacketExpired : kPacketOpen;
 }
 
-// Null also for whom it isn't meant.
-static const RedPacket* packetFor(Player& lord, const Id& id) {
+static bool isFor(const Player& lord, const RedPacket& packet) {
+    return packet.alliance.empty() ? packet.kingdom == lord.kingdom() : packet.alliance == allianceIdOf(lord);
+}
+static const RedPacket* packetFor(const Player& lord, const Id& id) {  // null also for whom it isn't meant
     const RedPacket* packet = read(kRedPackets, id);
-    if (!packet) return nullptr;
-    return (packet->alliance.empty() ? packet->kingdom == lord.kingdom() : packet->alliance == allianceIdOf(lord)) ? packet : nullptr;
+    return packet && isFor(lord, *packet) ? packet : nullptr;
+}
+
+// One guest may begin many games, but a family has one address too: a house that has a share gets more of them as long as enough are left
+// for each other house that may still come.
+static bool othersComeFirst(const RedPacket& packet, const Player& lord) {
+    constexpr double kStaysAway = 2 * 86400;
+    std::set<std::string> served, waiting;
+    for (const RedPacket::Share& share : packet.shares) served.insert(houseOf(share.uid));
+    if (!served.contains(houseOf(lord.uid))) return false;
+    for (const Player* each : lookAtAll(packet.kingdom)) {
+        const bool mayCome = isOnline(each->uid) || turnTime() - each->lastLogout() < kStaysAway;
+        if (!mayCome || each->isNeighbour() || each->uid == packet.sender || !isFor(*each, packet)) continue;
+        if (const std::string house = houseOf(each->uid); !served.contains(house)) waiting.insert(house);
+    }
+    return packet.people - packet.shares.size() <= waiting.size();
 }
 
 // --- sending
@@ -191,6 +208,7 @@ static Dictionary* grabPacket(Call& call) {
     if (!packet) return refusal("88160007");
     if (call.params.getBool("info") || packetStatus(*packet, call.player.uid) != kPacketOpen)
         return packetReceipt(*packet, call.player.uid);
+    if (othersComeFirst(*packet, call.player)) return refusal("red_packet_one_each");
     const int gold = drawShare(*packet);
     RedPacket& opened = edit(kRedPackets, id);
     opened.shares.push_back({call.player.uid, gold, call.now});

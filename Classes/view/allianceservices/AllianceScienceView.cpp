@@ -278,7 +278,7 @@ private:
             return false;
         }
         if (m_counting.isRunning() || m_isAsking) return false;
-        if (!player().isFirstJoin && data().getWorldTime() - ownAlliance().joinTime < data().allianceScience[2]) {
+        if (isNewHere()) {
             flyHintOf(lang("115164"));
             return false;
         }
