@@ -5,6 +5,7 @@
 #include "server/chat/moderation.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
+#include "server/lord/profiles.h"
 #include "server/mail/mail.h"
 #include "server/rewards.h"
 #include "server/troops/units.h"
@@ -50,8 +51,8 @@ static bool othersComeFirst(const RedPacket& packet, const Player& lord) {
     for (const RedPacket::Share& share : packet.shares) served.insert(houseOf(share.uid));
     if (!served.contains(houseOf(lord.uid))) return false;
     for (const Player* each : lookAtAll(packet.kingdom)) {
-        const bool mayCome = isOnline(each->uid) || turnTime() - each->lastLogout() < kStaysAway;
-        if (!mayCome || each->isNeighbour() || each->uid == packet.sender || !isFor(*each, packet)) continue;
+        if (turnTime() - lastSeen(*each) >= kStaysAway || each->isNeighbour() || each->uid == packet.sender || !isFor(*each, packet))
+            continue;
         if (const std::string house = houseOf(each->uid); !served.contains(house)) waiting.insert(house);
     }
     return packet.people - packet.shares.size() <= waiting.size();
