@@ -290,18 +290,19 @@ static Id addTo(const StoredMail& last, const Mail& more) {
     return grown.uid;
 }
 
-// Nothing drives out a letter with a reward. So of one lord only so many wait for another; what he gives beyond that lies in his last one.
-// A gift has cost him a box and keeps its own words.
+// Nothing drives out a letter with a reward, and each makes every further one take longer. So of one house only so many wait for a lord;
+// what it gives beyond that lies in the giver's last one.
 static const StoredMail* fullestOf(const Id& owner, const Mail& mail) {
     constexpr int kMostWithReward = 100;
     const Id by = mail.fromUid.empty() ? mailbox::causerFor(owner, mail) : mail.fromUid;
-    if (mail.reward.empty() || by.empty() || mail.type == mailType::gift) return nullptr;
+    if (mail.reward.empty() || by.empty()) return nullptr;
+    const std::string house = houseOf(by);
     int count = 0;
     const StoredMail* last = nullptr;
     for (const StoredMail* each : mailsOf(owner)) {
-        if (!each->holdsReward() || mailbox::causerOf(each) != by) continue;
+        if (!each->holdsReward() || houseOf(mailbox::causerOf(each)) != house) continue;
         ++count;
-        if (each->type == mail.type && each->title == mail.title) last = each;
+        if (mailbox::causerOf(each) == by && each->type == mail.type && each->title == mail.title) last = each;
     }
     return count >= kMostWithReward ? last : nullptr;
 }
