@@ -6,16 +6,14 @@
 #include "notices.h"
 #include "secrets.h"
 #include "server/net/pages.h"
+#include "server/shares.h"
 #include "server/signature.h"
 #include "server/store.h"
 #include "server/texts.h"
 #include "server/wire.h"
-#include <deque>
 
 namespace server {
 namespace {
-
-constexpr double kHour = 3600, kClaimHolds = 24 * kHour;
 
 struct Password {
     std::string salt, digest;
@@ -51,16 +49,15 @@ struct MailLink {  // by the digest of its key
     }
 };
 constexpr Kind<MailAccount> kMailAccounts{"mailAccount"};
-constexpr Kind<Id> kAddressOwners{"mailAddress"};  // uids, by the address in small letters
 constexpr Kind<MailLink> kMailLinks{"mailLink"};
-constexpr Kind<double> kFirstClaims{"mailClaim"};  // when, by the address in small letters, until it is confirmed
 
 struct Letter {
-    std::string to, language, key;
+    std::string lord, to, language, key;
     bool isReset;
+    Id causer;
 };
-std::deque<Letter>& letters() {
-    static auto& all = *new std::deque<Letter>;
+std::vector<Letter>& letters() {  // newest last
+    static auto& all = *new std::vector<Letter>;
     return all;
 }
 std::string linkIn(const Letter& letter) {
@@ -120,23 +117,18 @@ bool mayTryPasswords(const Id& asker) {
     return !isLocked(asker) && !isLocked(rightDoor(asker), kMostRight);
 }
 
-// The account whose password that is. Null also for an address that nobody has, after as long a time. Wrong guesses lock out who makes
-// them, whatever the addresses, and a right one in between changes nothing: it may be at his own.
-const MailAccount* accountBehind(const std::string& address, const std::string& password, const Id& asker) {
+// False also for an account that there isn't, after as long a time. Wrong guesses lock out who makes them, whatever the addresses, and a
+// right one in between changes nothing: it may be at his own.
+bool opens(const std::string& password, const MailAccount* account, const Id& asker) {
     static const Password nobodys = kept(randomSecret());
-    const Id* owner = read(kAddressOwners, addressKey(address));
-    const MailAccount* account = owner ? read(kMailAccounts, *owner) : nullptr;
-    if (!isRight(account ? account->password : nobodys, password)) account = nullptr;
-    countGuess(account ? rightDoor(asker) : asker);
-    return account;
+    const bool isRightOne = isRight(account ? account->password : nobodys, password) && account;
+    countGuess(isRightOne ? rightDoor(asker) : asker);
+    return isRightOne;
 }
 
 void forgetOldLinks(double now) {
     for (const std::string& key : idsOf(kMailLinks))
         if (read(kMailLinks, key)->end < now) erase(kMailLinks, key);
-    constexpr double kClaimsKept = 7 * 86400;
-    for (const std::string& address : idsOf(kFirstClaims))
-        if (*read(kFirstClaims, address) < now - kClaimsKept) erase(kFirstClaims, address);
 }
 
 // --- letters and their links
@@ -146,26 +138,22 @@ void voidLinks(const Id& uid) {
         if (read(kMailLinks, key)->uid == uid) erase(kMailLinks, key);
 }
 
-// Whoever lies there longest, but none to a confirmed address while there are others: anybody can invent a hundred of those.
-void dropOldestLetter() {
-    const auto isUnconfirmed = [](const Letter& letter) {
-        const MailLink* link = read(kMailLinks, sha256Of(letter.key));
-        const MailAccount* account = link ? read(kMailAccounts, link->uid) : nullptr;
-        return !account || !account->isConfirmed;
-    };
-    const auto newest = std::prev(letters().end()), found = std::find_if(letters().begin(), newest, isUnconfirmed);
-    const auto oldest = found == newest ? letters().begin() : found;
-    erase(kMailLinks, sha256Of(oldest->key));
-    letters().erase(oldest);
+bool isToUnconfirmed(const Letter& letter) {
+    const MailLink* link = read(kMailLinks, sha256Of(letter.key));
+    const MailAccount* account = link ? read(kMailAccounts, link->uid) : nullptr;
+    return account && !account->isConfirmed;
 }
 
 void writeLetter(const Id& uid, const std::string& address, bool isReset, const std::string& phone = {}) {
-    constexpr size_t kMostLetters = 100;
+    constexpr size_t kMostUnconfirmed = 100;  // anybody can invent addresses
+    constexpr double kHour = 3600;
     const std::string key = randomSecret();
     edit(kMailLinks, sha256Of(key)) = {uid, address, isReset, turnTime() + kHour, phone};
-    letters().push_back({address, languageCodeOf(*lookAt(uid)), key, isReset});
+    letters().push_back({lookAt(uid)->name(), address, languageCodeOf(*lookAt(uid)), key, isReset, causer()});
+    std::vector<Letter> unconfirmed;
+    std::ranges::copy_if(letters(), std::back_inserter(unconfirmed), isToUnconfirmed);
+    for (const Letter& letter : keepLast(kMostUnconfirmed, unconfirmed, &Letter::causer)) erase(kMailLinks, sha256Of(letter.key));
     std::erase_if(letters(), [](const Letter& letter) { return !read(kMailLinks, sha256Of(letter.key)); });
-    if (letters().size() > kMostLetters) dropOldestLetter();
 }
 
 std::optional<MailLink> follow(const std::string& key, bool isReset) {
@@ -177,33 +165,31 @@ std::optional<MailLink> follow(const std::string& key, bool isReset) {
 
 // --- the addresses
 
-const Id* ownerOf(const std::string& address) {  // null: it is free, or was claimed long ago and never confirmed
-    const Id* owner = read(kAddressOwners, addressKey(address));
-    const MailAccount* account = owner ? read(kMailAccounts, *owner) : nullptr;
-    const double* claimed = read(kFirstClaims, addressKey(address));
-    return account && (account->isConfirmed || (claimed && turnTime() < *claimed + kClaimHolds)) ? owner : nullptr;
+// Whose it is; until one of them has confirmed it, all who say that it is theirs.
+std::vector<Id> gamesWith(const std::string& address) {
+    const std::string key = addressKey(address);
+    std::vector<Id> uids;
+    for (const Id& uid : idsOf(kMailAccounts)) {
+        const MailAccount& account = *read(kMailAccounts, uid);
+        if (addressKey(account.address) != key) continue;
+        if (account.isConfirmed) return {uid};
+        uids.push_back(uid);
+    }
+    return uids;
+}
+
+bool isTaken(const std::string& address, const Id& asker) {
+    const std::vector<Id> games = gamesWith(address);
+    return !games.empty() && games[0] != asker && read(kMailAccounts, games[0])->isConfirmed;
 }
 
 void tellAddress(Player& player, const std::string& address, bool isConfirmed) {
     setAll(player.section("user"), {{"qj_account", address}, {"qj_account_status", int(isConfirmed)}});
 }
 
-void giveUpAddress(const Id& uid) {
-    const MailAccount* account = read(kMailAccounts, uid);
-    if (!account) return;
-    const std::string key = addressKey(account->address);
-    if (const Id* owner = read(kAddressOwners, key); owner && *owner == uid) erase(kAddressOwners, key);
-    erase(kMailAccounts, uid);
-    tellAddress(lord(uid), "", false);
-}
-
-// An address is held for a day from its first claim, whoever makes the next one: else it could be kept from its owner for good.
+// Keeps nobody out: the address is his who first opens the letter that was sent to it.
 void claim(Player& player, const std::string& address, const Password& password) {
-    if (!read(kFirstClaims, addressKey(address))) edit(kFirstClaims, addressKey(address)) = turnTime();
-    if (const Id* former = read(kAddressOwners, addressKey(address))) giveUpAddress(Id(*former));
-    giveUpAddress(player.uid);
     voidLinks(player.uid);
-    edit(kAddressOwners, addressKey(address)) = player.uid;
     edit(kMailAccounts, player.uid) = {address, password, false};
     tellAddress(player, address, false);
     writeLetter(player.uid, address, false);
@@ -214,7 +200,7 @@ Dictionary* linkAddress(Call& call) {
     if (const char* why = whyNotAddress(address)) return refusal(why);
     if (!isPassword(password)) return refusal("79010654");
     if (read(kMailAccounts, call.player.uid)) return refusal("mail_has_address");
-    if (ownerOf(address)) return refusal("mail_taken");
+    if (isTaken(address, call.player.uid)) return refusal("mail_taken");
     claim(call.player, address, kept(password));
     return wireOf("success", true);
 }
@@ -225,8 +211,8 @@ Dictionary* changeAddress(Call& call) {
     if (const char* why = whyNotAddress(address)) return refusal(why);
     if (!own) return refusal("mail_none");
     if (!mayTryPasswords(call.player.uid)) return refusal("mail_locked");
-    if (!accountBehind(own->address, password, call.player.uid)) return wireOf({{"success", false}, {"status", 2}});
-    if (const Id* owner = ownerOf(address); owner && *owner != call.player.uid) return refusal("mail_taken");
+    if (!opens(password, own, call.player.uid)) return wireOf({{"success", false}, {"status", 2}});
+    if (isTaken(address, call.player.uid)) return refusal("mail_taken");
     claim(call.player, address, kept(password));
     return wireOf("success", true);
 }
@@ -236,10 +222,11 @@ Dictionary* findGame(Call& call) {
     if (password.empty()) return refusal("79010661");
     if (const char* why = whyNotAddress(address)) return refusal(why);
     if (!mayTryPasswords(call.player.uid)) return refusal("mail_locked");
-    const MailAccount* account = accountBehind(address, password, call.player.uid);
-    if (!account) return wireOf("status", 2);
-    if (!account->isConfirmed) return wireOf("status", 1);
-    return gameOf(lord(*read(kAddressOwners, addressKey(address))));
+    const std::vector<Id> games = gamesWith(address);
+    const MailAccount* account = games.empty() ? nullptr : read(kMailAccounts, games[0]);
+    if (account && !account->isConfirmed) return wireOf("status", 1);
+    if (!opens(password, account, call.player.uid)) return wireOf("status", 2);
+    return gameOf(lord(games[0]));
 }
 
 bool hasManyResets(const Id& uid, const std::string& phone) {
@@ -252,9 +239,13 @@ bool hasManyResets(const Id& uid, const std::string& phone) {
 
 // Tells nobody who plays, nor that enough letters wait already: his own, or those that others have asked for.
 Dictionary* askForReset(Call& call) {
-    if (const Id* owner = read(kAddressOwners, addressKey(call.params.getString("userName")))) {
-        const std::string phone = *owner == call.player.uid ? call.player.state->getString("_device") : "";
-        if (!hasManyResets(*owner, phone)) writeLetter(*owner, read(kMailAccounts, *owner)->address, true, phone);
+    constexpr int kMostAsked = 10;
+    const std::string door = call.player.uid + " asks";
+    if (isLocked(door, kMostAsked)) return refusal("mail_locked");
+    countGuess(door);
+    for (const Id& uid : gamesWith(call.params.getString("userName"))) {
+        const std::string phone = uid == call.player.uid ? call.player.state->getString("_device") : "";
+        if (!hasManyResets(uid, phone)) writeLetter(uid, read(kMailAccounts, uid)->address, true, phone);
     }
     return wireOf("success", true);
 }
@@ -264,8 +255,13 @@ Dictionary* askForReset(Call& call) {
 // Whoever follows a link, of either kind, has read what was sent to the address.
 void confirm(const MailLink& link) {
     if (read(kMailAccounts, link.uid)->isConfirmed) return;
+    for (const Id& uid : gamesWith(link.address)) {
+        if (uid == link.uid) continue;
+        voidLinks(uid);
+        erase(kMailAccounts, uid);
+        tellAddress(lord(uid), "", false);
+    }
     edit(kMailAccounts, link.uid).isConfirmed = true;
-    erase(kFirstClaims, addressKey(link.address));
     Player& player = lord(link.uid);
     tellAddress(player, link.address, true);
     leaveWord(player.uid, "qj.account.mailconfirmed", wireOf("reward", int(rewardFirstLink(player))));
@@ -313,9 +309,10 @@ std::optional<std::string> letterPage(const PageQuery&) {
     std::string list;
     for (const Letter& letter : letters()) {
         const auto lang = wordsIn(letter.language);
+        const std::string text = lang(letter.isReset ? "mail_letter_reset" : "mail_letter_confirm");
         list = fmt::format("<p><b>{}</b><br>{} <a href=\"{}\">{}</a>",
                            escapedForPage(letter.to),
-                           letter.isReset ? lang("mail_letter_reset") : lang("mail_letter_confirm"),
+                           escapedForPage(replaceAll(text, "{0}", letter.lord)),
                            escapedForPage(linkIn(letter)),
                            lang("mail_letter_open")) +
                list;

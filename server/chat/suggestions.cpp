@@ -3,6 +3,7 @@
 #include "channels.h"
 #include "server/mail/translation.h"
 #include "server/net/pages.h"
+#include "server/shares.h"
 #include "server/store.h"
 #include "server/wire.h"
 
@@ -11,12 +12,14 @@ namespace server {
 struct BetterTranslation {
     std::string from, to, text, translation;
     int votes = 1;
+    Id by;
     void fields(auto& field) {
         field("from", from);
         field("to", to);
         field("text", text);
         field("translation", translation);
         field("votes", votes);
+        field("by", by);
     }
 };
 constexpr Kind<BetterTranslation> kSuggestions{"chat.suggestion"};
@@ -27,14 +30,18 @@ static Dictionary* keepSuggestion(Call& call) {
     const BetterTranslation wish{call.params.getString("originalLang").substr(0, 10),
                                  call.params.getString("userLang").substr(0, 10),
                                  call.params.getString("msg").substr(0, kLongest),
-                                 call.params.getString("translationMsg").substr(0, kLongest)};
-    const std::vector<Id> ids = idsOf(kSuggestions);
+                                 call.params.getString("translationMsg").substr(0, kLongest),
+                                 1,
+                                 call.player.uid};
+    std::vector<Id> ids = idsOf(kSuggestions);
     const auto known = std::ranges::find_if(ids, [&](const Id& id) {
         const BetterTranslation& each = *read(kSuggestions, id);
         return each.text == wish.text && each.translation == wish.translation && each.to == wish.to;
     });
     if (known != ids.end()) ++edit(kSuggestions, *known).votes;
-    else if (!wish.translation.empty() && ids.size() < kMostKept) edit(kSuggestions, newId(kSuggestions)) = wish;
+    else if (!wish.translation.empty()) edit(kSuggestions, ids.emplace_back(newId(kSuggestions))) = wish;
+    std::ranges::sort(ids, {}, [](const Id& id) { return toInt(id); });
+    for (const Id& id : keepLast(kMostKept, ids, [](const Id& each) { return read(kSuggestions, each)->by; })) erase(kSuggestions, id);
     return wireOf("url", service::page("translationHost", "webPort", "/translations", {}));
 }
 

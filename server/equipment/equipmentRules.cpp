@@ -140,12 +140,12 @@ static Dictionary* handleEquipment(Call& call) {
 }
 
 // Others may give a lord any number of pieces, and each makes all that he does take longer. So beyond what anybody needs, they come as the
-// materials that they would be scrapped for.
+// materials that they would be scrapped for. What he comes by himself has as much room again.
 static void giveReward(Player& lord, const Reward& reward, Array& told) {
-    constexpr size_t kMostPieces = 300;
+    const size_t mostPieces = causer() == lord.uid ? 600 : 300;
     Rewards scrap;
     for (long long left = std::min<long long>(reward.count, 100); left > 0; --left) {
-        if (lord.list("equipArray").count() >= kMostPieces) {
+        if (lord.list("equipArray").count() >= mostPieces) {
             for (auto [item, count] : Kind(reward.id).scrap()) scrap.push_back(Reward::item(item, count * left));
             break;
         }

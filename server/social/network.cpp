@@ -5,6 +5,7 @@
 #include "engine/host/json.h"
 #include "server/account/links.h"
 #include "server/net/pages.h"
+#include "server/shares.h"
 #include "server/store.h"
 
 static std::vector<OutsidePerson> makePeople(int firstNumber, int count, int shift) {
@@ -66,6 +67,9 @@ static bool isProved(const PageQuery& query) {
     return isOutsider(id) && provesAccount("facebook:" + id, valueOf(query, "token"), valueOf(query, "uid"));
 }
 
+static Id senderOf(const OutsideRequests::Request& request) { return playerOfOutsider(request.fromId); }
+
+// A request ends with its sender's link: else one lord, who links one account after the other, could fill everybody's list.
 static std::optional<std::string> sendRequests(const PageQuery& query) {
     constexpr size_t kMost = 100;
     const std::string from = valueOf(query, "id"), ids = valueOf(query, "to");
@@ -75,7 +79,9 @@ static std::optional<std::string> sendRequests(const PageQuery& query) {
         const std::string to(each);
         if (!isOutsider(to) || to == from || hasRequest(to, from)) continue;
         auto& list = edit(kOutsideRequests, to).list;
-        if (list.size() < kMost) list.push_back({from, valueOf(query, "name").substr(0, 64), turnTime()});
+        std::erase_if(list, [](const auto& request) { return senderOf(request).empty(); });
+        list.push_back({from, valueOf(query, "name").substr(0, 64), turnTime()});
+        keepLast(kMost, list, senderOf);
     }
     return "sent";
 }

@@ -27,6 +27,15 @@ std::string signInAs(const server::Player& sender, const std::string& address, c
         R"({{"userName": "{}", "newEmail": "{}", "pwd": "{}"}})", address, address, AesEncryptor(sender.uid).EncryptString(password));
 }
 
+// The page behind the link of the newest letter that says so.
+std::string openLetter(Game& game, const std::string& text) {
+    const std::string host = service::address("pictureHost", "picturePort"), letters = fetched(game, host + "/letters").value_or("");
+    const size_t letter = letters.find(text);
+    REQUIRE(letter != letters.npos);
+    const std::string link = letters.substr(letters.find("/account/", letter));
+    return fetched(game, host + replaceAll(link.substr(0, link.find('"')), "&amp;", "&")).value_or("");
+}
+
 void typeInto(Game& game, const char* box, const std::string& text) { game.play(fmt::format("tap {}; type {}\\n; wait 0.2", box, text)); }
 }
 
@@ -93,50 +102,65 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).has("gameUid"));
 }
 
-TEST_CASE("an address that is claimed again and again, but never confirmed, is free after a day") {
+TEST_CASE("an address is his who first opens his letter to it, whoever else claims it and however often") {
     const QuickPasswords quick;
     Game game({.level = 5});
-    server::Player &me = game.player(), &ben = game.addLord("Ben"), &next = game.addLord("Next");
-    game.as(ben, "qj.account.bind", signInAs(ben, "me@example.org", "rainy-days"));
-    for (const char* address : {"ben@example.org", "me@example.org"}) {
-        game.jump(11 * 3600);
+    server::Player &me = game.player(), &ben = game.addLord("Ben"), &anna = game.addLord("Anna");
+    const auto addressOf = [](server::Player& lord) { return lord.section("user").getString("qj_account"); };
+    const auto bind = [&](server::Player& lord) {
+        return game.as(lord, "qj.account.bind", signInAs(lord, "me@example.org", "rainy-days")).getString("errorCode");
+    };
+    CHECK(bind(ben) == "");
+    CHECK(bind(me) == "");
+    for (const char* address : {"ben@example.org", "me@example.org"})
         CHECK(game.as(ben, "qj.account.changemail", signInAs(ben, address, "rainy-days")).getBool("success"));
-    }
-    CHECK(game.as(me, "qj.account.bind", signInAs(me, "me@example.org", "rainy-days")).getString("errorCode") == "mail_taken");
-    CHECK(game.as(ben, "qj.account.changemail", signInAs(ben, "ben@example.org", "rainy-days")).getBool("success"));
-    CHECK(game.as(next, "qj.account.bind", signInAs(next, "me@example.org", "rainy-days")).getBool("success"));
-    game.jump(3 * 3600);
-    CHECK(game.as(me, "qj.account.bind", signInAs(me, "me@example.org", "rainy-days")).getBool("success"));
+    CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.org", "rainy-days")).getInt("status") == 1);
+    game.as(anna, "qj.account.resetpassword", R"({"userName": "me@example.org"})");
+    const std::string mine = lang("mail_letter_reset", me.name());
+    CHECK(openLetter(game, mine).find("type=password") != std::string::npos);
+
+    CHECK(openLetter(game, lang("mail_letter_confirm", me.name())).find(lang("79010696")) != std::string::npos);
+    CHECK(openLetter(game, lang("mail_letter_confirm", "Ben")).find(lang("mail_link_dead")) != std::string::npos);
+    CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.org", "rainy-days")).getString("gameUid") == me.uid);
+    CHECK(addressOf(me) == "me@example.org");
+    CHECK(addressOf(ben) == "");
+    CHECK(bind(ben) == "mail_taken");
 }
 
-TEST_CASE("letters to invented addresses drive none to a confirmed one from the page") {
+TEST_CASE("letters to invented addresses drive none to a confirmed one from the page, nor those of one house any other's") {
     const QuickPasswords quick;
     Game game({.level = 5});
     server::Player& me = game.player();
     game.as(me, "qj.account.bind", signInAs(me, "me@example.org", "rainy-days"));
     game.play("server letter me@example.org");
     game.as(me, "qj.account.resetpassword", R"({"userName": "me@example.org"})");
+    std::vector<server::Player*> guests;
     for (int i = 0; i < 110; ++i) {
-        server::Player& guest = game.addLord(fmt::format("Guest{}", i));
+        server::Player& guest = *guests.emplace_back(&game.addLord(fmt::format("Guest{}", i)));
         game.as(guest, "qj.account.bind", signInAs(guest, fmt::format("{}@example.com", i), "rainy-days"));
     }
     game.play("server letter me@example.org sunny-days");  // fails if there is none
     game.play("server letter 109@example.com");
+
+    server::Player& anna = game.addLord("Anna");
+    game.as(anna, "qj.account.bind", signInAs(anna, "anna@example.org", "rainy-days"));
+    for (int i = 80; i < 105; ++i) {
+        guests[i]->state->set("_begunAt", "192.0.2.7");
+        const std::string his = fmt::format(R"({{"userName": "{}@example.com"}})", i);
+        for (int letter = 0; letter < 5; ++letter) game.as(*guests[i], "qj.account.resetpassword", his);
+    }
+    game.play("server letter anna@example.org");
 }
 
 TEST_CASE("a letter and the page behind its link speak the language of its player's game") {
     const QuickPasswords quick;
     Game game({.level = 5});
     game.play("language zh_CN; login; wait 1");
-    const std::string letter = lang("mail_letter_confirm"), thanks = lang("79010696");
+    const std::string letter = lang("mail_letter_confirm", game.player().name()), thanks = lang("79010696");
     game.play("language en");
-    REQUIRE(letter != lang("mail_letter_confirm"));
+    REQUIRE(letter != lang("mail_letter_confirm", game.player().name()));
     game.as(game.player(), "qj.account.bind", signInAs(game.player(), "me@example.org", "rainy-days"));
-    const std::string host = service::address("pictureHost", "picturePort"), letters = fetched(game, host + "/letters").value_or("");
-    CHECK(letters.find(letter) != letters.npos);
-    const std::string link = letters.substr(std::min(letters.size(), letters.find("/account/confirm")));
-    const std::string page = fetched(game, host + replaceAll(link.substr(0, link.find('"')), "&amp;", "&")).value_or("");
-    CHECK(page.find(thanks) != page.npos);
+    CHECK(openLetter(game, letter).find(thanks) != std::string::npos);
 }
 
 TEST_CASE("a new password shuts out every phone but the lord's own that asked for it, and those learn why") {
@@ -176,6 +200,7 @@ TEST_CASE("who asks without end is stopped, though he knows the password and wha
     server::Player &me = game.player(), &anna = game.addLord("Anna");
     game.as(me, "qj.account.bind", signInAs(me, "me@example.org", "rainy-days"));
     game.as(anna, "qj.account.bind", signInAs(anna, "anna@example.org", "rainy-days"));
+    game.play("server letter anna@example.org");
     const auto change = [&] {
         return game.as(me, "qj.account.changemail", signInAs(me, "anna@example.org", "rainy-days")).getString("errorCode");
     };

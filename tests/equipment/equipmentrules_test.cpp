@@ -327,5 +327,8 @@ TEST_CASE("whoever is given pieces without end gets more than he needs, and then
         for (int i = 0; i < 4; ++i) server::give(lord, {{Reward::kEquip, kHammer, 100}});
         CHECK(lord.list("equipArray").count() == 300);
         CHECK(server::itemCount(lord, kMaterial) == before + spare * kOfEachHammer);
+        const server::CausedBy himself(lord.uid);  // he buys one
+        server::give(lord, {{Reward::kEquip, kHammer, 1}});
+        CHECK(lord.list("equipArray").count() == 301);
     });
 }

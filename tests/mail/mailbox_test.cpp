@@ -171,6 +171,18 @@ TEST_CASE("what a lord's request brings to others is his, whatever he is called 
     CHECK(post.write(post.cleo, post.anna, "hi") == "");
 }
 
+TEST_CASE("gifts of one house wait in no more than a hundred letters, and none is lost") {
+    PostOffice post;
+    for (Player* lord : {&post.ben, &post.cleo}) post.change(*lord, [](Player& his) { his.state->set("_begunAt", "192.0.2.7"); });
+    for (int i = 0; i < 240; ++i)
+        post.send(post.anna, {.type = mailType::gift, .fromUid = (i % 2 ? post.ben : post.cleo).uid, .reward = "goods,200205,1"});
+    const auto letters = mailsOf(post.anna.uid);
+    CHECK(letters.size() == 100);
+    int count = 0;
+    for (const StoredMail* letter : letters) count += mailRewardsOf(letter->reward).at(0).count;
+    CHECK(count == 240);
+}
+
 TEST_CASE("what was saved of a conversation stays, however much is written on") {
     PostOffice post;
     post.write(post.ben, post.anna, "I owe you 500 gold");

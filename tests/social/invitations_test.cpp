@@ -80,6 +80,18 @@ TEST_CASE("friends are asked in pages, and a dialog that is called off keeps its
     CHECK_FALSE(requestsFor(game.addLord("Anna")));  // she isn't there
 }
 
+TEST_CASE("a request ends with its sender's link, so nobody fills a list by linking one account after the other") {
+    Game game;
+    for (const char* id : {"fb70101", "fb70102"}) {
+        game.as(game.player(), "bind.cancel", with("type", "1"));
+        game.as(game.player(), "user.bind", fmt::format(R"({{"optType": 4, "facebook": "{}", "accessToken": "mine"}})", id));
+        const std::string uid = game.player().uid;
+        fetched(game, service::pageAt("graphBase", "/network/send", {{"id", id}, {"token", "mine"}, {"uid", uid}, {"to", "fb70150"}}));
+        CHECK(server::hasRequest("fb70150", id));
+    }
+    CHECK_FALSE(server::hasRequest("fb70150", "fb70101"));
+}
+
 TEST_CASE("a friend's request is accepted, once for ever, and pays at the headquarters' sixth level") {
     Game game;
     server::Player &anna = game.addLord("Anna", 1), &zoe = game.addLord("Zoe", 1);
