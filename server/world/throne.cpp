@@ -77,6 +77,20 @@ void noteFight(const Site& site, const Id& attacker, const Id& defender, bool ha
     fights.assign(newestLast.rbegin(), newestLast.rend());
 }
 
+// Of allies who hold it together the first stands for all: their leader or a deputy, or else whoever brought the most, also by a rally.
+void putLeaderFirst(Site& hold) {
+    const std::vector<const March*> marches = marchesAt(hold);
+    const auto partyOf = [](const March* march) { return march->team.empty() ? march->uuid : march->team; };
+    std::map<Id, long long> soldiers;
+    for (const March* march : marches) soldiers[partyOf(march)] += sizeOf(march->troops);
+    const auto weight = [&](const March* march) {
+        return std::pair(allianceRankOf(*lookAt(march->owner)) >= kOfficerRank, soldiers[partyOf(march)]);
+    };
+    if (marches.empty()) return;
+    const auto leader = hold.marches.begin() + (std::ranges::max_element(marches, {}, weight) - marches.begin());
+    std::rotate(hold.marches.begin(), leader, leader + 1);
+}
+
 void takeHold(March& march, Site& site) {
     if (!throneOf(site.place.kingdom).isAtWar) return turnRound(march);
     Dictionary* news = Dictionary::create();
@@ -88,6 +102,12 @@ void takeHold(March& march, Site& site) {
     }
     reportCamp(lord(march.owner), site, march.troops);
     stayAt(march, site, news);
+    putLeaderFirst(site);
+}
+
+void leaveHold(March&, Site& site) {
+    putLeaderFirst(site);
+    tellTileChanged(site.place);
 }
 
 Dictionary* kickFromHold(Call& call) {
@@ -194,6 +214,7 @@ void setThroneWar(int kingdom, bool isOpen, double seconds) {
         throne.end = throne.start + 1 + (seconds > 0 ? seconds : kWarSeconds);
         planWar(kingdom, "throne.volley", turnTime() + kVolleySeconds);
     } else {
+        putLeaderFirst(*editSite(thronePlace(kingdom)));
         // A State isn't governed by its guests; the launch centre has no others.
         const March* holder = holderOf(*siteAt(thronePlace(kingdom)));
         if (holder && (kingdom == kLaunchCentre || homeKingdomOf(*lookAt(holder->owner)) == kingdom)) makeGovernor(kingdom, holder->owner);
@@ -207,7 +228,7 @@ void setThroneWar(int kingdom, bool isOpen, double seconds) {
 
 void addThroneRules(Rules& rules) {
     for (const WorldCityType type : {kThroneTile, kTrebuchetTile})
-        addTileKind({type, describeHold, checkHold, takeHold, nullptr, nullptr, [](March&, Site& site) { tellTileChanged(site.place); }});
+        addTileKind({type, describeHold, checkHold, takeHold, nullptr, nullptr, leaveHold});
     rules.add(throneRequests);
     rules.add(EventRow{"throne.open", [](const Dictionary& args, double) { setThroneWar(args.getInt("kingdom"), true); }});
     rules.add(EventRow{"throne.volley", fireVolley});
