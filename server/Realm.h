@@ -42,11 +42,12 @@ public:
     const char* whyNotSaved() const;  // the last turn that no rule has refused: the key of what its player reads
 
     // --- players
-    Player* find(const Id& uid);                                                                 // to be changed
-    Player* playerOf(const Id& uid);                                                             // to act here; only a turn may change him
-    Player* findDevice(const std::string& device);                                               // who last played there; null: nobody
-    Player* create(const std::string& device, double now, std::optional<int> sampleLevel = {});  // null: he can't be saved
-    Id nextUid();                                                                                // the one that `create` gives
+    Player* find(const Id& uid);                    // to be changed
+    Player* playerOf(const Id& uid);                // to act here; only a turn may change him
+    Player* findDevice(const std::string& device);  // who last played there; null: nobody
+    // `host`: the address that he comes from, if it's a guest. Null: he can't be saved.
+    Player* create(const std::string& device, double now, std::optional<int> sampleLevel = {}, const std::string& host = "");
+    Id nextUid();  // the one that `create` gives
     // Forgets everything. `kept` begins anew under his uid, secrets and device, with the sample of `level` if that is above 0.
     void startOver(Player& kept, int level, bool neighbours, double now);
 

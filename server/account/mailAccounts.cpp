@@ -6,11 +6,11 @@
 #include "notices.h"
 #include "secrets.h"
 #include "server/net/pages.h"
+#include "server/shares.h"
 #include "server/signature.h"
 #include "server/store.h"
 #include "server/texts.h"
 #include "server/wire.h"
-#include <deque>
 
 namespace server {
 namespace {
@@ -58,9 +58,10 @@ constexpr Kind<double> kFirstClaims{"mailClaim"};  // when, by the address in sm
 struct Letter {
     std::string to, language, key;
     bool isReset;
+    Id causer;
 };
-std::deque<Letter>& letters() {
-    static auto& all = *new std::deque<Letter>;
+std::vector<Letter>& letters() {  // newest last
+    static auto& all = *new std::vector<Letter>;
     return all;
 }
 std::string linkIn(const Letter& letter) {
@@ -146,26 +147,21 @@ void voidLinks(const Id& uid) {
         if (read(kMailLinks, key)->uid == uid) erase(kMailLinks, key);
 }
 
-// Whoever lies there longest, but none to a confirmed address while there are others: anybody can invent a hundred of those.
-void dropOldestLetter() {
-    const auto isUnconfirmed = [](const Letter& letter) {
-        const MailLink* link = read(kMailLinks, sha256Of(letter.key));
-        const MailAccount* account = link ? read(kMailAccounts, link->uid) : nullptr;
-        return !account || !account->isConfirmed;
-    };
-    const auto newest = std::prev(letters().end()), found = std::find_if(letters().begin(), newest, isUnconfirmed);
-    const auto oldest = found == newest ? letters().begin() : found;
-    erase(kMailLinks, sha256Of(oldest->key));
-    letters().erase(oldest);
+bool isToUnconfirmed(const Letter& letter) {
+    const MailLink* link = read(kMailLinks, sha256Of(letter.key));
+    const MailAccount* account = link ? read(kMailAccounts, link->uid) : nullptr;
+    return account && !account->isConfirmed;
 }
 
 void writeLetter(const Id& uid, const std::string& address, bool isReset, const std::string& phone = {}) {
-    constexpr size_t kMostLetters = 100;
+    constexpr size_t kMostUnconfirmed = 100;  // anybody can invent addresses
     const std::string key = randomSecret();
     edit(kMailLinks, sha256Of(key)) = {uid, address, isReset, turnTime() + kHour, phone};
-    letters().push_back({address, languageCodeOf(*lookAt(uid)), key, isReset});
+    letters().push_back({address, languageCodeOf(*lookAt(uid)), key, isReset, causer()});
+    std::vector<Letter> unconfirmed;
+    std::ranges::copy_if(letters(), std::back_inserter(unconfirmed), isToUnconfirmed);
+    for (const Letter& letter : keepLast(kMostUnconfirmed, unconfirmed, &Letter::causer)) erase(kMailLinks, sha256Of(letter.key));
     std::erase_if(letters(), [](const Letter& letter) { return !read(kMailLinks, sha256Of(letter.key)); });
-    if (letters().size() > kMostLetters) dropOldestLetter();
 }
 
 std::optional<MailLink> follow(const std::string& key, bool isReset) {
@@ -252,6 +248,10 @@ bool hasManyResets(const Id& uid, const std::string& phone) {
 
 // Tells nobody who plays, nor that enough letters wait already: his own, or those that others have asked for.
 Dictionary* askForReset(Call& call) {
+    constexpr int kMostAsked = 10;
+    const std::string door = call.player.uid + " asks";
+    if (isLocked(door, kMostAsked)) return refusal("mail_locked");
+    countGuess(door);
     if (const Id* owner = read(kAddressOwners, addressKey(call.params.getString("userName")))) {
         const std::string phone = *owner == call.player.uid ? call.player.state->getString("_device") : "";
         if (!hasManyResets(*owner, phone)) writeLetter(*owner, read(kMailAccounts, *owner)->address, true, phone);

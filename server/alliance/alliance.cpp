@@ -7,6 +7,7 @@
 #include "server/deeds.h"
 #include "server/lord/commander.h"
 #include "server/lord/profiles.h"
+#include "server/shares.h"
 #include "server/stock.h"
 #include "server/texts.h"
 #include <cmath>

@@ -2,6 +2,7 @@
 #include "allianceStore.h"
 #include "engine/base/utf8.h"
 #include "server/chat/moderation.h"
+#include "server/shares.h"
 #include "server/stock.h"
 
 namespace server::alliances {

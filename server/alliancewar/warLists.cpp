@@ -2,15 +2,28 @@
 #include "engine/base/convert.h"
 #include "server/city/city.h"
 #include "server/lord/commander.h"
+#include "server/shares.h"
 #include "territory.h"
 #include "warStore.h"
 
 namespace server {
 namespace {
 
+struct PastFight {
+    std::string text;  // as clients read it
+    Id causer;
+    void fields(auto& field) {
+        field("text", text);
+        field("causer", causer);
+    }
+};
 struct Bulletin {
-    std::vector<std::string> newestFirst;  // each as clients read it
-    void fields(auto& field) { field("fights", newestFirst); }
+    std::vector<PastFight> newestLast;
+    std::vector<std::string> oldTexts;  // newest first, from before they had causers
+    void fields(auto& field) {
+        field("pastFights", newestLast);
+        field("fights", oldTexts);
+    }
 };
 constexpr Kind<Bulletin> kBulletins{"allianceFights"};
 constexpr size_t kKeptFights = 500;
@@ -68,20 +81,26 @@ Dictionary* listFights(Call& call) {
     if (!alliance) return refusal(kNoAlliance);
     const Bulletin* bulletin = read(kBulletins, alliance->uid);
     const int start = std::max(0, call.params.getInt("start")), end = call.params.getInt("end");
+    const int count = bulletin ? int(bulletin->newestLast.size()) : 0;
     Array* page = Array::create();
-    for (int i = start; bulletin && i < std::min(end, int(bulletin->newestFirst.size())); ++i)
-        page->addObject(String::create(bulletin->newestFirst[i]));
+    for (int i = start; i < std::min(end, count); ++i) page->addObject(String::create(bulletin->newestLast[count - 1 - i].text));
     return wireOf("result", page);
 }
 
 void addFight(const Id& alliance, Dictionary* fight) {
     if (!findAlliance(alliance)) return;
-    std::string json;
-    writeObject(json, fight);
-    auto& fights = edit(kBulletins, alliance).newestFirst;
-    fights.insert(fights.begin(), json);
-    fights.resize(std::min(fights.size(), kKeptFights));
+    auto& fights = edit(kBulletins, alliance).newestLast;
+    writeObject(fights.emplace_back(PastFight{.causer = causer()}).text, fight);
+    keepLast(kKeptFights, fights, &PastFight::causer);
     tell(findAlliance(alliance)->uids(), "push.al.fight.bulletin", Dictionary::create());
+}
+
+void takeOverOldFights(double) {
+    for (const Id& alliance : idsOf(kBulletins)) {
+        Bulletin& bulletin = edit(kBulletins, alliance);
+        for (const std::string& text : bulletin.oldTexts) bulletin.newestLast.insert(bulletin.newestLast.begin(), {text});
+        bulletin.oldTexts.clear();
+    }
 }
 
 Dictionary* sideOfFight(const Player* lord) {
@@ -264,6 +283,7 @@ void addWarListRules(Rules& rules) {
     rules.add(HandlerRow{"al.fight.bulletin", listFights});
     rules.add(HandlerRow{"alliance.team.ls", listWars});
     rules.add(SampleRow{writeSampleFights});
+    rules.add(MendRow{"fights", takeOverOldFights});
     addAllianceRow({.dissolved = [](const Alliance& alliance) { erase(kBulletins, alliance.uid); },
                     .describe = [](const Alliance& alliance,
                                    const Player& member,

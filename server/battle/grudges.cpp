@@ -1,6 +1,7 @@
 #include "server/battle/grudges.h"
 #include "server/alliance/alliance.h"
 #include "server/battle/battle.h"
+#include "server/shares.h"
 #include "server/store.h"
 #include <random>
 
@@ -34,7 +35,7 @@ static Grudge& renewGrudge(const Id& lord, const Id& enemy) {
     auto& list = edit(kGrudges, lord).latestLast;
     if (auto old = std::ranges::find(list, enemy, &Grudge::enemy); old != list.end()) std::rotate(old, old + 1, list.end());
     else list.push_back({enemy});
-    if (list.size() > kMostEnemies) list.erase(list.begin());
+    keepLast(kMostEnemies, list, &Grudge::enemy);
     return list.back();
 }
 

@@ -11,6 +11,7 @@
 #include "server/mail/translation.h"
 #include "server/payment/monthCards.h"
 #include "server/reports/reports.h"
+#include "server/shares.h"
 #include "server/stock.h"
 #include "server/store.h"
 #include "server/store/vip.h"

@@ -2,6 +2,7 @@
 #include "engine/base/convert.h"
 #include "server/alliance/alliance.h"
 #include "server/rewards.h"
+#include "server/shares.h"
 #include "server/stock.h"
 #include <ranges>
 
@@ -83,8 +84,7 @@ void markRead(const StoredMail& mail) {
     if (mail.status == 0) findMail(mail.owner, mail.uid)->status = 1;
 }
 
-static const Id& causerOf(const Mail& mail) { return mail.fromUid.empty() ? mail.causer : mail.fromUid; }
-static Id causerOf(const Entry& entry) { return entry.group() ? "" : causerOf(entry.newest()); }  // a group's reports are of many
+static const Id& causerOf(const StoredMail* mail) { return mail->fromUid.empty() ? mail->causer : mail->fromUid; }
 
 // Nobody's is what a lord has brought about himself.
 static Id causerFor(const Id& owner, const Mail& mail) {
@@ -100,30 +100,22 @@ static std::string withoutCauser(const std::string& contents, const Id& causer) 
 // A full mailbox loses its oldest rows, a long conversation its oldest lines; never what has just come. Rows of whoever has caused many go
 // first. What is saved or holds a reward stays, and takes nobody's room.
 static void makeRoom(const Player& owner, const StoredMail& fresh) {
-    Entries entries = entriesOf(owner);
+    const Entries entries = entriesOf(owner);
     const Entry& own = *std::ranges::find_if(entries, [&](const Entry& entry) { return entry.has(fresh.uid); });
     if (own.isSaved()) findMail(owner.uid, fresh.uid)->save = kCameLater;
-    const auto mayGo = [](const StoredMail* mail) { return mail->save != kSavedItself && !mail->holdsReward(); };
-    if (std::ranges::count_if(own.mails, mayGo) > (own.isConversation() ? kLinesKept : kReportsKept))
-        remove(**std::ranges::find_if(own.mails, mayGo));
+    std::vector<const StoredMail*> mails;
+    std::ranges::copy_if(
+        own.mails, std::back_inserter(mails), [](const StoredMail* mail) { return mail->save != kSavedItself && !mail->holdsReward(); });
+    for (const StoredMail* mail : keepLast(own.isConversation() ? kLinesKept : kReportsKept, mails, causerOf)) remove(*mail);
 
     const bool ofPlayers = own.folder == mailFolder::players;
-    const auto sharesRoom = [&](const Entry& entry) { return !entry.isSpared() && (entry.folder == mailFolder::players) == ofPlayers; };
-    const int room = switchOf("mail", ofPlayers ? "k2" : "k1");
-    int surplus = int(std::ranges::count_if(entries, sharesRoom)) - room;
-    if (surplus <= 0) return;
-    std::map<Id, int> caused;
-    for (const Entry& entry : entries)
-        if (const Id causer = causerOf(entry); !causer.empty()) caused[houseOf(causer)] += sharesRoom(entry);
-    for (const bool isOfMany : {true, false})
-        for (Entry& entry : entries | std::views::reverse) {
-            if (surplus == 0 || entry.mails.empty() || !sharesRoom(entry) || &entry == &own) continue;
-            int& his = caused[houseOf(causerOf(entry))];
-            if (isOfMany && his <= room / 10) continue;
-            --his;
-            --surplus;
-            for (const StoredMail* mail : std::exchange(entry.mails, {})) remove(*mail);
-        }
+    std::vector<const Entry*> rows;
+    for (const Entry& entry : entries | std::views::reverse)
+        if (!entry.isSpared() && (entry.folder == mailFolder::players) == ofPlayers) rows.push_back(&entry);
+    // A group's reports are of many.
+    const auto causerOfRow = [](const Entry* entry) { return entry->group() ? "" : causerOf(&entry->newest()); };
+    for (const Entry* entry : keepLast(switchOf("mail", ofPlayers ? "k2" : "k1"), rows, causerOfRow, 10))
+        for (const StoredMail* mail : entry->mails) remove(*mail);
 }
 
 const StoredMail& put(const Player& owner, const Mail& mail, double now, bool isRead) {
@@ -307,7 +299,7 @@ static const StoredMail* fullestOf(const Id& owner, const Mail& mail) {
     int count = 0;
     const StoredMail* last = nullptr;
     for (const StoredMail* each : mailsOf(owner)) {
-        if (!each->holdsReward() || mailbox::causerOf(*each) != by) continue;
+        if (!each->holdsReward() || mailbox::causerOf(each) != by) continue;
         ++count;
         if (each->type == mail.type && each->title == mail.title) last = each;
     }

@@ -6,6 +6,7 @@
 #include "server/alliance/alliance.h"
 #include "server/chat/moderation.h"
 #include "server/lord/profiles.h"
+#include "server/shares.h"
 #include "server/social/friends.h"
 #include "server/stateFile.h"
 

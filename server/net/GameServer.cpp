@@ -249,11 +249,10 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
             return true;
         });
     if (isNew && !mayBeginFrom(session.host())) return refuse(session, "E100903");
-    Player* player = isNew ? m_realm.create(phone, m_now) : known;
+    Player* player = isNew ? m_realm.create(phone, m_now, {}, session.host()) : known;
     if (!player) return refuse(session, isNew ? m_realm.whyNotSaved() : "E001");
     std::string refused;
     m_realm.turn(m_now, [&] {
-        if (isNew) lord(player->uid).state->set("_begunAt", session.host());
         refused = isNew || mayPlay(*player, secret, phone) ? player->state->getString("_refused") : "E001";
         if (refused.empty()) refused = banOf(*player, phone);
         if (refused.empty()) playsOn(lord(player->uid), secret, phone);
@@ -281,16 +280,20 @@ bool GameServer::mayBegin(const std::string& device) {
     return may;
 }
 
-// False: too many have come from there lately. Each stays for good.
+// A house of friends, but not a guest with a crowd of games. Each game stays for good.
 bool GameServer::mayBeginFrom(const std::string& host) {
-    constexpr int kMostInMinute = 10, kMostInDay = 50;
-    std::erase_if(m_begun, [&](const NewGame& game) { return game.time < m_now - 86400; });
-    const auto begunSince = [&](double time) {
-        return std::ranges::count_if(m_begun, [&](const NewGame& game) { return game.host == host && game.time >= time; });
-    };
-    if (begunSince(m_now - 60) >= kMostInMinute || begunSince(m_now - 86400) >= kMostInDay) return false;
-    m_begun.push_back({host, m_now});
-    return true;
+    constexpr int kMostInDay = 10, kMostInMonth = 20;
+    int ofDay = 0, ofMonth = 0;
+    m_realm.turn(m_now, [&] {
+        for (const Player* player : lookAtAll()) {
+            if (player->state->getString("_begunAt") != host) continue;
+            const double age = m_now - player->section("user").getDouble("regTime") / 1000;
+            ofDay += age < 86400;
+            ofMonth += age < 30 * 86400;
+        }
+        return true;
+    });
+    return ofDay < kMostInDay && ofMonth < kMostInMonth;
 }
 
 void GameServer::accept(Session& session, Dictionary* reply) {

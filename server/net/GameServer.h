@@ -107,12 +107,7 @@ private:
     std::vector<std::unique_ptr<UDPListener>> m_udp;
     std::vector<std::unique_ptr<TcpListener>> m_tcp;
     std::map<std::pair<int, uint64_t>, std::unique_ptr<Session>> m_sessions;  // by listener and its id
-    struct NewGame {
-        std::string host;  // where it came from
-        double time;
-    };
-    std::vector<NewGame> m_begun;                   // in the last day
-    double m_lordsSpent = 0, m_strangersSpent = 0;  // seconds of this step
+    double m_lordsSpent = 0, m_strangersSpent = 0;                            // seconds of this step
     uint64_t m_turns = 0;
     double m_now, m_nextWarning = 0;
     int m_oddities = 0;  // since the last warning

@@ -130,7 +130,7 @@ std::string GameServer::serverList(const WebRequest& request) {
     }
     if (value("sig") != md5Hex(device + value("t") + value("accList") + service::text("listSalt"))) return response(403);
     Player* player = m_realm.findDevice(device);
-    if (!player && mayBeginFrom(request.host)) player = m_realm.create(device, m_now);
+    if (!player && mayBeginFrom(request.host)) player = m_realm.create(device, m_now, {}, request.host);
     // Whoever can't begin a game hears at his login why not.
     Value server = listEntry(kingdoms[player ? player->kingdom() - 1 : 0], request.reached);
     if (player) {

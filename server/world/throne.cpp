@@ -4,6 +4,7 @@
 #include "server/alliancewar/territory.h"
 #include "server/marches/marchStore.h"
 #include "server/reports/reports.h"
+#include "server/shares.h"
 #include <cmath>
 
 namespace server {
@@ -69,9 +70,11 @@ void noteFight(const Site& site, const Id& attacker, const Id& defender, bool ha
             {{"uid", uid}, {"name", lookAt(uid)->name()}, {"asn", allianceTagOf(*lookAt(uid))}, {"aid", allianceIdOf(*lookAt(uid))}});
     };
     auto& fights = edit(kThrones, std::to_string(site.place.kingdom)).fights[site.place.index];
-    fights.insert(fights.begin(),
-                  wireOf({{"time", inMilliseconds(turnTime())}, {"win", int(hasWon)}, {"att", side(attacker)}, {"def", side(defender)}}));
-    fights.resize(std::min(fights.size(), kKeptFights));
+    std::vector<CCSafeObject<Dictionary>> newestLast(fights.rbegin(), fights.rend());
+    newestLast.push_back(
+        wireOf({{"time", inMilliseconds(turnTime())}, {"win", int(hasWon)}, {"att", side(attacker)}, {"def", side(defender)}}));
+    keepLast(kKeptFights, newestLast, [](const auto& fight) { return fight->getDictionary("att")->getString("uid"); });
+    fights.assign(newestLast.rbegin(), newestLast.rend());
 }
 
 void takeHold(March& march, Site& site) {

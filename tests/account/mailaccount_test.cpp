@@ -109,19 +109,29 @@ TEST_CASE("an address that is claimed again and again, but never confirmed, is f
     CHECK(game.as(me, "qj.account.bind", signInAs(me, "me@example.org", "rainy-days")).getBool("success"));
 }
 
-TEST_CASE("letters to invented addresses drive none to a confirmed one from the page") {
+TEST_CASE("letters to invented addresses drive none to a confirmed one from the page, nor those of one house any other's") {
     const QuickPasswords quick;
     Game game({.level = 5});
     server::Player& me = game.player();
     game.as(me, "qj.account.bind", signInAs(me, "me@example.org", "rainy-days"));
     game.play("server letter me@example.org");
     game.as(me, "qj.account.resetpassword", R"({"userName": "me@example.org"})");
+    std::vector<server::Player*> guests;
     for (int i = 0; i < 110; ++i) {
-        server::Player& guest = game.addLord(fmt::format("Guest{}", i));
+        server::Player& guest = *guests.emplace_back(&game.addLord(fmt::format("Guest{}", i)));
         game.as(guest, "qj.account.bind", signInAs(guest, fmt::format("{}@example.com", i), "rainy-days"));
     }
     game.play("server letter me@example.org sunny-days");  // fails if there is none
     game.play("server letter 109@example.com");
+
+    server::Player& anna = game.addLord("Anna");
+    game.as(anna, "qj.account.bind", signInAs(anna, "anna@example.org", "rainy-days"));
+    for (int i = 80; i < 105; ++i) {
+        guests[i]->state->set("_begunAt", "192.0.2.7");
+        const std::string his = fmt::format(R"({{"userName": "{}@example.com"}})", i);
+        for (int letter = 0; letter < 5; ++letter) game.as(*guests[i], "qj.account.resetpassword", his);
+    }
+    game.play("server letter anna@example.org");
 }
 
 TEST_CASE("a letter and the page behind its link speak the language of its player's game") {

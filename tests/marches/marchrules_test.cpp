@@ -808,6 +808,15 @@ TEST_CASE("the throne: taken, reinforced, a member kicked, shelled, and its last
     kingdom.pass(300);
     CHECK(kingdom.heard(anna, "push.kingdom.trebuchet.att").size() == 1);
     CHECK(sizeOf(findMarch(holding)->troops) == 980);
+    Player& rival = kingdom.lord(590, 610);
+    for (int attack = 0; attack < 31; ++attack) {
+        kingdom.arrive(kingdom.send(rival, 600, 600, 1));
+        kingdom.pass(600);
+    }
+    const auto reply = kingdom.ask(anna, "kingdom.fight.bulletin", fmt::format(R"({{"pointId": {}}})", tileAt(600, 600)));
+    const Array& fights = *reply->getArray("list");
+    REQUIRE(fights.count() == 30);
+    CHECK(fights.getDictionary(0)->getDouble("time") > fights.getDictionary(29)->getDouble("time"));
     kingdom.order(anna, "throne close");
     CHECK(kingdom.ask(enemy, "cross.server.ls")->getArray("list")->getDictionary(0)->getString("kingName") == anna.name());
     kingdom.pass(3600);

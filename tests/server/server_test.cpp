@@ -224,11 +224,12 @@ TEST_CASE("server: neither a device nor an address begins games without end") {
     CHECK(s.server->realm().nextUid() == "1011");
     const std::string list = s.page(kListForDev1);  // it leads to the login, which tells why he can't begin
     CHECK((list.starts_with("HTTP/1.1 200") && list.find("gameUid") == list.npos));
-    for (int i = 20; i < 80; ++i, s.now += 10) begin(std::to_string(i));
-    CHECK(s.server->realm().nextUid() == "1051");  // nor does it in a whole day
-    s.now += 86400;
-    begin("tomorrow");
-    CHECK(s.server->realm().nextUid() == "1052");
+    constexpr double kDay = 86400;
+    for (int i = 20; i < 60; ++i, s.now += kDay / 20) begin(std::to_string(i));
+    CHECK(s.server->realm().nextUid() == "1021");  // nor does it in a month
+    s.now += 30 * kDay;
+    begin("next month");
+    CHECK(s.server->realm().nextUid() == "1022");
 }
 
 TEST_CASE("server: oddities are told once a minute, however many come") {

@@ -2,12 +2,15 @@
 #include "desktop/server_hook.h"
 #include "engine/base/clock.h"
 #include "server/account/secrets.h"
+#include "server/alliance/alliance.h"
+#include "server/alliancewar/alliancewar.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/mail/rooms.h"
 #include "server/marches/march.h"
 #include "server/net/GameServer.h"
 #include "server/payment/payment.h"
+#include "server/shares.h"
 #include "server/stock.h"
 #include "server/store.h"
 #include "server/wire.h"
@@ -372,6 +375,59 @@ TEST_CASE("turns: who took a name when letters that aren't seen still counted is
     });
     home.open();
     CHECK(uidOfName(name) == "1001");
+}
+
+TEST_CASE("turns: whoever fills a list makes room in it, also among friends who live in one house") {
+    Home home;
+    home.open();
+    std::map<char, Id> lords{{' ', ""}};
+    for (const char letter : std::string("abcdefghABCDEFGH")) {
+        Player& lord = home.newLord();
+        if (std::isupper(letter)) lord.state->set("_begunAt", "192.0.2.7");
+        lords[letter] = lord.uid;
+    }
+    struct Case {
+        const char *authors, *says;
+        size_t gone;
+    };
+    for (const auto& [authors, says, gone] : {Case{"abcdefgh", "nobody has much", 0},
+                                              {" abcbbbb", "one has", 2},
+                                              {"abGHGHGH", "a guest's games have, together", 2},
+                                              {"ABGHGHGHGH", "and live with those who have little", 2},
+                                              {"BCDEFGHAAAAA", "one has, and all live in one house", 7},
+                                              {"ABCDEFGHGHGH", "two talk there, and the others fell silent", 0}}) {
+        INFO(says);
+        std::vector<Id> uids;
+        for (const char* author = authors; *author; ++author) uids.push_back(lords[*author]);
+        CHECK(whichMakesRoom(uids, 4) == gone);
+    }
+}
+
+struct OldFights {
+    std::vector<std::string> texts;
+    void fields(auto& field) { field("fights", texts); }
+};
+
+TEST_CASE("turns: an alliance's past fights stay in their order from when they had no causers, however often a stranger attacks") {
+    Home home;
+    home.open();
+    const Id anna = home.newLord().uid, stranger = home.newLord().uid;
+    home.realm->turn(kStart, [&] {
+        edit(Kind<OldFights>{"allianceFights"}, foundWolves(lord(anna))).texts = {"second", "first"};
+        erase(Kind<bool>{"done"}, "mend.fights");
+        return true;
+    });
+    home.open();
+    home.realm->turn(kStart, [&] {
+        const CausedBy him(stranger);
+        for (int i = 0; i < 510; ++i) noteAllianceFight({.owner = stranger}, {}, anna, false);
+        return true;
+    });
+    const Answer answer =
+        home.realm->request(*home.realm->find(anna), "al.fight.bulletin", *wireData(R"({"start": 498, "end": 600})"), kStart);
+    const Array& oldest = *answer.reply->getArray("result");
+    REQUIRE(oldest.count() == 2);
+    CHECK(oldest.getString(0) + " " + oldest.getString(1) == "second first");
 }
 
 TEST_CASE("turns: an order that was credited while lords still kept theirs isn't credited again") {
