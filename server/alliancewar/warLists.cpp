@@ -138,9 +138,11 @@ std::set<Id> alliancesAt(const Site& site) {
     return found;
 }
 
-// Scouts and hunts aren't worth a word, nor are marches to empty places.
+// Scouts and hunts aren't worth a word, nor are marches to ruins and empty places.
 bool isWarlike(const March& march) {
-    if (march.state != kMarchGoing || !isOneOf(march.method, {kAttackMarch, kRallyMarch, kMissileMarch, kZombieMarch})) return false;
+    if (march.state != kMarchGoing || march.targetType == kRuinTile ||
+        !isOneOf(march.method, {kAttackMarch, kRallyMarch, kMissileMarch, kZombieMarch}))
+        return false;
     if (march.method == kRallyMarch) return march.team == march.uuid;
     const Site* site = siteAt(march.target);
     if (!site || site->type != march.targetType || site->subject != march.subject) return false;

@@ -81,21 +81,29 @@ std::vector<long long> targetsOf(const Contest& contest, int phase, int level) {
     return sharesOf(expectedPoints(contest, phase, level), recordOf(contest, phase).getString("targets"));
 }
 
-static double expectedPoints(const Contest& contest, int phase, const Alliance& alliance) {
-    double sum = 0;
-    for (const Id& uid : alliance.uids()) sum += expectedPoints(contest, phase, highestLevel(*lookAt(uid), kHeadquarters));
-    return sum;
+static std::map<Id, double> expectedOfMembers(const Contest& contest, int phase, const Alliance& alliance) {
+    std::map<Id, double> expected;
+    for (const Id& uid : alliance.uids())
+        if (const Player& lord = *lookAt(uid); isOldEnoughFor(lord, contest.event))
+            expected[uid] = expectedPoints(contest, phase, highestLevel(lord, kHeadquarters));
+    return expected;
 }
+
+// Nothing is expected any more of those who have left before they scored, and at least as much as of one who may just take part.
 std::vector<long long> targetsOf(const Contest& contest, const Stage& stage, const Alliance& alliance) {
     const AllianceScore* kept = read(kAllianceScores, keyOf(contest, stage, alliance.uid));
-    return sharesOf(kept && kept->expected > 0 ? kept->expected : expectedPoints(contest, stage.phase, alliance),
+    const std::vector<Id> members = alliance.uids();
+    double sum = 0;
+    for (auto [uid, points] : kept && !kept->expectedOf.empty() ? kept->expectedOf : expectedOfMembers(contest, stage.phase, alliance))
+        if (std::ranges::count(members, uid) || kept->members.contains(uid)) sum += points;
+    return sharesOf(std::max(sum, expectedPoints(contest, stage.phase, configRecord(contest.event)->getInt("level"))),
                     recordOf(contest, stage.phase).getString("allianceTargets"));
 }
 
 // --- sample lords. They have no deeds: their points grow with the stage, by their level and a luck of their own.
 
 static long long sampledPoints(const Contest& contest, const Stage& stage, const Player& lord) {
-    if (!lord.isNeighbour()) return 0;
+    if (!lord.isNeighbour() || !isOldEnoughFor(lord, contest.event)) return 0;
     uint32_t luck = 2166136261;
     for (char letter : keyOf(contest, stage, lord.uid)) luck = (luck ^ uint8_t(letter)) * 16777619;
     const double whole = expectedPoints(contest, stage.phase, highestLevel(lord, kHeadquarters)) * (20 + (luck >> 8) % 100) / 100;
@@ -216,7 +224,7 @@ static void winAllianceCrates(const Contest& contest, const Stage& stage, const 
 static void addToAlliance(const Contest& contest, const Stage& stage, const Alliance& alliance, Player& lord, long long points,
                           std::map<Id, Won>& crates) {
     AllianceScore& score = edit(kAllianceScores, keyOf(contest, stage, alliance.uid));
-    if (score.expected <= 0) score.expected = expectedPoints(contest, stage.phase, alliance);
+    if (score.expectedOf.empty()) score.expectedOf = expectedOfMembers(contest, stage.phase, alliance);
     score.members[lord.uid] += points;
     score.since = turnTime();
     winAllianceCrates(contest, stage, alliance, crates);

@@ -189,7 +189,7 @@ EventRun nextRun(const Id& id) {
     return state ? state->next : EventRun{id};
 }
 
-bool isOldEnoughFor(Player& lord, const Id& id) { return highestLevel(lord, kHeadquarters) >= configRecord(id)->getInt("level"); }
+bool isOldEnoughFor(const Player& lord, const Id& id) { return highestLevel(lord, kHeadquarters) >= configRecord(id)->getInt("level"); }
 
 void startEvent(const Id& id, double start, double end) {
     announce({id, start, end});

@@ -30,9 +30,9 @@ struct TimedEvent {
 };
 void addTimedEvent(const TimedEvent& row);
 
-const EventRun* runningEvent(const Id& id);       // null: it doesn't run
-EventRun nextRun(const Id& id);                   // the announced one; its times are 0 when there is none
-bool isOldEnoughFor(Player& lord, const Id& id);  // his headquarters have the level that the event asks for
+const EventRun* runningEvent(const Id& id);             // null: it doesn't run
+EventRun nextRun(const Id& id);                         // the announced one; its times are 0 when there is none
+bool isOldEnoughFor(const Player& lord, const Id& id);  // his headquarters have the level that the event asks for
 
 void startEvent(const Id& id, double start, double end);  // one that runs already ends first, and pays
 void endEvent(const Id& id);

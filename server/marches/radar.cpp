@@ -46,7 +46,7 @@ Array* warningsOf(Player& lord) {
 // Help is announced to a city, if it has a Radar: without one nothing tells friend from foe. An ally's attack will spare him.
 static bool alarms(const March& march, const Player& lord) {
     const MarchKind* kind = marchKindOf(march.method);
-    if (lord.uid == march.owner || march.method == kAllianceEventMarch) return false;
+    if (lord.uid == march.owner || march.method == kAllianceEventMarch || march.targetType == kRuinTile) return false;
     if (kind && !kind->isHostile) return march.targetType == kCityTile && highestLevel(lord, kRadar) >= 1;
     return !areAllies(march.owner, lord.uid);
 }

@@ -255,23 +255,22 @@ constexpr double kFindingTime = 180'000;
 
 double searchTime(int choice) { return switchOf("worldmap_time", fmt::format("k{}", choice).c_str()) * 60'000.; }
 
-// One that is being searched stays open.
+// One that is being searched stays open. Nobody shuts it to others: each finds things of his own.
 void describeRuin(const Site& ruin, Dictionary& tile) {
-    const March* searcher = holderOf(ruin);
-    setAll(tile, {{"st", ruin.start}, {"rt", std::max(ruin.end, searcher ? searcher->stay.until / 1000 : 0)}});
+    double end = ruin.end;
+    for (const March* searcher : marchesAt(ruin)) end = std::max(end, searcher->stay.until / 1000);
+    setAll(tile, {{"st", ruin.start}, {"rt", end}});
 }
 
 const char* checkRuin(Departure& departure) {
     const int choice = departure.march.stay.choice = departure.params.getInt("ept", 1);
     if (searchTime(choice) <= 0) return kOddRequest;
-    if (!departure.site->marches.empty()) return "march_ruin_taken";
     for (const March* other : marchesOf(departure.lord.uid))
         if (other->targetType == kRuinTile && other->state != kMarchReturning) return "march_one_ruin";
     return marchNow() + searchTime(choice) > departure.site->end * 1000 ? "march_ruin_closes" : nullptr;
 }
 
 void enterRuin(March& march, Site& ruin) {
-    if (!ruin.marches.empty()) return turnRound(march);
     march.stay.until = marchNow() + searchTime(march.stay.choice);
     march.stay.log = Array::create();
     planStay(march, marchNow() + kFindingTime);
@@ -328,8 +327,9 @@ void searchRuin(March& march, Site& ruin) {
 }
 
 void detailOfRuin(const Site& ruin, Player& asker, Dictionary& reply) {
-    if (const March* march = holderOf(ruin); march && march->owner == asker.uid)
-        setAll(reply, {{"erp", march->stay.log.get()}, {"st", march->stay.since}, {"et", march->stay.until}});
+    for (const March* march : marchesAt(ruin))
+        if (march->owner == asker.uid)
+            setAll(reply, {{"erp", march->stay.log.get()}, {"st", march->stay.since}, {"et", march->stay.until}});
 }
 
 constexpr TileKind wildTiles[] = {

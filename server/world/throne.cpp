@@ -92,7 +92,7 @@ void takeHold(March& march, Site& site) {
 
 Dictionary* kickFromHold(Call& call) {
     const March* march = findMarch(call.params.getString("uuid"));
-    const Site* site = march && march->state == kMarchStaying ? siteAt(march->target) : nullptr;
+    const Site* site = march && march->state == kMarchStaying && march->targetType != kRuinTile ? siteAt(march->target) : nullptr;
     if (!site || march->owner == call.player.uid) return refusal(kNoSuchMarch);
     const Id holder = lordsAt(*site)[0];
     const bool isHold = isOneOf(site->type, {kThroneTile, kTrebuchetTile});

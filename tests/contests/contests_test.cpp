@@ -120,6 +120,21 @@ TEST_CASE("an alliance's score is its members' sum, and stays when one leaves") 
     CHECK(mailsOf(anna, "contest_alliance_mail|1") == 1);
 }
 
+TEST_CASE("an alliance's targets go by those who may take part, and sink when one leaves before he has scored") {
+    Game game({.level = 12, .prepare = foundWolves});
+    for (const char* name : {"Anna", "Idle"}) game.addLord(name, 12);
+    game.addLord("Small", 1);
+    game.play("server event 57013 start");
+    const auto target = [&] { return targetsIn(onlyStage(game.as(game.player(), "hero.event.info.get", wireOfContest("57013"))))[0]; };
+    const double ofOne = target();
+    game.play("server for Small alliance join IRW");
+    CHECK(target() == ofOne);
+    game.play("server for Anna alliance join IRW; server for Idle alliance join IRW; server score 57013 1 Anna");
+    CHECK(target() > 2.5 * ofOne);
+    for (const char* name : {"Anna", "Idle"}) game.play(fmt::format("server as {} al.leave", name));
+    CHECK(target() == doctest::Approx(2 * ofOne).epsilon(0.1));
+}
+
 TEST_CASE("the leader gives from the alliance's pool, within its limits") {
     Game game({.level = 12, .prepare = foundWolves});
     server::Player &anna = game.addLord("Anna", 12), &stranger = game.addLord("Stranger", 12);

@@ -681,6 +681,21 @@ TEST_CASE("a ruin gives five findings in fifteen minutes, which come home") {
     CHECK(Kingdom::allSoldiers(anna) == 500);
 }
 
+TEST_CASE("a ruin is shut to nobody: several search it side by side, and none alarms another or sends him away") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(1100, 600), &ben = kingdom.lord(1110, 610);
+    kingdom.order(anna, "spawn ruin 1 1105 605");
+    const Id first = kingdom.send(anna, 1104, 604, 1, R"("ept": 1)");
+    kingdom.arrive(first);
+    kingdom.pass(400);
+    const Id second = kingdom.send(ben, 1105, 605, 500, R"("ept": 1)");
+    kingdom.arrive(second);
+    CHECK(kingdom.heard(anna, "push.enemy.report").empty());
+    CHECK(kingdom.refusal(anna, "occupied.march.kick", ofMarch(second)) != "");
+    kingdom.pass(901);
+    for (Player* lord : {&anna, &ben}) CHECK(kingdom.heard(*lord, "push.world.explore").size() == 5);
+}
+
 TEST_CASE("moves: by item, for gold and to the leader; a city that burns down is rebuilt") {
     Kingdom kingdom;
     Player &anna = kingdom.lord(1100, 600, 10, "A"), &young = kingdom.lord(1120, 600, 3);
