@@ -19,12 +19,6 @@ bool isAttack(const March& march, const Site& site) {
            !isOneOf(site.type, {kThroneTile, kTrebuchetTile, kTerritoryTile, kTerritoryMineTile, kAllianceResourceTile});
 }
 
-void sendBack(const Id& uuid) {
-    March& march = editMarch(uuid);
-    if (isUnderway(march)) turnRound(march);
-    else if (march.state == kMarchStaying) turnHome(march, Turn::recalled);
-}
-
 // His troops leave what is the alliance's, and its troops what is his. What he holds together with its members, he leaves to them.
 void part(Player& lord, const Alliance& alliance) {
     const auto parts = [](const March* march) {
@@ -33,7 +27,7 @@ void part(Player& lord, const Alliance& alliance) {
     for (const March* march : marchesOf(lord.uid)) {
         const Site* site = siteAt(march->target);
         const bool isInRally = !march->team.empty() && march->state == kMarchGoing;
-        if (parts(march) && (isInRally || (site && isOfAlliance(*site, alliance.uid)))) sendBack(march->uuid);
+        if (parts(march) && (isInRally || (site && isOfAlliance(*site, alliance.uid)))) sendHome(march->uuid);
     }
     for (const Id& member : alliance.uids())
         for (const March* march : marchesOf(member)) {
@@ -41,7 +35,7 @@ void part(Player& lord, const Alliance& alliance) {
             if (!parts(march) || !site || !isHisAlone(*site, lord.uid)) continue;
             if (!isAttack(*march, *site)) {
                 if (isHelp(*march)) tellInVain(*march);
-                sendBack(march->uuid);
+                sendHome(march->uuid);
             } else if (march->team.empty() || march->team == march->uuid) warn(editMarch(march->uuid), lord.uid);
         }
     tellWarCountOf(alliance.uid);

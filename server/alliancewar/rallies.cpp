@@ -19,7 +19,13 @@ constexpr const char* kFull = "137464";
 
 int placesOf(const March& leader) {
     if (leader.targetType == kBossTile) return kPlacesAtBoss;
-    return switchOf("world_alliancewar", "k2") + int(effect(lord(leader.owner), effectIds::kRallySize));
+    return switchOf("world_alliancewar", "k2") + int(effect(*lookAt(leader.owner), effectIds::kRallySize));
+}
+int placesBeside(const March& leader) { return placesOf(leader) - 1; }
+
+std::vector<const March*> membersOf(const March& leader) {
+    const std::vector<March*> members = companionsOf(leader);
+    return {members.begin(), members.end()};
 }
 
 const March* rallyOf(const Id& uid) {
@@ -77,13 +83,14 @@ const char* checkJoining(Departure& departure) {
         return leader && leader->owner == lord.uid ? "115212" : kRallyOver;
     if (!departure.site || departure.site->place != leader->home) return kOddRequest;
     long long soldiers = sizeOf(leader->troops);
-    const std::vector<March*> members = companionsOf(*leader);
+    const std::vector<const March*> members = membersOf(*leader);
     for (const March* member : members) {
         if (member->owner == lord.uid) return "115213";
         soldiers += sizeOf(member->troops);
     }
     setAll(*departure.refusalFields, "max", placesOf(*leader));
-    if (int(members.size()) + 1 >= placesOf(*leader)) return kFull;
+    if (!hasPlace(members, placesBeside(*leader), sizeOf(march.troops))) return kFull;
+    departure.makesWay = whoMakesWay(members, placesBeside(*leader));
     const long long room = std::max(0LL, rallyRoom(*lookAt(leader->owner)) - soldiers);
     setAll(*departure.refusalFields, "max", room);
     march.team = leader->uuid;
@@ -254,6 +261,14 @@ constexpr WordRow rallyWords[] = {
     {"rally", "own|enemy [SECONDS]: an ally gathers one, or an enemy one against the player", startRally},
 };
 
+}
+
+const March* placeKeptFor(const Player& viewer, const March& rally) {
+    const std::vector<const March*> members = membersOf(rally);
+    const bool mayJoin = rally.method == kRallyMarch && isGathering(rally) && areAllies(rally.owner, viewer.uid) &&
+                         !std::ranges::count(members, viewer.uid, &March::owner);
+    const long long soldiers = sizeOf(soldiersAtHome(viewer));
+    return mayJoin && hasPlace(members, placesBeside(rally), soldiers) ? whoMakesWay(members, placesBeside(rally)) : nullptr;
 }
 
 long long rallyRoom(const Player& leader) { return levelSum(leader, kWarRoom, "para1"); }

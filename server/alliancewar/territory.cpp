@@ -227,7 +227,7 @@ void review(const Id& uid) {
 
 static bool hasRoom(const Site& site, long long soldiers) {
     const Key key(site.subject);
-    return int(site.marches.size()) < placesAt(site) &&
+    return hasPlace(marchesAt(site), placesAt(site), soldiers) &&
            soldiersAt(site) + soldiers <= garrisonOf(*buildingOf(key.alliance, key.id), key.id);
 }
 
@@ -246,7 +246,7 @@ static const char* checkBuilding(Departure& departure) {
 static void arriveAtBuilding(March& march, Site& site) {
     const Place place = site.place;
     const std::string subject = site.subject;
-    const March* holder = holderOf(site);
+    const March *holder = holderOf(site), *few = nullptr;
     Dictionary* news = Dictionary::create();
     if (holder && !areFriends(holder->owner, march.owner)) {
         const bool hasWon = takeSite(march, site, *news);
@@ -254,10 +254,14 @@ static void arriveAtBuilding(March& march, Site& site) {
             if (const Site* still = siteAt(place); still && still->subject == subject) followChange(*still);
             return;
         }
-    } else if ((holder || areOwners(site, march.owner)) && !hasRoom(site, sizeOf(march.troops))) return turnRound(march);
+    } else if (holder || areOwners(site, march.owner)) {
+        if (!hasRoom(site, sizeOf(march.troops))) return turnRound(march);
+        few = whoMakesWay(marchesAt(site), placesAt(site));
+    }
     Site* taken = editSite(place);
     if (!taken || taken->subject != subject) return turnRound(march);
     stayAt(march, *taken, news);
+    if (few) makeWay(*few, *lookAt(march.owner));
     const Key key(subject);
     if (isHeldByEnemies(*taken) && buildingOf(key.alliance, key.id)->stage != kTornDown) writeToOwners(*taken, "105757");
     followChange(*taken);
@@ -329,11 +333,8 @@ using namespace territories;
 
 bool isBuildingOf(const Site& site, const Id& uid) { return isBuilding(site) && areOwners(site, uid); }
 
-// The first march's lord, and the owners' officers.
-bool mayKickFromTerritory(const Site& site, Player& lord) {
-    if (!isBuilding(site) || !holderOf(site)) return false;
-    if (holderOf(site)->owner == lord.uid) return true;
-    return areAllies(holderOf(site)->owner, lord.uid) && allianceRankOf(lord) >= kOfficerRank;
+bool isOfficerOfGarrison(const Site& site, const Player& lord) {
+    return isBuilding(site) && holderOf(site) && areFriends(holderOf(site)->owner, lord.uid) && allianceRankOf(lord) >= kOfficerRank;
 }
 
 double fasterFire(const Player& lord) {

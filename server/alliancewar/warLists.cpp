@@ -194,8 +194,9 @@ Dictionary* describeWar(const March& march, const Player& viewer) {
 
     Array* members = Array::create({describeMember(march, viewer)});
     long long soldiers = sizeOf(march.troops);
+    const March* few = placeKeptFor(viewer, march);
     for (const March* member : companionsOf(march)) {
-        members->addObject(describeMember(*member, viewer));
+        if (member != few) members->addObject(describeMember(*member, viewer));
         soldiers += sizeOf(member->troops);
     }
     war->setObject(members, "member");

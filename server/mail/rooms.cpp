@@ -7,12 +7,13 @@
 #include "server/chat/moderation.h"
 #include "server/lord/profiles.h"
 #include "server/shares.h"
+#include "server/social/friends.h"
 #include "server/stateFile.h"
 
 namespace server::rooms {
 
 constexpr size_t kMostMembers = 50, kLinesKept = 200, kLongestName = 60, kLongestLine = 500;
-constexpr size_t kMostRooms = 20, kMostOfOneLord = 5;  // that he is in, and into which the same lord may bring him
+constexpr size_t kMostRooms = 20, kMostOfOneHouse = 5;  // that he is in, and into which a friend, or strangers of one house, may bring him
 constexpr const char *kNoSuchRoom = "2210013", *kTooManyRooms = "2210014", *kRoomIsFull = "105356", *kChooseSomebody = "105344";
 
 enum LineKind { founded, invited, removed, left, spoken, renamed };
@@ -175,8 +176,9 @@ static bool isSpare(const Player& lord, const Id& room) {
 static bool hasSeatLeft(const Player& lord, const Id& broughtBy) {
     std::vector<Id> kept = roomsOf(lord.uid);
     std::erase_if(kept, [&](const Id& id) { return isSpare(lord, id); });
-    const auto isOfSame = [&](const Id& id) { return read(kSeats, lord.uid + "/" + id)->broughtBy == broughtBy; };
-    const size_t most = lord.uid == broughtBy ? kMostRooms : kMostOfOneLord;
+    const auto houseFor = [&](const Id& uid) { return uid == lord.uid || areFriends(lord, uid) ? uid : houseOf(uid); };
+    const auto isOfSame = [&](const Id& id) { return houseFor(read(kSeats, lord.uid + "/" + id)->broughtBy) == houseFor(broughtBy); };
+    const size_t most = lord.uid == broughtBy ? kMostRooms : kMostOfOneHouse;
     return kept.size() < kMostRooms && size_t(std::ranges::count_if(kept, isOfSame)) < most;
 }
 

@@ -106,6 +106,7 @@ struct Departure {
     Price price;
     MarchLimit limit;
     bool endsShield = false;
+    const March* makesWay = nullptr;  // in a rally that has no other place for it
     Dictionary* refusalFields = Dictionary::create();
 };
 

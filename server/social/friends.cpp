@@ -8,6 +8,7 @@
 #include "server/lord/profiles.h"
 #include "server/stock.h"
 #include "server/wire.h"
+#include <map>
 
 namespace server {
 
@@ -17,13 +18,13 @@ constexpr double kSampleAnswers = 60;
 
 // --- the lists
 
-Contact contactOf(Player& lord, const Id& other) {
+Contact contactOf(const Player& lord, const Id& other) {
     const Dictionary* entry = lord.section(kContacts).getDictionary(other);
     return entry ? Contact(entry->getInt("relation")) : Contact::stranger;
 }
 
 static bool isFriendly(Contact contact) { return contact == Contact::friendly || contact == Contact::starred; }
-bool areFriends(Player& lord, const Id& other) { return isFriendly(contactOf(lord, other)); }
+bool areFriends(const Player& lord, const Id& other) { return isFriendly(contactOf(lord, other)); }
 
 static void setContact(Player& lord, const Id& other, Contact contact) {
     Dictionary& contacts = lord.section(kContacts);
@@ -54,17 +55,18 @@ static bool hasManyOpen(Player& lord, Contact sort) {
                }) >= kMostOpen;
 }
 
-// What `lord` reads of another. Star and note are his alone.
+// What `lord` reads of another. Star and note are his alone. Who is asleep is no stranger's business, though he may have asked.
 static Dictionary* recordFor(Player& lord, const Player& other) {
     const Dictionary* entry = lord.section(kContacts).getDictionary(other.uid);
     const Alliance* alliance = allianceOf(other);
-    return merged(publicRecord(other),
-                  wireOf({{"relation", int(contactOf(lord, other.uid))},
-                          {"description", entry ? entry->getString("description") : ""},
-                          {"online", int(isOnline(other.uid))},
-                          {"offLineTime", inMilliseconds(lastSeen(other))},
-                          {"allianceId", alliance ? alliance->uid : ""},
-                          {"rank", allianceRankOf(other)}}));
+    Dictionary* record = merged(publicRecord(other),
+                                wireOf({{"relation", int(contactOf(lord, other.uid))},
+                                        {"description", entry ? entry->getString("description") : ""},
+                                        {"allianceId", alliance ? alliance->uid : ""},
+                                        {"rank", allianceRankOf(other)}}));
+    if (areFriends(lord, other.uid) || (alliance && alliance == allianceOf(lord)))
+        setAll(*record, {{"online", int(isOnline(other.uid))}, {"offLineTime", inMilliseconds(lastSeen(other))}});
+    return record;
 }
 
 static Array* contactsOf(Player& lord, const std::function<bool(const Player& other)>& wanted,
@@ -126,15 +128,19 @@ void endFriendRequest(Player& lord, const Id& other) {
     tell(lord, "push.contact.delete", wireOf("friendUid", other));
 }
 
-// In a full list, the weakest of those who ask makes way for one who is no weaker, and of equals the newest. So nobody closes it with games
-// that he has just begun.
+// For a full list there is one too many who asks: of the house with most of them the weakest, and of equals the newest. So nobody closes it
+// with games that he has just begun.
 static bool makeRoomFor(const Player& asker, Player& asked) {
-    const auto rankOf = [](const Id& uid) { return std::pair(lookAt(uid) ? totalPowerOf(*lookAt(uid)) : 0, -toInt(uid)); };
-    std::vector<Id> waiting = asked.section(kContacts).allKeys();
-    std::erase_if(waiting, [&](const Id& uid) { return contactOf(asked, uid) != Contact::asksMe; });
-    const Id weakest = *std::ranges::min_element(waiting, {}, rankOf);
-    if (rankOf(asker.uid) < rankOf(weakest)) return false;
-    endFriendRequest(asked, weakest);
+    std::vector<Id> asking = asked.section(kContacts).allKeys();
+    std::erase_if(asking, [&](const Id& uid) { return contactOf(asked, uid) != Contact::asksMe; });
+    asking.push_back(asker.uid);
+    std::map<std::string, int> ofHouse;
+    for (const Id& uid : asking) ++ofHouse[houseOf(uid)];
+    const Id tooMany = *std::ranges::min_element(asking, {}, [&](const Id& uid) {
+        return std::tuple(-ofHouse[houseOf(uid)], lookAt(uid) ? totalPowerOf(*lookAt(uid)) : 0, -toInt(uid));
+    });
+    if (tooMany == asker.uid) return false;
+    endFriendRequest(asked, tooMany);
     return true;
 }
 

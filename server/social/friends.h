@@ -6,8 +6,8 @@
 
 namespace server {
 
-Contact contactOf(Player& lord, const Id& other);
-bool areFriends(Player& lord, const Id& other);
+Contact contactOf(const Player& lord, const Id& other);
+bool areFriends(const Player& lord, const Id& other);
 
 // For samples and tests: no rule is asked, and nobody is told.
 void befriend(Player& a, Player& b);

@@ -116,9 +116,12 @@ Dictionary* kickFromHold(Call& call) {
     if (!site || march->owner == call.player.uid) return refusal(kNoSuchMarch);
     const Id holder = lordsAt(*site)[0];
     const bool isHold = isOneOf(site->type, {kThroneTile, kTrebuchetTile});
-    if (holder != call.player.uid && !mayKickFromTerritory(*site, call.player) &&
-        !(isHold && areAllies(holder, call.player.uid) && leadsAlliance(call.player)))
-        return refusal("march_no_right");
+    const bool isOfficer =
+        isHold ? areFriends(holder, call.player.uid) && leadsAlliance(call.player) : isOfficerOfGarrison(*site, call.player);
+    if (!isOfficer && holder != call.player.uid) return refusal("march_no_right");
+    // Else whoever comes first with one soldier could send all guards away.
+    if (!isOfficer && site->type != kCityTile && sizeOf(march->troops) > sizeOf(holderOf(*site)->troops))
+        return refusal("march_larger_army");
     turnHome(editMarch(march->uuid), Turn::recalled);
     return wireOf("uuid", march->uuid);
 }

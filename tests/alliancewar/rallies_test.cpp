@@ -200,6 +200,27 @@ TEST_CASE("six lords at most rally against a boss, and who leaves the alliance t
     CHECK(game.whyNotJoin(*more[3], team) == "");
 }
 
+TEST_CASE("a few soldiers keep nobody out of a full rally: they make way for ten times as many, and for one army only") {
+    Allies game;
+    const auto words = splitText(game.order(game.anna, "boss 800"), " ");
+    const server::Id team = game.rally(toInt(words[0]), toInt(words[1]));
+    std::vector<server::Id> few;
+    for (int i = 0; i < 5; ++i) {
+        Kingdom::Player& fresh = game.lord(280 + 4 * i, 320);
+        server::joinAlliance(fresh, game.alliance);
+        few.push_back(game.join(fresh, team, i == 0 ? 40 : 60));
+    }
+    const auto shown = [&](Kingdom::Player& viewer) { return game.onlyWar(viewer)->getArray("member")->count(); };
+    CHECK((shown(game.anna) == 6 && shown(game.ben) == 5));  // he is shown a free place
+    CHECK(game.whyNotJoin(game.ben, team, 399) == "137464");
+    game.pass(100);
+    game.join(game.ben, team, 400);
+    CHECK(game.whyNotJoin(game.cora, team, 599) == "137464");
+    for (const server::Id& march : few) CHECK((server::findMarch(march)->state == kMarchReturning) == (march == few[0]));
+    CHECK(server::mailsOf(server::findMarch(few[0])->owner).back()->title == "place_given_title");
+    CHECK(shown(game.anna) == 6);
+}
+
 TEST_CASE("when a boss has gone before a rally leaves, all who gathered are told, and have their stamina back") {
     Allies game;
     const std::string place = game.order(game.anna, "boss 800");

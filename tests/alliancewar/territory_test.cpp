@@ -228,6 +228,30 @@ TEST_CASE("who is out on his way to the alliance's building turns round; who hol
     CHECK(server::mailsOf(game.anna.uid).back()->uid == last);  // nobody has attacked
 }
 
+TEST_CASE("who comes first with one soldier neither keeps a tower to himself nor sends the hall's guards home") {
+    Wolves game;
+    Kingdom::Player& guest = game.lord(312, 306);
+    server::joinAlliance(guest, game.alliance);
+    const auto hall = game.put("6001 3 1"), tower = game.put("6002 3 1");
+    const server::Id one = game.send(guest, tower.x, tower.y, 1);
+    game.arrive(one);
+    CHECK(game.refusal(game.ben, "world.march", Kingdom::marchTo(tower.x, tower.y, 9)) == "115403");
+    const server::Id guard = game.send(game.ben, tower.x, tower.y, 500);
+    game.arrive(guard);
+    CHECK(server::findMarch(one)->state == kMarchReturning);
+    CHECK(server::findMarch(guard)->state == kMarchStaying);
+    CHECK(game.building(game.anna, "6002")->getInt("stat") == 2);
+
+    game.pass(3600);
+    game.arrive(game.send(guest, hall.x, hall.y, 1));
+    const server::Id guards = game.send(game.anna, hall.x, hall.y, 500);
+    game.arrive(guards);
+    const std::string away = fmt::format(R"({{"uuid": "{}"}})", guards);
+    CHECK(game.refusal(guest, "occupied.march.kick", away) == "march_larger_army");
+    CHECK(game.refusal(game.ben, "occupied.march.kick", away) == "march_no_right");
+    CHECK(server::findMarch(guards)->state == kMarchStaying);
+}
+
 TEST_CASE("who leaves takes his help back, and his allies theirs: on the way, in cities, at the throne and in their own fields") {
     Wolves game;
     game.put("6001 3 1");

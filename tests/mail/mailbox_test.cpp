@@ -7,6 +7,7 @@
 #include "server/mail/rooms.h"
 #include "server/mail/translation.h"
 #include "server/reports/reports.h"
+#include "server/social/friends.h"
 #include "server/stock.h"
 #include "server/world/land.h"
 #include "tests/packagedData.h"
@@ -311,6 +312,9 @@ TEST_CASE("nobody fills a lord's rooms or floods them, and whose row he has dele
     const auto roomsOfAnna = [&] { return rooms::roomsOf(post.anna.uid); };
     for (int i = 0; i < 20; ++i) found(post.ben);
     CHECK(roomsOfAnna().size() == 5);
+    for (Player* his : {&post.ben, &post.cleo}) his->state->set("_begunAt", "192.0.2.7");
+    CHECK(found(post.cleo) == "105344");  // another game of his
+    befriend(post.anna, post.cleo);
     CHECK(found(post.cleo) == "");
     for (const Id& room : roomsOfAnna()) post.ask(post.anna, "mail.delete", R"({"uids": "$"})", room);
     CHECK(found(post.ben) == "");

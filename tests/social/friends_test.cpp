@@ -128,7 +128,9 @@ TEST_CASE("what the server allows") {
     CHECK(errorOf(game.as(anna, "contact.apply", to(anna))) == "friend_self");
     CHECK(errorOf(game.as(anna, "contact.apply", R"({"friendUid": "12"})")) == "lord_unknown");
     CHECK(errorOf(game.as(anna, "contact.accept", to(zoe))) == "friend_gone");  // nobody asked
-    CHECK(game.as(anna, "contact.apply", to(zoe)).getInt("relation") == int(Contact::askedByMe));
+    const Dictionary& asked = game.as(anna, "contact.apply", to(zoe));
+    CHECK(asked.getInt("relation") == int(Contact::askedByMe));
+    CHECK(!asked.has("online"));                                                                  // as long as she hasn't answered
     CHECK(errorOf(game.as(anna, "contact.accept", to(zoe))) == "friend_gone");                    // only she may accept
     CHECK(game.as(zoe, "contact.apply", to(anna)).getInt("relation") == int(Contact::friendly));  // both asked
     CHECK(server::areFriends(anna, zoe.uid));
@@ -151,6 +153,13 @@ TEST_CASE("what the server allows") {
     CHECK(errorOf(game.as(grown, "contact.apply", to(zoe))).empty());
     CHECK(server::contactOf(*fresh[49], zoe.uid) == Contact::stranger);
     CHECK(errorOf(game.as(*fresh[49], "contact.apply", to(zoe))) == "friend_full_there");
+
+    // Of many games begun in one house, one makes way for whoever lives elsewhere, however weak he is.
+    server::Player& strong = game.addLord("Strong", 12);
+    CHECK(errorOf(game.as(strong, "contact.apply", to(zoe))).empty());
+    for (server::Player* each : {&grown, &strong}) each->state->set("_begunAt", "192.0.2.7");
+    CHECK(errorOf(game.as(*fresh[49], "contact.apply", to(zoe))).empty());
+    CHECK((server::contactOf(grown, zoe.uid) == Contact::stranger) != (server::contactOf(strong, zoe.uid) == Contact::stranger));
     game.as(zoe, "chat.lock", fmt::format(R"({{"uid": "{}"}})", fresh[0]->uid));
     CHECK(server::contactOf(zoe, fresh[0]->uid) == Contact::stranger);
 
