@@ -1,6 +1,7 @@
 // The throne and its four trebuchets. For eight hours a week they can be taken and reinforced; who holds the throne at the end is king.
 #include "engine/base/convert.h"
 #include "server/allianceevents/allianceevents.h"
+#include "server/alliancewar/alliancewar.h"
 #include "server/alliancewar/territory.h"
 #include "server/marches/marchStore.h"
 #include "server/reports/reports.h"
@@ -87,7 +88,11 @@ void takeHold(March& march, Site& site) {
         if (!hasWon) return;
     }
     reportCamp(lord(march.owner), site, march.troops);
+    const March* first = holderOf(site);
     stayAt(march, site, news);
+    if (!first || !hasPlace({first}, 1, sizeOf(march.troops))) return;
+    std::ranges::rotate(site.marches, std::ranges::find(site.marches, march.uuid));  // now he holds it
+    tellTileChanged(site.place);
 }
 
 Dictionary* kickFromHold(Call& call) {

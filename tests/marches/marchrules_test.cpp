@@ -838,6 +838,17 @@ TEST_CASE("the throne: taken, reinforced, a member kicked, shelled, and its last
     CHECK((marchesOf(anna.uid).empty() && marchesOf(enemy.uid).empty() && Kingdom::allSoldiers(anna) == 1000));
 }
 
+TEST_CASE("who reaches the throne first with one soldier isn't king when an ally guards it") {
+    Kingdom kingdom;
+    Player &guest = kingdom.lord(590, 590, 10, "A"), &anna = kingdom.lord(594, 590, 10, "A"), &ben = kingdom.lord(590, 594, 10, "A");
+    kingdom.order(anna, "throne open");
+    kingdom.arrive(kingdom.send(guest, 600, 600, 1));
+    kingdom.arrive(kingdom.send(anna, 600, 600, 500));
+    kingdom.arrive(kingdom.send(ben, 600, 600, 600));
+    kingdom.order(anna, "throne close");
+    CHECK(kingOf(anna.kingdom()) == anna.uid);
+}
+
 TEST_CASE("missiles: made, collected and launched, here and abroad; air defence refuses the next") {
     for (const int abroad : {1, 2}) {
         Kingdom kingdom;
