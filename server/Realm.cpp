@@ -688,6 +688,15 @@ Player* Realm::findDevice(const std::string& device) {
     return lastPlayerOn(device);
 }
 
+Player* Realm::lastEverOn(const std::string& device) {
+    const InRealm here(*m_inside);
+    if (Player* last = lastPlayerOn(device)) return last;
+    const Player* latest = nullptr;
+    for (const auto& [uid, kingdom] : playersOn(device))
+        if (const Player* each = lookAt(uid); each && (!latest || each->lastLogout() > latest->lastLogout())) latest = each;
+    return latest ? findLord(latest->uid) : nullptr;
+}
+
 Id Realm::nextUid() {
     const InRealm here(*m_inside);
     int uid = kFirstPlayerUid;

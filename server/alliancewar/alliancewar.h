@@ -14,8 +14,11 @@ Dictionary* describeWar(const March& march, const Player& viewer);
 void tellWarCounts(const March& march);
 void tellWarCountsAt(worldGrid::Place place);  // of those on their way there, after somebody else has come or gone
 void tellWarCountOf(const Id& alliance);
-void tellOfJoiner(const March& march);                  // who joins a rally is there sooner
-March* joinerOf(Player& leader, const Id& uuid);        // a march on its way to his rally; null: it isn't
+void tellOfJoiner(const March& march);            // who joins a rally is there sooner
+March* joinerOf(Player& leader, const Id& uuid);  // a march on its way to his rally; null: it isn't
+
+// Places that members share go to whoever comes first. But a few soldiers keep nobody out: they make way for ten times as many.
+bool hasPlace(const std::vector<const March*>& there, int places, long long soldiers);
 void makeWay(const March& few, const Player& forWhom);  // goes home, and is told why
 
 // For the bulletins of both sides. `city`: whose lord led the defence.

@@ -44,9 +44,10 @@ static const RedPacket* packetFor(const Player& lord, const Id& id) {  // null a
 }
 
 // One guest may begin many games, but a family has one address too: a house that has a share gets more of them as long as enough are left
-// for each other house that may still come.
+// for each other house that may still come, for half of its time.
 static bool othersComeFirst(const RedPacket& packet, const Player& lord) {
     constexpr double kStaysAway = 2 * 86400;
+    if (turnTime() >= packet.time + kPacketLasts / 2) return false;
     std::set<std::string> served, waiting;
     for (const RedPacket::Share& share : packet.shares) served.insert(houseOf(share.uid));
     if (!served.contains(houseOf(lord.uid))) return false;

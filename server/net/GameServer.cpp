@@ -238,9 +238,10 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
     const std::string secret = device->getString("uuid"), phone = device->getString("deviceId");
     bool isNew = uid.empty() || (uid == m_realm.nextUid() && secret.empty());
     Player* known = isNew ? nullptr : m_realm.find(uid);
-    if (isNew && !mayBegin(phone)) {
+    if (isNew && (!mayBegin(phone) || !mayBeginFrom(session.host()))) {
         // Nobody is locked out for that: he goes on where he last played.
-        known = m_realm.findDevice(phone);
+        known = m_realm.lastEverOn(phone);
+        if (!known) return refuse(session, "E100903");
         isNew = false;
     }
     if (isNew)
@@ -248,7 +249,6 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
             beginNextIn(phone, params.getString("zn"));
             return true;
         });
-    if (isNew && !mayBeginFrom(session.host())) return refuse(session, "E100903");
     Player* player = isNew ? m_realm.create(phone, m_now, {}, session.host()) : known;
     if (!player) return refuse(session, isNew ? m_realm.whyNotSaved() : "E001");
     std::string refused;
@@ -282,18 +282,18 @@ bool GameServer::mayBegin(const std::string& device) {
 
 // A house of friends, but not a guest with a crowd of games. Each game stays for good.
 bool GameServer::mayBeginFrom(const std::string& host) {
-    constexpr int kMostInDay = 10, kMostInMonth = 20;
-    int ofDay = 0, ofMonth = 0;
+    constexpr int kMostInDay = 10, kMostInWeek = 20;
+    int ofDay = 0, ofWeek = 0;
     m_realm.turn(m_now, [&] {
         for (const Player* player : lookAtAll()) {
             if (player->state->getString("_begunAt") != host) continue;
             const double age = m_now - player->section("user").getDouble("regTime") / 1000;
             ofDay += age < 86400;
-            ofMonth += age < 30 * 86400;
+            ofWeek += age < 7 * 86400;
         }
         return true;
     });
-    return ofDay < kMostInDay && ofMonth < kMostInMonth;
+    return ofDay < kMostInDay && ofWeek < kMostInWeek;
 }
 
 void GameServer::accept(Session& session, Dictionary* reply) {

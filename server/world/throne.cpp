@@ -1,6 +1,7 @@
 // The throne and its four trebuchets. For eight hours a week they can be taken and reinforced; who holds the throne at the end is king.
 #include "engine/base/convert.h"
 #include "server/allianceevents/allianceevents.h"
+#include "server/alliancewar/alliancewar.h"
 #include "server/alliancewar/territory.h"
 #include "server/marches/marchStore.h"
 #include "server/reports/reports.h"
@@ -77,18 +78,16 @@ void noteFight(const Site& site, const Id& attacker, const Id& defender, bool ha
     fights.assign(newestLast.rbegin(), newestLast.rend());
 }
 
-// Of allies who hold it together the first stands for all: their leader or a deputy, or else whoever brought the most, also by a rally.
-void putLeaderFirst(Site& hold) {
+// The first of several allies holds it for all. But a few soldiers make way for ten times as many. -> whether another does so now
+bool putHolderFirst(Site& hold) {
     const std::vector<const March*> marches = marchesAt(hold);
-    const auto partyOf = [](const March* march) { return march->team.empty() ? march->uuid : march->team; };
-    std::map<Id, long long> soldiers;
-    for (const March* march : marches) soldiers[partyOf(march)] += sizeOf(march->troops);
-    const auto weight = [&](const March* march) {
-        return std::pair(allianceRankOf(*lookAt(march->owner)) >= kOfficerRank, soldiers[partyOf(march)]);
-    };
-    if (marches.empty()) return;
-    const auto leader = hold.marches.begin() + (std::ranges::max_element(marches, {}, weight) - marches.begin());
-    std::rotate(hold.marches.begin(), leader, leader + 1);
+    long long most = 0;
+    for (const March* march : marches) most = std::max(most, sizeOf(march->troops));
+    const auto holder = std::ranges::find_if(marches, [&](const March* march) { return !hasPlace({march}, 1, most); });
+    if (holder == marches.begin() || holder == marches.end()) return false;
+    const auto place = hold.marches.begin() + (holder - marches.begin());
+    std::rotate(hold.marches.begin(), place, place + 1);
+    return true;
 }
 
 void takeHold(March& march, Site& site) {
@@ -102,11 +101,11 @@ void takeHold(March& march, Site& site) {
     }
     reportCamp(lord(march.owner), site, march.troops);
     stayAt(march, site, news);
-    putLeaderFirst(site);
+    if (putHolderFirst(site)) tellTileChanged(site.place);
 }
 
 void leaveHold(March&, Site& site) {
-    putLeaderFirst(site);
+    putHolderFirst(site);
     tellTileChanged(site.place);
 }
 
@@ -217,7 +216,6 @@ void setThroneWar(int kingdom, bool isOpen, double seconds) {
         throne.end = throne.start + 1 + (seconds > 0 ? seconds : kWarSeconds);
         planWar(kingdom, "throne.volley", turnTime() + kVolleySeconds);
     } else {
-        putLeaderFirst(*editSite(thronePlace(kingdom)));
         // A State isn't governed by its guests; the launch centre has no others.
         const March* holder = holderOf(*siteAt(thronePlace(kingdom)));
         if (holder && (kingdom == kLaunchCentre || homeKingdomOf(*lookAt(holder->owner)) == kingdom)) makeGovernor(kingdom, holder->owner);

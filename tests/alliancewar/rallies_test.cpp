@@ -67,31 +67,6 @@ TEST_CASE("a rally gathers, marches as one, shares the booty, and each goes stra
     CHECK(game.ask(game.cora, "al.fight.bulletin", R"({"start": 0, "end": 20})")->getArray("result")->count() == 1);
 }
 
-TEST_CASE("at the Capitol the leader stands for his allies, or else whose rally or army is the largest, not who came first") {
-    Allies game;
-    game.order(game.anna, "throne open");
-    const auto bring = [&](Kingdom::Player& lord, int soldiers) {
-        const server::Id march = game.send(lord, 600, 600, soldiers);
-        game.arrive(march);
-        return march;
-    };
-    const auto first = [] { return server::lordsAt(*server::siteAt({1, tileAt(600, 600)})).at(0); };
-    Kingdom::Player& guest = game.lord(320, 320);
-    server::joinAlliance(guest, game.alliance);
-    bring(guest, 600);
-    const server::Id rally = game.send(game.ben, 600, 600, 300, kRally);
-    game.send(game.cora, 306, 300, 400, fmt::format(R"("type": 5, "team": "{}")", rally));
-    game.pass(400);
-    game.arrive(rally);
-    CHECK(first() == game.ben.uid);
-    CHECK(game.refusal(guest, "occupied.march.kick", fmt::format(R"({{"uuid": "{}"}})", rally)) == "march_no_right");
-    const server::Id leaders = bring(game.anna, 1);
-    CHECK(first() == game.anna.uid);
-    CHECK(game.refusal(game.anna, "world.march.retreat", fmt::format(R"({{"uuid": "{}"}})", leaders)) == "");
-    game.order(game.anna, "throne close");
-    CHECK(server::kingOf(1) == game.ben.uid);
-}
-
 TEST_CASE("who may start and join a rally") {
     Allies game;
     CHECK(game.refusal(game.rex, "world.march", Kingdom::marchTo(300, 300, 500, kRally)) == "115218");

@@ -838,6 +838,22 @@ TEST_CASE("the throne: taken, reinforced, a member kicked, shelled, and its last
     CHECK((marchesOf(anna.uid).empty() && marchesOf(enemy.uid).empty() && Kingdom::allSoldiers(anna) == 1000));
 }
 
+TEST_CASE("who reaches the throne first with one soldier isn't king when an ally guards it") {
+    for (const bool annaStays : {true, false}) {
+        INFO("Anna stays: ", annaStays);
+        Kingdom kingdom;
+        Player &guest = kingdom.lord(590, 590, 10, "A"), &anna = kingdom.lord(594, 590, 10, "A"), &ben = kingdom.lord(590, 594, 10, "A");
+        kingdom.order(anna, "throne open");
+        kingdom.arrive(kingdom.send(guest, 600, 600, 1));
+        const Id annas = kingdom.send(anna, 600, 600, 500);
+        kingdom.arrive(annas);
+        kingdom.arrive(kingdom.send(ben, 600, 600, 600));
+        if (!annaStays) CHECK(kingdom.refusal(anna, "world.march.retreat", ofMarch(annas)) == "");
+        kingdom.order(anna, "throne close");
+        CHECK(kingOf(anna.kingdom()) == (annaStays ? anna : ben).uid);
+    }
+}
+
 TEST_CASE("missiles: made, collected and launched, here and abroad; air defence refuses the next") {
     for (const int abroad : {1, 2}) {
         Kingdom kingdom;

@@ -8,6 +8,7 @@
 #include "engine/host/files.h"
 #include "engine/host/json.h"
 #include "engine/host/threads.h"
+#include "server/account/secrets.h"
 #include "server/net/GameServer.h"
 #include "server/net/proof.h"
 #include "tests/logged.h"
@@ -226,9 +227,16 @@ TEST_CASE("server: neither a device nor an address begins games without end") {
     CHECK((list.starts_with("HTTP/1.1 200") && list.find("gameUid") == list.npos));
     constexpr double kDay = 86400;
     for (int i = 20; i < 60; ++i, s.now += kDay / 20) begin(std::to_string(i));
-    CHECK(s.server->realm().nextUid() == "1021");  // nor does it in a month
-    s.now += 30 * kDay;
-    begin("next month");
+    CHECK(s.server->realm().nextUid() == "1021");  // nor does it in a week
+    const server::Player* left = s.server->realm().findDevice("0");
+    s.server->realm().turn(s.now, [&] {
+        server::leaveDevice(server::lord(left->uid), "0");
+        return true;
+    });
+    begin("0");  // he has left his game for another one, and goes on with it
+    CHECK(s.server->realm().findDevice("0") == left);
+    s.now += 7 * kDay;
+    begin("next week");
     CHECK(s.server->realm().nextUid() == "1022");
 }
 
