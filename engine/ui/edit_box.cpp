@@ -1,4 +1,5 @@
 #include "edit_box.h"
+#include "engine/base/convert.h"
 #include "engine/base/utf8.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/clip.h"
@@ -45,6 +46,8 @@ void EditBox::setText(const std::string& text) {
     m_text = m_maxLength > 0 ? firstCharacters(text, m_maxLength) : text;
     needsLayout();
 }
+
+std::string EditBox::getText() const { return m_kind.password ? m_text : std::string(trimmed(m_text)); }
 
 void EditBox::setPlaceHolder(const std::string& text) {
     m_placeholder = text;

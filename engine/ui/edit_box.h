@@ -22,7 +22,7 @@ public:
     ~EditBox() override;
 
     void setText(const std::string& text);  // cut to the maximum length
-    const std::string& getText() const { return m_text; }
+    std::string getText() const;  // without the blanks at both ends, which nobody sees: keyboards add one to each word. A password is whole
     void setPlaceHolder(const std::string& text);
     const std::string& getPlaceHolder() const { return m_placeholder; }
     void setPlaceholderFontColor(Color3B color);

@@ -197,6 +197,13 @@ Id Alliance::leader() const {
     return found == members.end() ? "" : found->uid;
 }
 
+std::vector<Id> Alliance::whoEarned(const std::set<Id>& doers, double since) const {
+    std::vector<Id> found(doers.begin(), doers.end());
+    for (const Member& each : members)
+        if (each.since <= since && !doers.contains(each.uid)) found.push_back(each.uid);
+    return found;
+}
+
 void addAllianceRow(const AllianceRow& row) { alliances::addedRows().push_back(row); }
 
 const Alliance* findAlliance(const Id& uid) { return uid.empty() ? nullptr : read(alliances::kAlliances, uid); }
@@ -230,7 +237,7 @@ int allianceRankOf(const Player& lord) {
     return alliance ? alliance->member(lord.uid)->rank : 0;
 }
 
-bool hasRight(Player& lord, RankType right) {
+bool hasRight(const Player& lord, RankType right) {
     const int rank = allianceRankOf(lord);
     return rank && configRecord(std::to_string(kFirstRankRecord + rank - 1))->getInt(rightColumns[right]) == 1;
 }

@@ -11,6 +11,7 @@
 #include "records/alliance/allianceRights.h"
 #include "server/handlers.h"
 #include <map>
+#include <set>
 
 namespace server {
 
@@ -51,6 +52,9 @@ struct Alliance {
     Member* member(const Id& lord) { return const_cast<Member*>(std::as_const(*this).member(lord)); }
     std::vector<Id> uids(int fromRank = kLowestRank) const;
     Id leader() const;
+    // Who is paid for what it did together since then: those who did something for it, also when they have left, and who was a member
+    // before.
+    std::vector<Id> whoEarned(const std::set<Id>& doers, double since) const;
 
     void fields(auto& field) {
         field("uid", uid);
@@ -79,7 +83,7 @@ std::string allianceTagOf(const Player& lord);  // likewise
 bool leadsAlliance(const Player& lord);
 std::vector<const Alliance*> alliancesOf(int kingdom);  // 0: of all kingdoms
 int allianceRankOf(const Player& lord);                 // 0: he is in none
-bool hasRight(Player& lord, RankType right);
+bool hasRight(const Player& lord, RankType right);
 long long powerOf(const Alliance& alliance);
 
 Dictionary* describeAlliance(const Alliance& alliance, Player& viewer);  // whole, as clients read it

@@ -215,10 +215,17 @@ void sendInvitation(Player& sender, const Player& receiver) {
         at(turnTime() + kSampleLordsAnswerAfter, "alliance.invitation", wireOf({{"uid", receiver.uid}, {"mailId", uid}}));
 }
 
+static bool mayInvite(const Id& sender, const Alliance& alliance) {
+    const Player* lord = lookAt(sender);
+    return lord && allianceOf(*lord) == &alliance && hasRight(*lord, INVITE);
+}
+
+// It ends with its sender's right to invite.
 static const Alliance* invitingAlliance(const StoredMail* mail) {
     const bool holds = mail && mail->type == mailType::invitation && !mail->deal && turnTime() - mail->time <= kInvitationLasts;
     const Alliance* alliance = holds && mail->detail ? findAlliance(mail->detail->getString("allianceId")) : nullptr;
-    const double* expelled = alliance ? findIn(alliance->turnedAway, mail->owner) : nullptr;
+    if (!alliance || !mayInvite(mail->fromUid, *alliance)) return nullptr;
+    const double* expelled = findIn(alliance->turnedAway, mail->owner);
     return expelled && *expelled > mail->time ? nullptr : alliance;
 }
 

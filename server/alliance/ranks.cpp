@@ -108,6 +108,24 @@ static Dictionary* takeOver(Call& call) {
     return wireOf({{"alliance", describeAlliance(alliance, call.player)}, {"gold", goldOf(call.player)}});
 }
 
+// Who stands above the lowest rank may take over from a leader who stays away. If all of those do too, the oldest member who still comes is
+// raised. Sample lords lead no alliance but their own.
+static void raiseDeputies(double now) {
+    for (const Alliance* alliance : alliancesOf(0)) {
+        const auto comes = [&](const Alliance::Member& member) {
+            const Player& lord = *lookAt(member.uid);
+            return now - lastSeen(lord) < kLeaderAwayLimit && (member.rank == kLeaderRank || !lord.isNeighbour());
+        };
+        const auto isDeputy = [&](const Alliance::Member& member) { return member.rank > kLowestRank && comes(member); };
+        const auto oldest = std::ranges::find_if(alliance->members, comes);
+        if (oldest == alliance->members.end() || std::ranges::any_of(alliance->members, isDeputy)) continue;
+        const Id uid = oldest->uid;
+        setRank(change(*alliance), uid, kLowestRank + 1);
+        tellAllianceChanged(*alliance);
+        sendMail(uid, {.title = "alliance_deserted", .contents = "alliance_deputy"}, now);
+    }
+}
+
 constexpr HandlerRow rankHandlers[] = {
     {"al.kick", kick},
     {"al.leader.replace", takeOver},
@@ -116,6 +134,9 @@ constexpr HandlerRow rankHandlers[] = {
     {"al.setrank", changeRank},
 };
 
-void addRankRules(Rules& rules) { rules.add(rankHandlers); }
+void addRankRules(Rules& rules) {
+    rules.add(rankHandlers);
+    rules.add(CalendarRow{raiseDeputies});
+}
 
 }  // namespace server::alliances

@@ -21,21 +21,17 @@ struct CentreContest {
     Phase phase = kAnnouncing;
     double preparing = 0, fighting = 0;  // UTC seconds, when these begin
     std::map<Id, int> points;            // by alliance
+    std::map<Id, std::set<Id>> holders;  // likewise: whose troops stood there
     void fields(auto& field) {
         field("phase", phase);
         field("preparing", preparing);
         field("fighting", fighting);
         field("points", points);
+        field("holders", holders);
     }
 };
 constexpr Kind<CentreContest> kCentreContests{"launchCentre"};
 constexpr const char* kLatest = "now";
-
-const Alliance* holderOfCentre() {
-    const Site* throne = siteAt({kLaunchCentre, worldGrid::kThroneIndex});
-    const March* holder = throne ? holderOf(*throne) : nullptr;
-    return holder ? allianceOf(*lookAt(holder->owner)) : nullptr;
-}
 
 void planPhase(double time) { at(time, kCentreStep, nullptr, kCentreStep); }
 
@@ -57,8 +53,13 @@ void enterNextPhase(const Dictionary&, double now) {
 void countMinute(const Dictionary&, double now) {
     if (!runningEvent(kCentreEvent)) return;
     at(now + 60, kCentreMinute, nullptr, kCentreMinute);
-    const Alliance* holder = holderOfCentre();
-    if (holder && ++edit(kCentreContests, kLatest).points[holder->uid] >= kWinningScore) endEvent(kCentreEvent);
+    const Site* throne = siteAt({kLaunchCentre, worldGrid::kThroneIndex});
+    const std::vector<Id> lords = throne ? lordsAt(*throne) : std::vector<Id>();
+    const Id alliance = lords.empty() ? "" : allianceIdOf(*lookAt(lords[0]));
+    if (alliance.empty()) return;
+    CentreContest& contest = edit(kCentreContests, kLatest);
+    contest.holders[alliance].insert(lords.begin(), lords.end());
+    if (++contest.points[alliance] >= kWinningScore) endEvent(kCentreEvent);
 }
 
 std::vector<std::pair<const Alliance*, int>> centreRanking() {  // without those that were dissolved
@@ -80,13 +81,16 @@ void openCentre(const EventRun& run) {
 void closeCentre(const EventRun&) {
     cancel(kCentreStep);
     cancel(kCentreMinute);
-    if (const auto ranking = centreRanking(); !ranking.empty())
-        for (const Id& uid : ranking[0].first->uids())
+    if (const auto ranking = centreRanking(); !ranking.empty()) {
+        const CentreContest& contest = *read(kCentreContests, kLatest);
+        const auto [winner, points] = ranking[0];
+        for (const Id& uid : winner->whoEarned(valueIn(contest.holders, winner->uid), contest.fighting))
             sendMail(uid,
                      {.title = "171740",
-                      .contents = mailText("launch_centre_won", {std::to_string(ranking[0].second)}),
+                      .contents = mailText("launch_centre_won", {std::to_string(points)}),
                       .reward = mailRewardText(parseRewards(configRecord("launchCentrePrize")->getString("rewards")))},
                      turnTime());
+    }
     setThroneWar(kLaunchCentre, false);
     setVisits(kLaunchCentre, false);
 }

@@ -140,6 +140,8 @@ static Dictionary* giveUpMine(Call& call) {
     if (!mine || mine->type != kTerritoryMineTile || mine->subject != allianceIdOf(call.player)) return merged(refusal(kNoBuilding), reply);
     if (const char* why = whyNoOfficer(call.player, kStation)) return merged(refusal(why), reply);
     const Place place = mine->place;
+    logAllianceEvent(
+        mine->subject, kTerritoryGivenUp, {call.player.name(), std::to_string(kTerritoryMineTile), mine->more->getString("resource")});
     recallFrom(*mine);
     removeSite(place);
     tellTileChanged(place);

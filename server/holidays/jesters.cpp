@@ -25,9 +25,11 @@ constexpr int kMonsters = 50, kGifts = 100, kMostTokens = 3, kOthersEvery = 4;
 struct Visits {
     std::vector<Place> places;
     std::map<Id, int> byAlliance;
+    std::map<Id, std::set<Id>> visitors;  // likewise
     void fields(auto& field) {
         field("places", places);
         field("byAlliance", byAlliance);
+        field("visitors", visitors);
     }
 };
 constexpr Kind<Visits> kVisits{"holidayVisits"};  // by event
@@ -57,16 +59,17 @@ bool stands(Place place, const Holiday& holiday) {
     return site && site->type == kMonsterTile && site->subject == holiday.monster;
 }
 
-void endHoliday(const Holiday& holiday) {
-    const Visits visits = edit(kVisits, holiday.event);
+void endHoliday(const Holiday& holiday, const EventRun& run) {
+    Visits visits = edit(kVisits, holiday.event);
     for (const Place place : visits.places)
         if (stands(place, holiday)) {
             removeSite(place);
             tellTileChanged(place);
         }
+    std::erase_if(visits.byAlliance, [](auto& entry) { return !findAlliance(entry.first); });
     const auto best = std::ranges::max_element(visits.byAlliance, {}, [](auto& entry) { return entry.second; });
-    if (const Alliance* alliance = best == visits.byAlliance.end() ? nullptr : findAlliance(best->first))
-        for (const Id& uid : alliance->uids())
+    if (best != visits.byAlliance.end())
+        for (const Id& uid : findAlliance(best->first)->whoEarned(visits.visitors[best->first], run.start))
             sendMail(uid,
                      {.title = configRecord(holiday.event)->getString("name"),
                       .contents = mailText("holiday_most_visits", {std::to_string(best->second)}),
@@ -120,7 +123,11 @@ void visit(March& march, Site* monster) {
     if (!holiday) return turnRound(march);
     Player& visitor = lord(march.owner);
     setAll(visitor.section("_holidayVisits"), {{"count", visitsToday(visitor) + 1}, {"day", dayOf(turnTime())}});
-    if (const Id alliance = allianceIdOf(visitor); !alliance.empty()) ++edit(kVisits, holiday->event).byAlliance[alliance];
+    if (const Id alliance = allianceIdOf(visitor); !alliance.empty()) {
+        Visits& visits = edit(kVisits, holiday->event);
+        ++visits.byAlliance[alliance];
+        visits.visitors[alliance].insert(visitor.uid);
+    }
     const long long left = --monster->stock[0];
     if (left <= 0) {
         removeSite(march.target);
@@ -159,10 +166,10 @@ int nearestJester(Player& lord) {
 void addJesterRules(Rules& rules) {
     addTimedEvent({.id = kFoolsDay,
                    .open = [](const EventRun& run) { placeMonsters(holidays[0], run); },
-                   .close = [](const EventRun&) { endHoliday(holidays[0]); }});
+                   .close = [](const EventRun& run) { endHoliday(holidays[0], run); }});
     addTimedEvent({.id = kChristmas,
                    .open = [](const EventRun& run) { placeMonsters(holidays[1], run); },
-                   .close = [](const EventRun&) { endHoliday(holidays[1]); }});
+                   .close = [](const EventRun& run) { endHoliday(holidays[1], run); }});
     addMarchKind({kFestiveMarch, false, false, checkVisit, visit, nullptr, timeVisit});
     rules.add(HandlerRow{"foolsday.activity.rq", playJoke});
     rules.add(InitRow{[](Player& lord, double, Dictionary& init) {

@@ -71,11 +71,15 @@ Id openRedPacket(const RedPacket& packet) {
     return id;
 }
 
+static void sendBack(const Id& sender, const char* why, long long gold) {
+    if (gold > 0)
+        sendMoreOf(sender, {.title = "500208016", .contents = why, .reward = mailRewardText({{Reward::kGold, 0, gold}})}, turnTime());
+}
+
 static void expirePacket(const Dictionary& args, double) {
     RedPacket& packet = edit(kRedPackets, args.getString("id"));
     packet.isExpired = true;
-    if (Player* sender = findLord(packet.sender); sender && goldLeftIn(packet) > 0)
-        giveAndTell(*sender, {{Reward::kGold, 0, goldLeftIn(packet)}});
+    sendBack(packet.sender, "red_packet_left", goldLeftIn(packet));
 }
 
 ChatLine redPacketLine(const Id& id, const RedPacket& packet) {
@@ -104,7 +108,7 @@ static const char* sendPaidPacket(Player& lord, int total) {
 }
 
 // The oldest are sent first, so the first days to end are theirs.
-static void returnPaidPackets(const Dictionary& args, double now) {
+static void returnPaidPackets(const Dictionary& args, double) {
     Player* lord = findLord(args.getString("uid"));
     if (!lord) return;
     const std::string hour = "_packetsOfHour" + args.getString("hour");
@@ -119,9 +123,7 @@ static void returnPaidPackets(const Dictionary& args, double now) {
         addCount(*lord, kPaidPackets, total, -unsent);
         gold += (long long)unsent * toInt(total);
     }
-    if (gold > 0)
-        sendMoreOf(
-            lord->uid, {.title = "500208016", .contents = "red_packet_unsent", .reward = mailRewardText({{Reward::kGold, 0, gold}})}, now);
+    sendBack(lord->uid, "red_packet_unsent", gold);
 }
 
 // The item's "para1" is "least gold;most gold;fewest shares;most shares".

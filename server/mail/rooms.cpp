@@ -299,6 +299,10 @@ static Dictionary* kick(Call& call, const Room& room) {
     std::vector<Id> uids = idsIn(call.params.getArray("members"));
     std::erase_if(uids, [&](const Id& uid) { return !room.has(uid) || uid == room.founder; });
     if (uids.empty()) return refusal(kChooseSomebody);
+    // His mailbox loses the group at his next login, and who is away has not read the line.
+    const Mail letter{.title = "room_removed", .contents = mailText("room_removed_you", {call.player.name(), room.name})};
+    for (const Id& uid : uids)
+        if (!room.hiddenFor.contains(uid) && !hasBlocked(*lookAt(uid), call.player.uid)) sendMoreOf(uid, letter, call.now);
     unseat(edit(kRooms, room.id), {.kind = removed, .sender = call.player.uid, .lords = uids}, call.now);
     return Dictionary::create();
 }

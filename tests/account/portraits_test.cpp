@@ -42,9 +42,9 @@ TEST_CASE("a name is checked while it is typed, and takes a card or gold") {
     game.play("tap m_okBtn; wait 1");
     CHECK(data().playerInfo->name == "Marguerite");
     CHECK(server::itemCount(game.player(), itemIds::kNameCard) == 0);
-    type("Margot");
+    type("Wanderer of the long road");  // cut behind a blank
     game.play("tap m_okBtn; until YesNoDialog 3; wait 0.3; tap m_btnOk; wait 1");
-    CHECK(game.player().name() == "Margot");
+    CHECK(game.player().name() == "Wanderer of the");
     CHECK(server::goldOf(game.player()) == gold - 300);
     checkSameStock(game);
 }

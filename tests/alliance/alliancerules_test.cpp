@@ -197,6 +197,22 @@ TEST_CASE("alliance rules: of two applicants one gets the last place; an invitat
     CHECK_FALSE(allianceOf(cleo));
 }
 
+TEST_CASE("alliance rules: an officer's invitations end with his right to invite") {
+    Pack pack;
+    Player &officer = pack.newMember(pack.uid, 4), &cleo = pack.newLord();
+    const auto accept = [&] {
+        return pack.ask(cleo, "al.acceptinvite", R"({"mailId": "$"})", {State::lastMail(cleo, mailType::invitation)->uid});
+    };
+    REQUIRE(pack.on(officer, "al.invite", cleo) == "");
+    REQUIRE(pack.setRank(pack.leader, officer, 3) == "");
+    REQUIRE(pack.setRank(pack.leader, officer, 2) == "");
+    CHECK(accept()->has("resultCode"));
+    REQUIRE(pack.on(pack.leader, "al.kick", officer) == "");
+    CHECK(accept()->has("resultCode"));
+    CHECK(pack.on(pack.leader, "al.invite", cleo) == "");  // anew
+    CHECK(accept()->has("allianceInfo"));
+}
+
 TEST_CASE("alliance rules: who may promote, demote and expel whom") {
     // By the member's rank, from 1 to 5.
     const struct {
@@ -289,6 +305,22 @@ TEST_CASE("alliance rules: the leadership is taken over after a week to the seco
     CHECK(pack.ask(anna, "get.leader.pt")->getInt("leaderWorldPoint") == cityOf(ben).index);
     REQUIRE(pack.realm.order(ben, {"place", "300", "300", ben.name(), "2"}, pack.now).isDone);
     CHECK(pack.ask(anna, "get.leader.pt")->getInt("leaderWorldPoint") == -1);
+}
+
+TEST_CASE("alliance rules: a deserted alliance whose members are all of the lowest rank gets somebody who may take over") {
+    Pack pack;
+    Player &gone = pack.newMember(pack.uid), &anna = pack.newMember(pack.uid), &ben = pack.newMember(pack.uid);
+    for (Player* each : {&pack.leader, &gone, &anna, &ben}) pack.realm.logIn(*each, pack.now);
+    pack.realm.logOut(gone, pack.now);
+    pack.realm.advance(pack.now += 30 * 86400);
+    CHECK(allianceRankOf(anna) == 1);  // he is here
+    pack.realm.logOut(pack.leader, pack.now);
+    pack.realm.advance(pack.now += 6 * 86400);
+    CHECK(allianceRankOf(anna) == 1);
+    pack.realm.advance(pack.now += 3 * 86400);
+    CHECK((allianceRankOf(gone) == 1 && allianceRankOf(anna) == 2 && allianceRankOf(ben) == 1));
+    anna.section("user").set("gold", 1000);
+    CHECK(pack.refusalOf(anna, "al.leader.replace") == "");
 }
 
 TEST_CASE("alliance rules: what settings cost, and what they refuse") {

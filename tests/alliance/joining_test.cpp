@@ -212,3 +212,21 @@ TEST_CASE("alliance: no mishap on the way in leaves a button off") {
         CHECK(saidIn(game) == Texts{lang("115188")});
     });
 }
+
+TEST_CASE("alliance: who is expelled while he looks at another app, and joins another one elsewhere, is in that at his return") {
+    Game game(kOutsider);
+    server::Player &ben = game.addLord("Ben", 12), &own = game.player();
+    const server::Id wolves = foundWolves(ben);
+    server::joinAlliance(own, wolves);
+    game.logInAgain();
+    REQUIRE(ownAlliance().uid == wolves);
+    game.play("background; wait 5");
+    game.as(ben, "al.kick", fmt::format(R"({{"playerId": "{}"}})", own.uid));
+    game.wait(60);
+    game.as(own, "al.apply", R"({"applyType": 0})");
+    REQUIRE(server::allianceIdOf(own) != "");
+    game.jump(3 * 3600);
+    game.play("foreground; wait 8");
+    CHECK(me().getAllianceId() == server::allianceIdOf(own));
+    CHECK_FALSE(game.find("YesNoDialog"));
+}

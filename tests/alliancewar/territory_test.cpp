@@ -175,6 +175,7 @@ TEST_CASE("fields in the station's range are for members only, and a mine is sha
     CHECK(own->getArray("m")->getDictionary(0)->getInt("territoryStat") == 6);  // else it isn't in the list of marches
     const double before = server::amountOf(game.anna, Reward::kWood);
     CHECK(game.refusal(game.anna, "territory.resource.cancel", fmt::format(R"({{"point": {}}})", tileAt(mine.x, mine.y))) == "");
+    CHECK(game.ask(game.ben, "al.event")->getArray("event")->getDictionary(0)->getInt("t") == kTerritoryGivenUp);
     game.pass(3600);
     CHECK(server::amountOf(game.anna, Reward::kWood) > before);
     const auto mails = server::mailsOf(game.anna.uid);

@@ -385,6 +385,15 @@ TEST_CASE("typing into an edit box") {
     CHECK(log.text == "(a,a市长,a市,).");
     CHECK(box->getText() == "a市");
 
+    // Keyboards write a blank after each word, and a limit may cut behind one.
+    box->setText("a b");
+    CHECK(box->getText() == "a b");
+    box->setText(" a b");
+    CHECK(box->getText() == "a");
+    box->setPassword(true);
+    CHECK(box->getText() == " a ");
+    box->setPassword(false);
+
     log.text.clear();
     box->setInputMode(InputMode::numeric);
     box->setText("1");

@@ -41,6 +41,30 @@ TEST_CASE("a visit to a jester brings tokens and no fight; the 21st of a day is 
     CHECK(game.visit(index) == "");
 }
 
+TEST_CASE("a holiday's prize for the most visits goes to who paid them, though he has left, and not to who joined after that") {
+    Holiday game;
+    Kingdom::Player &ben = game.lord(306, 300, 10), &cleo = game.lord(320, 300, 10), &dora = game.lord(326, 300, 10);
+    const server::Id wolves = foundWolves(game.anna);
+    server::foundAlliance(dora, "Night Owls", "OWL");
+    server::joinAlliance(ben, wolves);
+    game.pass(1);
+    game.order(game.anna, "event 57010 start 200000");
+    for (Kingdom::Player* visitor : {&ben, &dora})
+        REQUIRE(game.refusal(*visitor, "world.march", fmt::format(R"({{"type": 11, "point": {}}})", game.jester())) == "");
+    game.pass(7200);
+    REQUIRE(game.refusal(ben, "al.leave", "{}") == "");
+    REQUIRE(game.refusal(dora, "al.dismiss", "{}") == "");  // who is no more wins nothing
+    game.realm->turn(game.now, [&] {
+        server::joinAlliance(cleo, wolves);
+        return true;
+    });
+    game.order(game.anna, "event 57010 end");
+    const auto isPaid = [](Kingdom::Player& lord) {
+        return std::ranges::count(server::mailsOf(lord.uid), "holiday_most_visits|1", &server::StoredMail::contents) == 1;
+    };
+    CHECK((isPaid(game.anna) && isPaid(ben) && !isPaid(cleo) && !isPaid(dora)));
+}
+
 TEST_CASE("who looks for a present or a jester is shown one, also while world bosses are hunted") {
     Holiday game;
     const auto shown = [&](const char* asked) {

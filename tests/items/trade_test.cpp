@@ -2,6 +2,7 @@
 #include "commands/items/PrayerCommands.h"
 #include "records/core/EffectState.h"
 #include "records/items/SacrificeInfo.h"
+#include "server/mail/mail.h"
 #include "server/stock.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
@@ -223,7 +224,8 @@ TEST_CASE("a red packet is drawn once by each, its shares make the total, and th
     CHECK(server::goldOf(anna) == annaBefore + share);
     game.jump(86401);
     CHECK(game.as(ben, "get.red.pack", R"({"uuid": "1"})").getInt("status") == 3);
-    CHECK(server::goldOf(game.player()) == before - share);
+    CHECK(server::goldOf(game.player()) == before - 100);
+    CHECK(server::mailsOf(game.player().uid).back()->reward == fmt::format("gold,0,{}", 100 - share));
 
     REQUIRE(!game.as(game.player(), "send.red.pack", R"({"total": 3, "num": 3, "useGold": true})").has("errorCode"));
     for (server::Player* lord : {&anna, &ben, &game.player()})

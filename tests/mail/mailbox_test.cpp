@@ -294,6 +294,7 @@ TEST_CASE("a room is its members' alone; only the founder removes, the oldest me
     post.realm.listen(post.cleo.uid);
     CHECK(post.refusalOf(post.ben, "chat.room.member.kick", cleo, id) == "");
     CHECK(post.realm.heard(post.cleo.uid).back().params->getDictionary("body")->getInt("type") == 2);
+    CHECK(mailsOf(post.cleo.uid).back()->contents == mailText("room_removed_you", {post.ben.name(), "Watch"}));  // he may be away
 
     for (int i = 0; i < 200; ++i) post.ask(post.ben, "chat.room.send", R"({"id": "$", "msg": "anybody?"})", id);
     const auto lines = post.ask(post.ben, "chat.room.msg", R"({"id": "$", "seqId": 1, "count": 10})", id);

@@ -1,6 +1,7 @@
 #include "Ext/net/messages.h"
 #include "desktop/server_hook.h"
 #include "engine/base/clock.h"
+#include "records/data.h"
 #include "server/account/secrets.h"
 #include "server/alliance/alliance.h"
 #include "server/alliancewar/alliancewar.h"
@@ -704,6 +705,7 @@ TEST_CASE("turns: word that was left for a login is read in the city, and word t
     CHECK(game.find("YesNoDialog"));
     game.play("close; background");
     game.push("push.save.damaged", wireData(R"({"word": "later"})"));
+    data().paymentInProgress = true;  // no init data come, with which the server would say it again
     game.play("foreground; wait 3");
     CHECK(game.find("YesNoDialog"));
 }

@@ -79,6 +79,8 @@ void PushBase::handleResponse(Dictionary* push) {
 }
 
 void PushBase::onInitEnded(bool isRead) {
+    // What came earlier is in the new data, and the server says again what still holds.
+    if (isRead) wordsForLater.clear();
     for (Dictionary* push : std::exchange(pushesBehindInit, {}))
         if (isRead) handleResponse(push);
 }
