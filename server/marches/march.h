@@ -144,6 +144,7 @@ March& editMarch(const Id& uuid);
 std::vector<const March*> marchesOf(const Id& uid);
 std::vector<const March*> movingMarches(int kingdom);
 std::vector<const March*> marchesAt(const Site& site);  // that stay there
+std::vector<const March*> guardsOf(const Site& site);   // likewise, without those who only wait there for a rally to leave
 std::string hordeOf(const March& march);                // the record of one without an owner
 const March* holderOf(const Site& site);                // null: nobody
 std::vector<Id> lordsAt(const Site& site);              // a city's, or those whose troops hold it
@@ -194,6 +195,7 @@ bool takeSite(March& march, Site& site, Dictionary& news);
 Dictionary* toWire(const March& march, const Id& address);  // as that lord may see it
 Dictionary* detailOf(const March& march);                   // as a member of "world.get.march"
 void warn(March& march, const Id& uid);                     // that it comes for him
+void warnAnew(const March& march);                          // more come with it, or fewer
 void withdrawWarningsOfFriends(int kingdom);                // of those who have become allies on their way
 void tellOfMarch(const March& march, const char* push, const Dictionary* news = nullptr, const Dictionary* spoils = nullptr);
 

@@ -315,8 +315,7 @@ Dictionary* tellReinforcements(Call& call) {
     Array* list = Array::create();
     long long total = 0;
     if (const Site* city = siteAt(cityOf(call.player)))
-        for (const March* march : marchesAt(*city)) {
-            if (march->method == kJoinRallyMarch) continue;
+        for (const March* march : guardsOf(*city)) {
             list->addObject(detailOf(*march));
             total += sizeOf(march->troops);
         }
@@ -383,24 +382,39 @@ static const char* whyInVain(const March& march, const Player& target) {
     if (cityOf(target) != march.target) return "raid_gone";
     const bool areFriendsNow = areFriends(target.uid, march.owner);
     if (!isHelp(march)) return areFriendsNow ? "raid_ally" : "raid_shielded";
-    return !areFriendsNow ? "aid_no_ally" : march.state == kMarchStaying ? "aid_sent_home" : "aid_full";
+    return areFriendsNow ? "aid_full" : "aid_no_ally";
+}
+
+static const char* whyInVain(const March& march) {
+    if (march.method == kScoutMarch) return nullptr;
+    if (isOneOf(march.targetType, {kThroneTile, kTrebuchetTile})) return "raid_war_over";
+    if (!isOneOf(march.targetType, {kTerritoryTile, kAllianceResourceTile})) return nullptr;
+    const Site* site = siteAt(march.target);
+    return site && site->subject == march.subject ? "aid_garrison_full" : "raid_building_gone";
 }
 
 void tellInVain(const March& march) {
     static const std::map<int, const char*> titles = {
         {kScoutMarch, "114006"}, {kTradeMarch, "105750"}, {kReinforceMarch, "114012"}, {kBountyMarch, "114012"}};
     const Player* target = march.targetType == kCityTile ? lookAt(march.subject) : nullptr;
-    if (!target) return;
+    const char* why = target ? whyInVain(march, *target) : whyInVain(march);
+    if (!why) return;
     const Tile place = march.target.tile();
-    const Mail letter{.title = titles.contains(march.method) ? titles.at(march.method) : "raid_in_vain",
-                      .contents = mailText(whyInVain(march, *target), {target->name(), std::to_string(place.x), std::to_string(place.y)}),
-                      .causer = target->uid};
+    const bool isForOurs = isBuildingOf({march.target, march.targetType, march.subject}, march.owner);
+    std::vector<std::string> about{std::to_string(place.x), std::to_string(place.y)};
+    if (target) about.insert(about.begin(), target->name());
+    const Mail letter{.title = isForOurs                       ? "114012"
+                               : titles.contains(march.method) ? titles.at(march.method)
+                                                               : "raid_in_vain",
+                      .contents = mailText(why, about),
+                      .causer = target ? target->uid : ""};
     for (const Id& uid : lordsWith(march)) sendMoreOf(uid, letter, turnTime());
 }
 
 void endMarchesOf(Player& lord) {
     for (const March* march : marchesOf(lord.uid)) {
         if (march->method == kMissileMarch) continue;
+        tellCalledOff(*march, lord, "rally_without_city");
         const Place target = march->target;
         if (isUnderway(*march)) giveBackCost(editMarch(march->uuid), lord);
         endMarch(editMarch(march->uuid));

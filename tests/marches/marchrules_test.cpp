@@ -838,6 +838,25 @@ TEST_CASE("the throne: taken, reinforced, a member kicked, shelled, and its last
     CHECK((marchesOf(anna.uid).empty() && marchesOf(enemy.uid).empty() && Kingdom::allSoldiers(anna) == 1000));
 }
 
+TEST_CASE("whose garrison the siege guns wipe out, whoever is sent home from the throne, and whoever comes after the war reads so") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(590, 590, 10, "A"), &member = kingdom.lord(594, 590, 10, "A"), &enemy = kingdom.lord(610, 610);
+    const auto read = [](Player& lord) { return mailsOf(lord.uid).back()->contents; };
+    kingdom.order(anna, "throne open");
+    kingdom.arrive(kingdom.send(anna, 600, 600, 2));
+    const Id help = kingdom.send(member, 600, 600, 2);
+    kingdom.arrive(help);
+    CHECK(kingdom.refusal(anna, "occupied.march.kick", ofMarch(help)) == "");
+    CHECK(read(member) == mailText("aid_sent_home", {anna.name()}));
+    kingdom.arrive(kingdom.send(enemy, 610, 600, 100));
+    kingdom.pass(900);
+    CHECK(read(anna) == "throne_shelled|600|600");
+    const Id late = kingdom.send(anna, 600, 600, 10);
+    kingdom.order(anna, "throne close");
+    kingdom.arrive(late);
+    CHECK(read(anna) == "raid_war_over|600|600");
+}
+
 TEST_CASE("who reaches the throne first with one soldier isn't king when an ally guards it") {
     for (const bool annaStays : {true, false}) {
         INFO("Anna stays: ", annaStays);
