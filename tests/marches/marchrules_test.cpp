@@ -328,6 +328,26 @@ TEST_CASE("a city is scouted, warned, plundered and set on fire; a shield in tim
     CHECK(amountOf(ben, kFuel) == 26000);
 }
 
+TEST_CASE("a wall is struck by the victors' number, and by the games of one house as by their largest army") {
+    Kingdom kingdom;
+    Player& ben = kingdom.lord(1110, 600, 5);
+    for (int pos : {2, 3}) placeBuilding(ben, buildingTypes::kWatchtower, pos, 0, kingdom.now);
+    const auto wall = [&] { return ben.section("world").getInt("cityDefValue"); };
+    const int whole = wall();
+    int x = 1100;
+    const auto strike = [&](int soldiers) {
+        Player& his = kingdom.lord(x, 610, 5);
+        x += 3;
+        his.state->set("_begunAt", "192.0.2.7");
+        kingdom.arrive(kingdom.send(his, 1110, 600, soldiers));
+    };
+    for (int i = 0; i < 3; ++i) strike(1);
+    CHECK((wall() == whole && ben.section("world").getDouble("ft") == 0));
+    for (int i = 0; i < 3; ++i) strike(100);
+    CHECK(whole - wall() == 10);
+    CHECK(ben.section("world").getDouble("ft") <= (kingdom.now + 180) * 1000);
+}
+
 TEST_CASE("goods that lords take from each other in turns count once in a contest") {
     Kingdom kingdom;
     Player &anna = kingdom.lord(1100, 600, 5), &ben = kingdom.lord(1110, 600, 5);
