@@ -14,7 +14,9 @@ Dictionary* describeWar(const March& march, const Player& viewer);
 void tellWarCounts(const March& march);
 void tellWarCountsAt(worldGrid::Place place);  // of those on their way there, after somebody else has come or gone
 void tellWarCountOf(const Id& alliance);
-void tellOfJoiner(const March& march);            // who joins a rally is there sooner
+void tellOfJoiner(const March& march);                                                         // who joins a rally is there sooner
+void tellCalledOff(const March& rally, const Player& by, const char* why = "rally_recalled");  // to all others who are in it
+void tellSentHome(const March& march, const Player& by);
 March* joinerOf(Player& leader, const Id& uuid);  // a march on its way to his rally; null: it isn't
 
 // Places that members share go to whoever comes first. But a few soldiers keep nobody out: they make way for ten times as many,

@@ -5,6 +5,7 @@
 #include "server/city/city.h"
 #include "server/items/items.h"
 #include "server/items/states.h"
+#include "server/mail/mail.h"
 #include "server/reports/reports.h"
 #include "server/rewards.h"
 #include "server/troops/army.h"
@@ -102,6 +103,7 @@ void arriveAtRally(March& march, Site* city) {
     const March* leader = findMarch(march.team);
     if (!city || !leader || !isGathering(*leader) || !areAllies(leader->owner, march.owner)) return turnRound(march);
     stayAt(march, *city);
+    warnAnew(*leader);
 }
 
 // Some of the sample lords are glad to come along.
@@ -139,6 +141,7 @@ March* ledBy(Player& leader, const Id& uuid) {
 Dictionary* callOff(Call& call) {
     March* rally = ledBy(call.player, call.params.getString("teamUid"));
     if (!rally) return refusal(kRallyOver);
+    tellCalledOff(*rally, call.player);
     turnHome(*rally, Turn::recalled);
     return wireOf("teamUid", rally->uuid);
 }
@@ -152,12 +155,9 @@ Dictionary* sendBack(Call& call) {
                          march->subject == call.player.uid;
     const bool isMember = !team.empty() && march->team == team && ledBy(call.player, team);
     if (!isGuest && !isMember) return refusal(isMember || team.empty() ? kNoSuchMarch : kRallyOver);
-    if (isMember) {
-        turnRound(editMarch(march->uuid));
-    } else {
-        tellInVain(*march);
-        turnHome(editMarch(march->uuid), Turn::recalled);
-    }
+    tellSentHome(*march, call.player);
+    if (isMember) turnRound(editMarch(march->uuid));
+    else turnHome(editMarch(march->uuid), Turn::recalled);
     return wireOf("uuid", march->uuid);
 }
 
@@ -277,6 +277,20 @@ March* joinerOf(Player& leader, const Id& uuid) {
     const March* march = findMarch(uuid);
     return march && march->method == kJoinRallyMarch && march->state == kMarchGoing && ledBy(leader, march->team) ? &editMarch(uuid)
                                                                                                                   : nullptr;
+}
+
+void tellCalledOff(const March& rally, const Player& by, const char* why) {
+    for (const Id& uid : lordsWith(rally))
+        if (uid != by.uid)
+            sendMoreOf(uid, {.title = "rally_recalled_title", .contents = mailText(why, {by.name()}), .causer = by.uid}, turnTime());
+}
+
+void tellSentHome(const March& march, const Player& by) {
+    sendMoreOf(march.owner,
+               {.title = march.method == kJoinRallyMarch ? "114014" : "114012",
+                .contents = mailText("aid_sent_home", {by.name()}),
+                .causer = by.uid},
+               turnTime());
 }
 
 void tellOfJoiner(const March& march) {

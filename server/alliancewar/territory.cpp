@@ -92,17 +92,24 @@ static void planStepOf(const Site& site) {
     else cancel("territory." + key.text());
 }
 
+static Mail letterAbout(const Site& site, const char* title, const std::string& enemy) {
+    const Tile place = site.place.tile();
+    return {.title = title,
+            .contents = mailText("115467", {Key(site.subject).id, enemy, std::to_string(place.x), std::to_string(place.y)}),
+            .causer = holderOf(site)->owner};
+}
+
 static void writeToOwners(const Site& site, const char* title) {
-    const Key key(site.subject);
     const Player* enemy = holderOf(site) ? lookAt(holderOf(site)->owner) : nullptr;
     if (!enemy) return;  // lost with a damaged store
-    const Tile place = site.place.tile();
-    const Mail letter{
-        .title = title,
-        .contents = mailText("115467",
-                             {key.id, nameWithTag(enemy->name(), allianceTagOf(*enemy)), std::to_string(place.x), std::to_string(place.y)}),
-        .causer = enemy->uid};
-    for (const Id& member : findAlliance(key.alliance)->uids()) sendMoreOf(member, letter, turnTime());
+    const Mail letter = letterAbout(site, title, nameWithTag(enemy->name(), allianceTagOf(*enemy)));
+    for (const Id& member : findAlliance(Key(site.subject).alliance)->uids()) sendMoreOf(member, letter, turnTime());
+}
+
+static void writeToVictors(const Site& site) {
+    const Alliance& owners = *findAlliance(Key(site.subject).alliance);
+    for (const Id& uid : lordsAt(site))
+        sendMail(uid, letterAbout(site, "territory_razed", nameWithTag(owners.name, owners.tag)), turnTime());
 }
 
 // After each change of its troops, its level or its goal.
@@ -180,6 +187,7 @@ static void stepBuilding(const Dictionary& args, double now) {
     if (isPlundered(*site) && periods >= 1 - 1e-6 && std::abs(periods - std::round(periods)) < 1e-4) plunderStock(*site);
     if (isGone) {
         writeToOwners(*site, "105759");
+        writeToVictors(*site);
         clearAway(*site);
     } else if (building->stage == kTornDown) planStepOf(*site);
     else followChange(*site);
@@ -255,7 +263,7 @@ static void arriveAtBuilding(March& march, Site& site) {
             return;
         }
     } else if (holder || areOwners(site, march.owner)) {
-        if (!hasRoom(site, sizeOf(march.troops))) return turnRound(march);
+        if (!hasRoom(site, sizeOf(march.troops))) return missTarget(march);
         few = whoMakesWay(marchesAt(site), placesAt(site));
     }
     Site* taken = editSite(place);

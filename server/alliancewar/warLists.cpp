@@ -182,11 +182,10 @@ Dictionary* describeWar(const March& march, const Player& viewer) {
         if (march.targetType == kCityTile && !isOurs) {
             Array* guests = Array::create();
             long long soldiers = 0;
-            for (const March* guest : marchesAt(*site))
-                if (guest->method != kJoinRallyMarch) {
-                    guests->addObject(describeMember(*guest, viewer));
-                    soldiers += sizeOf(guest->troops);
-                }
+            for (const March* guest : guardsOf(*site)) {
+                guests->addObject(describeMember(*guest, viewer));
+                soldiers += sizeOf(guest->troops);
+            }
             setAll(*war, {{"reinforce", guests}, {"reinfoceCount", soldiers}, {"reinforceMax", embassyRoom(*target)}});
         }
     }

@@ -295,6 +295,11 @@ int releaseConvicts(Player& captor) {
     return int(all.size());
 }
 
+void freeHeroesOf(Player& owner) {
+    for (const Dictionary* hero : rows(owner.list("userHero")))
+        if (hero->getInt("heroState") == kHeroCaptured) free(owner, hero->getInt("heroId"));
+}
+
 // --- requests
 
 Dictionary* releaseHero(Call& call, int id) {

@@ -2,6 +2,7 @@
 #include "items.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
+#include "server/alliancewar/territory.h"
 #include "server/city/city.h"
 #include "server/cityviews/wardrobe.h"
 #include "server/deeds.h"
@@ -46,8 +47,10 @@ static const char* addDiamonds(ItemUse& use) {
     return nullptr;
 }
 
-// Camping, gathering, searching and hunting harm nobody.
+// Camping, gathering, searching and hunting harm nobody. Whoever stays in another alliance's building tears it down.
 static bool isWarlike(const March* march) {
+    const Site* site = march->state == kMarchStaying ? siteAt(march->target) : nullptr;
+    if (site && isOneOf(site->type, {kTerritoryTile, kAllianceResourceTile})) return !isBuildingOf(*site, march->owner);
     // Who joins a rally waits for it at its leader's, and fights whatever that one has chosen.
     const March* leader = march->method == kJoinRallyMarch ? findMarch(march->team) : nullptr;
     const int target = (leader ? leader : march)->targetType;

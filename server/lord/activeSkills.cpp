@@ -3,6 +3,7 @@
 #include "armedSkills.h"
 #include "commander.h"
 #include "engine/base/convert.h"
+#include "server/alliancewar/alliancewar.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/items/states.h"
@@ -91,6 +92,7 @@ static const char* callMarchesHome(SkillUse& use) {
         if (march->method != kMissileMarch && march->method != kScoutMarch) out.push_back(march->uuid);
     if (out.empty()) return "skill_no_march";
     for (const Id& uuid : out) {
+        tellCalledOff(*findMarch(uuid), use.player);
         if (findMarch(uuid)->state != kMarchReturning) turnHome(editMarch(uuid), Turn::recalled);
         if (findMarch(uuid)) hasten(editMarch(uuid), 1e12);
     }

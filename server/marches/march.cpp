@@ -54,6 +54,11 @@ std::vector<const March*> marchesAt(const Site& site) {
     for (const Id& uuid : site.marches) found.push_back(findMarch(uuid));
     return found;
 }
+std::vector<const March*> guardsOf(const Site& site) {
+    std::vector<const March*> guards = marchesAt(site);
+    std::erase_if(guards, [](const March* march) { return march->method == kJoinRallyMarch; });
+    return guards;
+}
 const March* holderOf(const Site& site) { return site.marches.empty() ? nullptr : findMarch(site.marches[0]); }
 
 std::vector<Id> lordsAt(const Site& site) {
@@ -242,6 +247,8 @@ static bool leaveSite(March& march) {
             other->warned.contains(march.owner))
             withdrawWarning(*other, march.owner);
     if (march.targetType != kCityTile) tellWarCountsAt(march.target);
+    if (const March* rally = march.method == kJoinRallyMarch ? findMarch(march.team) : nullptr; rally && isGathering(*rally))
+        warnAnew(*rally);
     return !siteAt(march.target);
 }
 
@@ -472,12 +479,15 @@ static void logAssault(const Player& enemy, const Site& site, const Id& city) {
 
 BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault) {
     if (const Player* enemy = lookAt(attacker.owner)) logAssault(*enemy, site, assault.city);
-    const std::vector<Id> defenders = site.marches;
+    std::vector<Id> defenders;
     const std::vector<March*> party = partyOf(attacker);
     Battle setup{{}, assault.city, {}, assault.breaksOff, assault.isMerciful};
     for (const March* march : party)
         setup.attackers.push_back({march->owner, march->troops, march->hero, march->owner.empty() ? hordeOf(*march) : ""});
-    for (const March* march : marchesAt(site)) setup.defenders.push_back({march->owner, march->troops, march->hero});
+    for (const March* march : guardsOf(site)) {
+        defenders.push_back(march->uuid);
+        setup.defenders.push_back({march->owner, march->troops, march->hero});
+    }
     if (assault.garrison) setup.defenders.push_back(*assault.garrison);
     BattleOutcome outcome = battle(setup);
     settleCaptives(outcome, assault.city);

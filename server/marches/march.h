@@ -144,6 +144,7 @@ March& editMarch(const Id& uuid);
 std::vector<const March*> marchesOf(const Id& uid);
 std::vector<const March*> movingMarches(int kingdom);
 std::vector<const March*> marchesAt(const Site& site);  // that stay there
+std::vector<const March*> guardsOf(const Site& site);   // likewise, without those who only wait there for a rally to leave
 std::string hordeOf(const March& march);                // the record of one without an owner
 const March* holderOf(const Site& site);                // null: nobody
 std::vector<Id> lordsAt(const Site& site);              // a city's, or those whose troops hold it
@@ -194,6 +195,7 @@ bool takeSite(March& march, Site& site, Dictionary& news);
 Dictionary* toWire(const March& march, const Id& address);  // as that lord may see it
 Dictionary* detailOf(const March& march);                   // as a member of "world.get.march"
 void warn(March& march, const Id& uid);                     // that it comes for him
+void warnAnew(const March& march);                          // more come with it, or fewer
 void withdrawWarningsOfFriends(int kingdom);                // of those who have become allies on their way
 void tellOfMarch(const March& march, const char* push, const Dictionary* news = nullptr, const Dictionary* spoils = nullptr);
 
@@ -209,10 +211,10 @@ bool mayGather(const Player& lord, int resource);    // his headquarters have op
 std::map<int, long long> plunderable(Player& lord);  // by resource: what exceeds his Depot
 long long embassyRoom(const Player& host);           // for soldiers who reinforce him
 bool isPlunderBarred(const Player& lord);
-void strikeWall(Player& lord, int points);  // it burns; at 0 the city falls
-void tellCityMarks(Player& lord);           // to those who see it, after a change that no march tells of
-bool isYoung(const Player& lord);           // a newcomer, by his Headquarters
-bool isGuest(const Player& lord);           // from another State
+void strikeWall(Player& lord, int points, int burningSeconds = 1800);  // it burns; at 0 the city falls
+void tellCityMarks(Player& lord);                                      // to those who see it, after a change that no march tells of
+bool isYoung(const Player& lord);                                      // a newcomer, by his Headquarters
+bool isGuest(const Player& lord);                                      // from another State
 int homeKingdomOf(const Player& lord);
 void setVisits(int kingdom, bool areOpen);  // from the other State; guests go home when they end
 Id kingOf(int kingdom);                     // "": none

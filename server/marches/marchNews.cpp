@@ -82,7 +82,10 @@ Dictionary* toWire(const March& march, const Id& address) {
         for (int piece : march.pieces) pieces->addObject(wireOf("mt", piece));
         wire->setObject(pieces, "mt2");
     }
-    if (const Player* target = march.warned.empty() ? nullptr : lookAt(*march.warned.begin())) wire->set("tali", allianceIdOf(*target));
+    if (isOneOf(march.targetType, {kTerritoryTile, kAllianceResourceTile}))
+        wire->set("tali", march.subject.substr(0, march.subject.find('/')));
+    else if (const Player* target = march.warned.empty() ? nullptr : lookAt(*march.warned.begin()))
+        wire->set("tali", allianceIdOf(*target));
     if (!march.team.empty()) wire->set("team", march.team);
     if (const March* leader = march.team.empty() ? nullptr : findMarch(march.team);
         leader && isGathering(*leader) && (leader == &march || march.state == kMarchStaying))

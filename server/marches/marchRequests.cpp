@@ -178,11 +178,8 @@ static Dictionary* recallMarch(Call& call) {
         happened(call.player, {Deed::usedItem, 1, item});
         reply->setObject(addItem(call.player, item, 0), "remain");
     }
+    tellCalledOff(*march, call.player);
     // It costs only whoever recalls it.
-    for (const March* each : partyOf(*march))
-        if (each->owner != call.player.uid)
-            sendMail(
-                each->owner, {.title = "rally_recalled_title", .contents = mailText("rally_recalled", {call.player.name()})}, call.now);
     if (march->owner == call.player.uid) turnHome(*march, Turn::recalled);
     else turnRound(*march);
     return reply;

@@ -22,7 +22,7 @@ void endMarchesOf(Player& lord);                       // his city leaves its St
 void forgetMarchesTo(Place city, const Player& lord);  // who has left it: they come for him no more, and none gathers for it
 void warnOfMarchesTo(Place city, const Player& lord);  // who has settled where they still aim at him
 bool isHelp(const March& march);                       // for an ally's city
-void tellInVain(const March& march);                   // why a city has no use for it: a letter to all who are in it
+void tellInVain(const March& march);                   // why its target has no use for it: a letter to all who are in it
 void giveBackCost(March& march, Player& lord);
 void clearCity(Player& lord);  // off the map, and its guests go home; tells no map
 const char* checkTarget(Departure& departure);

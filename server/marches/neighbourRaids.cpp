@@ -33,7 +33,7 @@ void planRaids(double now) {
 double defenceOf(Player& lord) {
     double power = powerOf(soldiersAtHome(lord)) + powerOf(trapsOf(lord));
     if (const Site* city = siteAt(cityOf(lord)))
-        for (const March* march : marchesAt(*city)) power += powerOf(march->troops);
+        for (const March* march : guardsOf(*city)) power += powerOf(march->troops);
     return power;
 }
 

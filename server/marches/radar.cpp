@@ -5,6 +5,15 @@
 
 namespace server {
 
+// Also of those who wait with it or march in it; who comes too late to a rally doesn't.
+static Troops troopsWith(const March& march) {
+    Troops all = march.troops;
+    for (const March* other : companionsOf(march))
+        if (other->state == kMarchStaying || other->method == kRallyMarch)
+            for (auto& [unit, count] : other->troops) all[unit] += count;
+    return all;
+}
+
 static Dictionary* warningOf(const March& march, const Player& lord) {
     constexpr int kSeesTotal = 5, kSeesSoldiers = 10, kSeesHero = 15;
     const int radar = highestLevel(lord, kRadar);
@@ -28,8 +37,9 @@ static Dictionary* warningOf(const March& march, const Player& lord) {
                 {"pic", user.getString("pic")},
                 {"picVer", user.getInt("picVer")}});
     }
-    if (radar >= kSeesTotal || march.owner.empty()) setAll(*report, "totalTroops", sizeOf(march.troops));
-    if (radar >= kSeesSoldiers) setAll(*report, "soldiers", soldierList(march.troops));
+    const Troops troops = troopsWith(march);
+    if (radar >= kSeesTotal || march.owner.empty()) setAll(*report, "totalTroops", sizeOf(troops));
+    if (radar >= kSeesSoldiers) setAll(*report, "soldiers", soldierList(troops));
     if (radar >= kSeesHero && march.hero.id) setAll(*report, {{"heroId", std::to_string(march.hero.id)}, {"heroLevel", march.hero.level}});
     // In a report it means that the march was withdrawn.
     report->removeObjectForKey("et");
@@ -56,6 +66,11 @@ void warn(March& march, const Id& uid) {
     if (!lord || !alarms(march, *lord)) return;
     march.warned.insert(uid);
     tell(uid, "push.enemy.report", warningOf(march, *lord));
+}
+
+void warnAnew(const March& march) {
+    for (const Id& uid : march.warned)
+        if (const Player* lord = lookAt(uid)) tell(uid, "push.enemy.report", warningOf(march, *lord));
 }
 
 static void giveAllClear(const March& march, const Id& uid) {

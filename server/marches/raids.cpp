@@ -16,7 +16,7 @@
 namespace server {
 namespace {
 
-constexpr int kPlunderBonus = 50, kWallBlow = 100, kBurningSeconds = 1800;
+constexpr int kPlunderBonus = 50, kBurningSeconds = 1800;
 constexpr const char* kShielded = "march_target_shielded";
 
 // --- a city on the map
@@ -137,6 +137,39 @@ void plunder(March& march, Player& victim) {
     for (const March* each : partyOf(march)) notePlunder(victim.uid, each->owner, each->goods);
 }
 
+struct Blows {  // to a lord's Wall, while they count
+    struct Blow {
+        std::string house;
+        double time = 0;
+        int points = 0;
+        void fields(auto& field) {
+            field("house", house);
+            field("time", time);
+            field("points", points);
+        }
+    };
+    std::vector<Blow> list;
+    void fields(auto& field) { field("list", list); }
+};
+constexpr Kind<Blows> kBlows{"blows"};
+constexpr int kHardestBlow = 100;
+
+// By the victors' number. Of a house, only the hardest in half an hour counts, so that many single soldiers don't do what an army does.
+int blowOf(March& leader, const Player& victim) {
+    constexpr int kSoldiersAPoint = 10;
+    long long soldiers = 0;
+    for (const March* march : partyOf(leader)) soldiers += sizeOf(march->troops);
+    int points = int(std::min<long long>(kHardestBlow, soldiers / kSoldiersAPoint));
+    auto& blows = edit(kBlows, victim.uid).list;
+    std::erase_if(blows, [](const Blows::Blow& blow) { return blow.time <= turnTime() - kBurningSeconds; });
+    const std::string house = houseOf(leader.owner);
+    for (const Blows::Blow& blow : blows)
+        if (blow.house == house) points -= blow.points;
+    if (points <= 0) return 0;
+    blows.push_back({house, turnTime(), points});
+    return points;
+}
+
 void raidCity(March& march, Site& city) {
     const Place place = city.place;
     Player& victim = lord(city.subject);
@@ -156,8 +189,10 @@ void raidCity(March& march, Site& city) {
     for (auto [lord, goods] : lootOf(march))
         for (auto [resource, amount] : goods) report.loot[victim.uid][resource] -= amount;
     reportBattle(outcome, report);
-    turnHome(march, Turn::won, wireOf({{"fight", 1}, {"ft", inMilliseconds(turnTime()) + kBurningSeconds * 1000}}));
-    strikeWall(victim, kWallBlow);
+    const int blow = blowOf(march, victim), burning = kBurningSeconds * blow / kHardestBlow;
+    const double fireEnd = std::max(victim.section("world").getDouble("ft"), inMilliseconds(turnTime()) + burning * 1000);
+    turnHome(march, Turn::won, wireOf({{"fight", 1}, {"ft", fireEnd}}));
+    if (blow > 0) strikeWall(victim, blow, burning);
     if (!cityOf(victim).index) happened(lord(march.owner), {Deed::destroyedCity});
 }
 
@@ -315,8 +350,7 @@ Dictionary* tellReinforcements(Call& call) {
     Array* list = Array::create();
     long long total = 0;
     if (const Site* city = siteAt(cityOf(call.player)))
-        for (const March* march : marchesAt(*city)) {
-            if (march->method == kJoinRallyMarch) continue;
+        for (const March* march : guardsOf(*city)) {
             list->addObject(detailOf(*march));
             total += sizeOf(march->troops);
         }
@@ -372,8 +406,8 @@ std::map<int, long long> plunderable(Player& lord) {
 
 bool isPlunderBarred(const Player& lord) { return resourceShieldEnd(lord) > 0; }
 
-void strikeWall(Player& lord, int points) {
-    injure(lord, points, kBurningSeconds, turnTime(), lord.pushes);
+void strikeWall(Player& lord, int points, int burningSeconds) {
+    injure(lord, points, burningSeconds, turnTime(), lord.pushes);
     if (cityOf(lord).index && lord.section("world").getInt("cityDefValue") <= 0) fall(lord);
 }
 
@@ -383,24 +417,39 @@ static const char* whyInVain(const March& march, const Player& target) {
     if (cityOf(target) != march.target) return "raid_gone";
     const bool areFriendsNow = areFriends(target.uid, march.owner);
     if (!isHelp(march)) return areFriendsNow ? "raid_ally" : "raid_shielded";
-    return !areFriendsNow ? "aid_no_ally" : march.state == kMarchStaying ? "aid_sent_home" : "aid_full";
+    return areFriendsNow ? "aid_full" : "aid_no_ally";
+}
+
+static const char* whyInVain(const March& march) {
+    if (march.method == kScoutMarch) return nullptr;
+    if (isOneOf(march.targetType, {kThroneTile, kTrebuchetTile})) return "raid_war_over";
+    if (!isOneOf(march.targetType, {kTerritoryTile, kAllianceResourceTile})) return nullptr;
+    const Site* site = siteAt(march.target);
+    return site && site->subject == march.subject ? "aid_garrison_full" : "raid_building_gone";
 }
 
 void tellInVain(const March& march) {
     static const std::map<int, const char*> titles = {
         {kScoutMarch, "114006"}, {kTradeMarch, "105750"}, {kReinforceMarch, "114012"}, {kBountyMarch, "114012"}};
     const Player* target = march.targetType == kCityTile ? lookAt(march.subject) : nullptr;
-    if (!target) return;
+    const char* why = target ? whyInVain(march, *target) : whyInVain(march);
+    if (!why) return;
     const Tile place = march.target.tile();
-    const Mail letter{.title = titles.contains(march.method) ? titles.at(march.method) : "raid_in_vain",
-                      .contents = mailText(whyInVain(march, *target), {target->name(), std::to_string(place.x), std::to_string(place.y)}),
-                      .causer = target->uid};
+    const bool isForOurs = isBuildingOf({march.target, march.targetType, march.subject}, march.owner);
+    std::vector<std::string> about{std::to_string(place.x), std::to_string(place.y)};
+    if (target) about.insert(about.begin(), target->name());
+    const Mail letter{.title = isForOurs                       ? "114012"
+                               : titles.contains(march.method) ? titles.at(march.method)
+                                                               : "raid_in_vain",
+                      .contents = mailText(why, about),
+                      .causer = target ? target->uid : ""};
     for (const Id& uid : lordsWith(march)) sendMoreOf(uid, letter, turnTime());
 }
 
 void endMarchesOf(Player& lord) {
     for (const March* march : marchesOf(lord.uid)) {
         if (march->method == kMissileMarch) continue;
+        tellCalledOff(*march, lord, "rally_without_city");
         const Place target = march->target;
         if (isUnderway(*march)) giveBackCost(editMarch(march->uuid), lord);
         endMarch(editMarch(march->uuid));

@@ -151,7 +151,7 @@ Dictionary* sightOf(const Site& site, const std::vector<Id>& lords, int radar) {
     if (Dictionary* building = emptyBuilding(site)) return wireOf({{"pointType", int(site.type)}, {"user", building}});
     const Player* lord = lords.empty() ? nullptr : lookAt(lords[0]);
     const Eye eye{radar, lord && site.type == kCityTile && stateOfKind(*lord, kShowsTwiceAsMany)};
-    std::vector<const March*> marches = marchesAt(site);
+    std::vector<const March*> marches = guardsOf(site);
     Troops garrison = site.type == kVirtualPlayerTile ? troopsAt(site) : Troops();
     FightHero hero;
     if (lord && site.type == kCityTile) {

@@ -16,7 +16,7 @@ static Dictionary* demoBattle(Call& call) {
 
     Battle setup{.attackers = {{player.uid, troops, {call.params.getInt("heroId"), 1}}}, .isDemo = true};
     if (site->type == kCityTile) setup.city = site->subject;
-    for (const March* march : marchesAt(*site)) setup.defenders.push_back({march->owner, march->troops, march->hero});
+    for (const March* march : guardsOf(*site)) setup.defenders.push_back({march->owner, march->troops, march->hero});
     if (isOneOf(site->type, {kMonsterTile, kBossTile, kVirtualPlayerTile})) {
         setup.defenders.push_back({"", troopsAt(*site), {}, site->subject});
         setup.breaksOff = site->type != kVirtualPlayerTile;

@@ -8,6 +8,7 @@
 #include "server/city/city.h"
 #include "server/city/defence.h"
 #include "server/deeds.h"
+#include "server/exploration/prison.h"
 #include "server/items/states.h"
 #include "server/mail/mail.h"
 #include "server/marches/marchStore.h"
@@ -146,6 +147,7 @@ void sendGuestHome(Player& guest, int wanted = 0) {
     endMarchesOf(guest);
     const Place old{homeKingdomOf(guest), worldGrid::isIndex(wanted) ? wanted : guest.section("_guest").getInt("point")};
     moveCity(guest, {old.kingdom, nearestFree(old, 2)});
+    freeHeroesOf(guest);  // from here he couldn't win them back
     guest.state->removeObjectForKey("_guest");
     guest.section("user").removeObjectForKey("crossFightSrcServerId");
 }

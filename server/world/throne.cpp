@@ -3,6 +3,7 @@
 #include "server/allianceevents/allianceevents.h"
 #include "server/alliancewar/alliancewar.h"
 #include "server/alliancewar/territory.h"
+#include "server/mail/mail.h"
 #include "server/marches/marchStore.h"
 #include "server/reports/reports.h"
 #include "server/shares.h"
@@ -91,7 +92,7 @@ bool putHolderFirst(Site& hold) {
 }
 
 void takeHold(March& march, Site& site) {
-    if (!throneOf(site.place.kingdom).isAtWar) return turnRound(march);
+    if (!throneOf(site.place.kingdom).isAtWar) return missTarget(march);
     Dictionary* news = Dictionary::create();
     if (const March* holder = holderOf(site); holder && !areFriends(holder->owner, march.owner)) {
         const Id defender = holder->owner;
@@ -121,6 +122,7 @@ Dictionary* kickFromHold(Call& call) {
     // Else whoever comes first with one soldier could send all guards away.
     if (!isOfficer && site->type != kCityTile && sizeOf(march->troops) > sizeOf(holderOf(*site)->troops))
         return refusal("march_larger_army");
+    tellSentHome(*march, call.player);
     turnHome(editMarch(march->uuid), Turn::recalled);
     return wireOf("uuid", march->uuid);
 }
@@ -141,7 +143,13 @@ void fireVolley(const Dictionary& args, double now) {
             for (auto& [unit, count] : march.troops) count -= hit[unit] = int(((long long)count * kVolleyPerMille + 999) / 1000);
             std::erase_if(march.troops, [](auto& entry) { return entry.second <= 0; });
             takeLosses(lord(march.owner), hit, Fell::away);
-            if (march.troops.empty()) turnHome(march, Turn::lost);
+            if (!march.troops.empty()) continue;
+            sendMail(march.owner,
+                     {.title = "105581",
+                      .contents = mailText("throne_shelled", {std::to_string(worldGrid::kMiddle), std::to_string(worldGrid::kMiddle)}),
+                      .causer = holderOf(*siteAt(place))->owner},
+                     now);
+            turnHome(march, Turn::lost);
         }
     }
 }

@@ -443,7 +443,8 @@ TEST_CASE("alliance rules: who plays, since when, and where he lives is told to 
             const Reply reply = pack.ask(*asker, list, R"({"serverId": 1, "allianceId": "$"})", {pack.uid});
             const std::string text = writeState(*reply->getArray("list")->getDictionary(0));
             const bool isMembers = std::string_view(list).ends_with("info") || std::string_view(list).ends_with("rank");
-            for (const char* key : {"online", "offLineTime", "pointId"}) CHECK(text.contains(key) == (isMembers && asker == &ben));
+            for (const char* key : {"online", "offLineTime", "pointId"})
+                CHECK((text.find(key) != text.npos) == (isMembers && asker == &ben));
         }
 }
 

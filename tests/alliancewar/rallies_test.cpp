@@ -126,7 +126,9 @@ TEST_CASE("the leader speeds a member up, sends him home and calls all off; on t
     const int stamina = server::staminaOf(game.anna).points;
     CHECK(game.refusal(game.cora, "world.march.retreat", fmt::format(R"({{"uuid": "{}"}})", companion)) == "");
     CHECK(server::staminaOf(game.anna).points == stamina + 30);
-    const auto isTold = [](Kingdom::Player& lord) { return server::mailsOf(lord.uid).back()->title == "rally_recalled_title"; };
+    const auto isTold = [&](Kingdom::Player& lord) {
+        return server::mailsOf(lord.uid).back()->contents == server::mailText("rally_recalled", {game.cora.name()});
+    };
     CHECK((isTold(game.anna) && !isTold(game.cora)));
     for (const server::Id& march : {second, companion}) CHECK(server::findMarch(march)->state == kMarchReturning);
     game.pass(3600);
@@ -301,21 +303,29 @@ TEST_CASE("whose help or scouts come in vain reads why") {
     }
 }
 
-TEST_CASE("whoever joined a rally and waits in vain gets back what it has cost him") {
-    const std::pair<const char*, std::function<void(Allies&, const server::Id&, const server::Id&)>> ends[] = {
+TEST_CASE("whoever joined a rally and waits in vain gets back what it has cost him, and reads why it was others' doing") {
+    const std::tuple<const char*, const char*, std::function<void(Allies&, const server::Id&, const server::Id&)>> ends[] = {
         {"called off",
+         "rally_recalled",
          [](Allies& game, const server::Id& team, const server::Id&) {
              CHECK(game.refusal(game.anna, "alliance.team.cancel", fmt::format(R"({{"teamUid": "{}"}})", team)) == "");
          }},
         {"sent back",
+         "aid_sent_home",
          [](Allies& game, const server::Id& team, const server::Id& march) {
              const std::string request = fmt::format(R"({{"uuid": "{}", "teamId": "{}"}})", march, team);
              CHECK(game.refusal(game.anna, "al.ref.return", request) == "");
          }},
-        {"leaves the alliance", [](Allies& game, const server::Id&, const server::Id&) { server::leaveAlliance(game.ben); }},
-        {"his city falls", [](Allies& game, const server::Id&, const server::Id&) { game.order(game.ben, "destroy"); }},
+        {"leaves the alliance", "", [](Allies& game, const server::Id&, const server::Id&) { server::leaveAlliance(game.ben); }},
+        {"his city falls", "", [](Allies& game, const server::Id&, const server::Id&) { game.order(game.ben, "destroy"); }},
+        {"its leader's city falls",
+         "rally_without_city",
+         [](Allies& game, const server::Id&, const server::Id&) { game.order(game.anna, "destroy"); }},
+        {"its leader leaves the alliance",
+         "rally_recalled",
+         [](Allies& game, const server::Id&, const server::Id&) { server::leaveAlliance(game.anna); }},
     };
-    for (const auto& [what, end] : ends)
+    for (const auto& [what, why, end] : ends)
         for (const bool hasArrived : {false, true}) {
             CAPTURE(what);
             CAPTURE(hasArrived);
@@ -331,7 +341,28 @@ TEST_CASE("whoever joined a rally and waits in vain gets back what it has cost h
                 REQUIRE(server::findMarch(march)->state == kMarchStaying);
             }
             CHECK(server::itemCount(game.ben, itemIds::kReserves2000) == 0);
+            const size_t letters = server::mailsOf(game.ben.uid).size();
             end(game, team, march);
             CHECK(server::itemCount(game.ben, itemIds::kReserves2000) == 1);
+            const auto mails = server::mailsOf(game.ben.uid);
+            if (!*why) CHECK(mails.size() == letters);
+            else CHECK(mails.back()->contents == server::mailText(why, {game.anna.name()}));
         }
+}
+
+TEST_CASE("the Radar counts all who wait for a rally; they don't fight for its leader's city meanwhile") {
+    Allies game;
+    const auto seen = [&] { return game.heard(game.rex, "push.enemy.report").back()->getInt("totalTroops"); };
+    const server::Id team = game.rally(), ben = game.join(game.ben, team, 700), cora = game.join(game.cora, team, 900);
+    CHECK(seen() == 500);
+    for (const server::Id& member : {ben, cora}) server::hasten(server::editMarch(member), 1e9);
+    game.pass(1);
+    CHECK(seen() == 2100);
+    game.arrive(game.send(game.rex, 300, 300, 2500));
+    CHECK(server::sizeOf(server::findMarch(ben)->troops) == 700);
+    CHECK(server::findMarch(ben)->state == kMarchStaying);
+    CHECK(game.refusal(game.cora, "world.march.retreat", fmt::format(R"({{"uuid": "{}"}})", cora)) == "");
+    CHECK(seen() == 1200);
+    game.pass(server::findMarch(team)->start / 1000 + 1 - game.now);
+    CHECK(game.ask(game.rex, "world.user.march")->getArray("enemy")->getDictionary(0)->getInt("totalTroops") == 1200);
 }

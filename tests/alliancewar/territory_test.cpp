@@ -122,6 +122,7 @@ TEST_CASE("an enemy takes a building, plunders the stock, is driven out, or tear
             CHECK(std::vector{letters.end()[-2]->title, letters.back()->title} == std::vector<std::string>{"105757", "105759"});
             CHECK(letters.back()->contents == server::mailText("115467", {"6001", game.rex.name(), std::to_string(x), std::to_string(y)}));
         }
+        CHECK(server::mailsOf(game.rex.uid).back()->title == "territory_razed");
         game.pass(86400);
         CHECK(server::marchesOf(game.rex.uid).empty());
     }
@@ -300,4 +301,30 @@ TEST_CASE("an empty tower falls to an army that is larger than its own garrison 
     game.put("6002 3 1");
     game.arrive(game.order(game.anna, "territory attack 6002 60000"));
     CHECK(game.building(game.anna, "6002")->getInt("stat") == 6);
+}
+
+TEST_CASE("whoever holds another alliance's building raises no shield; its own guards do") {
+    for (const char* id : {"6001", "16005"}) {
+        CAPTURE(id);
+        Wolves game;
+        game.put("6001 3 1");
+        const auto [x, y] = std::string_view(id) == "6001" ? game.put("6002 3 1") : game.put("16005 3 1");
+        const auto whyNoShield = [&](Kingdom::Player& lord) {
+            const std::string shield = server::addItem(lord, itemIds::kShield8h, 1)->getString("uuid");
+            return game.refusal(lord, "item.use", fmt::format(R"({{"uuid": "{}", "num": 1}})", shield));
+        };
+        game.arrive(game.send(game.ben, x, y, 100));
+        CHECK(whyNoShield(game.ben) == "");
+        game.arrive(game.send(game.rex, x, y, 500));
+        CHECK(whyNoShield(game.rex) == "101439");
+    }
+}
+
+TEST_CASE("an attack that finds the building given up is told so") {
+    Wolves game;
+    const auto [x, y] = game.put("6002 3 1");
+    const server::Id attack = game.send(game.rex, x, y, 500);
+    REQUIRE(game.refusal(game.anna, "territory.cancel", fmt::format(R"({{"point": {}}})", tileAt(x, y))) == "");
+    game.arrive(attack);
+    CHECK(server::mailsOf(game.rex.uid).back()->contents == server::mailText("raid_building_gone", {std::to_string(x), std::to_string(y)}));
 }

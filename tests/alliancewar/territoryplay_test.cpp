@@ -2,6 +2,7 @@
 #include "commands/alliancewar/TerritoryCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/alliancewar/QJTerritoryController.h"
+#include "controller/queue/QueueController.h"
 #include "engine/ui/control_button.h"
 #include "pack.h"
 #include "server/allianceservices/allianceservices.h"
@@ -113,6 +114,25 @@ TEST_CASE("a garrison is thinned, a full one takes nobody, and a tower that was 
     CHECK(dynamic_cast<Label&>(*inRow("territory:6003", "m_statPlaceLabel")).getString() == lang("115359"));
     CHECK(inRow("territory:6003", "m_lockBtn")->isVisible());
     CHECK(!inRow("territory:6003", "m_placeBtn")->isVisible());
+}
+
+TEST_CASE("who guards his alliance's tower may raise a shield, who holds an enemy's station may not") {
+    for (const bool isOurs : {true, false}) {
+        CAPTURE(isOurs);
+        Pack game;
+        if (!isOurs) server::foundAlliance(game.rex, "Rust Rats", "RAT");
+        const std::string lord = isOurs ? "" : "for Rex ";
+        game.put(lord + "territory 6001 3 1");
+        const worldGrid::Tile building = game.put(lord + (isOurs ? "territory 6002 3 1" : "territory 16005 3 1"));
+        const std::string march = fmt::format(R"({{"point": {}, "soldiers": {{"107000": 100}}}})", tileAt(building.x, building.y));
+        REQUIRE(game.as(game.player(), "world.march", march).getString("errorCode") == "");
+        game.arrive();
+        REQUIRE(game.ownMarch().state == kMarchStaying);
+        for (const bool isNew : {false, true}) {
+            if (isNew) game.logInAgain();
+            CHECK(QueueController::checkMarchStatus() != isOurs);
+        }
+    }
 }
 
 TEST_CASE("too few plunderers read how many are missing; enough of them take a twentieth of the stones") {

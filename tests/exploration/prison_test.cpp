@@ -99,6 +99,16 @@ TEST_CASE("he goes free by release, a shield, a beaten city or in time, and walk
     }
 }
 
+TEST_CASE("a guest whom peace sends home gets his captured hero back") {
+    Captured kingdom;
+    Player& ben = kingdom.ben;
+    setAll(ben.section("_guest"), {{"kingdom", kSecondKingdom}, {"point", tileAt(700, 700)}});
+    kingdom.order(kingdom.anna, "visit 1 off");
+    REQUIRE(ben.kingdom() == kSecondKingdom);
+    CHECK(stateOf(ben) == kHeroFree);
+    CHECK(kingdom.ask(kingdom.anna, about(ben, 0)) == "E100085");
+}
+
 TEST_CASE("lashes pay, need their time, and end at twenty; the owner reads of the first and each fifth") {
     Captured kingdom;
     Player &anna = kingdom.anna, &ben = kingdom.ben;

@@ -223,6 +223,35 @@ TEST_CASE("a missile is made, collected and launched; the cloud shows, and air d
     CHECK(!game.find("QJMissileAttackLayer"));
 }
 
+TEST_CASE("the rings around a missile's target go with it when a shield stops it") {
+    OnMap game({.level = 22});
+    server::Player& rex = game.neighbour("Rex", 303, 300, 22);
+    server::endShield(rex);
+    game.refresh();
+    game.player().section("_missiles").set("53301", 1);
+    game.as(
+        game.player(), "world.march", fmt::format(R"({{"point": {}, "type": 13, "missileId": "53301"}})", worldGrid::indexOf({303, 300})));
+    game.wait(1);
+    CHECK(game.wears(303, 300, FocusTag));
+    server::startState(rex, 500000, 3600);
+    game.skip(60);
+    CHECK(!game.wears(303, 300, FocusTag));
+}
+
+TEST_CASE("an open march window follows gas that slows the troops, and its end") {
+    OnMap game({.level = 12, .prepare = [](server::Player& lord) { server::endShield(lord); }});
+    server::endShield(game.neighbour("Rex", 310, 300, 12));
+    game.refresh();
+    game.tap(310, 300);
+    game.press("attack");
+    game.play("until m_marchBtn 3; wait 0.8");
+    const std::string usual = game.text("m_timeLabel");
+    game.play("server state 500902 5; wait 2");
+    CHECK(game.text("m_timeLabel") > usual);
+    game.play("wait 5");
+    CHECK(game.text("m_timeLabel") == usual);
+}
+
 TEST_CASE("who can't fire missiles yet is told why, and may do something else to that city") {
     OnMap game({.level = 12});
     server::endShield(game.neighbour("Rex", 303, 300, 22));

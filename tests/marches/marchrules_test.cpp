@@ -328,6 +328,26 @@ TEST_CASE("a city is scouted, warned, plundered and set on fire; a shield in tim
     CHECK(amountOf(ben, kFuel) == 26000);
 }
 
+TEST_CASE("a wall is struck by the victors' number, and by the games of one house as by their largest army") {
+    Kingdom kingdom;
+    Player& ben = kingdom.lord(1110, 600, 5);
+    for (int pos : {2, 3}) placeBuilding(ben, buildingTypes::kWatchtower, pos, 0, kingdom.now);
+    const auto wall = [&] { return ben.section("world").getInt("cityDefValue"); };
+    const int whole = wall();
+    int x = 1100;
+    const auto strike = [&](int soldiers) {
+        Player& his = kingdom.lord(x, 610, 5);
+        x += 3;
+        his.state->set("_begunAt", "192.0.2.7");
+        kingdom.arrive(kingdom.send(his, 1110, 600, soldiers));
+    };
+    for (int i = 0; i < 3; ++i) strike(1);
+    CHECK((wall() == whole && ben.section("world").getDouble("ft") == 0));
+    for (int i = 0; i < 3; ++i) strike(100);
+    CHECK(whole - wall() == 10);
+    CHECK(ben.section("world").getDouble("ft") <= (kingdom.now + 180) * 1000);
+}
+
 TEST_CASE("goods that lords take from each other in turns count once in a contest") {
     Kingdom kingdom;
     Player &anna = kingdom.lord(1100, 600, 5), &ben = kingdom.lord(1110, 600, 5);
@@ -851,6 +871,25 @@ TEST_CASE("the throne: taken, reinforced, a member kicked, shelled, and its last
     CHECK(kingdom.ask(enemy, "cross.server.ls")->getArray("list")->getDictionary(0)->getString("kingName") == anna.name());
     kingdom.pass(3600);
     CHECK((marchesOf(anna.uid).empty() && marchesOf(enemy.uid).empty() && Kingdom::allSoldiers(anna) == 1000));
+}
+
+TEST_CASE("whose garrison the siege guns wipe out, whoever is sent home from the throne, and whoever comes after the war reads so") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(590, 590, 10, "A"), &member = kingdom.lord(594, 590, 10, "A"), &enemy = kingdom.lord(610, 610);
+    const auto read = [](Player& lord) { return mailsOf(lord.uid).back()->contents; };
+    kingdom.order(anna, "throne open");
+    kingdom.arrive(kingdom.send(anna, 600, 600, 2));
+    const Id help = kingdom.send(member, 600, 600, 2);
+    kingdom.arrive(help);
+    CHECK(kingdom.refusal(anna, "occupied.march.kick", ofMarch(help)) == "");
+    CHECK(read(member) == mailText("aid_sent_home", {anna.name()}));
+    kingdom.arrive(kingdom.send(enemy, 610, 600, 100));
+    kingdom.pass(900);
+    CHECK(read(anna) == "throne_shelled|600|600");
+    const Id late = kingdom.send(anna, 600, 600, 10);
+    kingdom.order(anna, "throne close");
+    kingdom.arrive(late);
+    CHECK(read(anna) == "raid_war_over|600|600");
 }
 
 TEST_CASE("who reaches the throne first with one soldier isn't king when an ally guards it") {

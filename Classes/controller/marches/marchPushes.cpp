@@ -314,6 +314,7 @@ void onDeleted(Dictionary* params) {
     if (!march) return;
     march->state = kMarchReturning;
     march->endTime = march->steps.endTime = 0;
+    if (march->method == kMissileMarch) redrawMarchTile(march->targetIndex);
 }
 
 void onCompeting(Dictionary* params) {

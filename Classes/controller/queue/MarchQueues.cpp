@@ -167,7 +167,8 @@ bool QueueController::checkMarchStatus() {
     for (const auto& [uuid, march] : world().marches) {
         if (march.owner != kOwnMarch || isPeacefulTarget(march.targetType)) continue;
         if (isOneOf(march.method, {kAttackMarch, kScoutMarch, kRallyMarch, kJoinRallyMarch}) && march.endTime > now) return true;
-        if ((march.targetType == kTerritoryTile || march.targetType == 16) && march.targetAlliance != player().allianceId) return true;
+        const bool isAllianceBuilding = isOneOf(march.targetType, {kTerritoryTile, 16, kAllianceResourceTile});
+        if (isAllianceBuilding && march.targetAlliance != player().allianceId) return true;
     }
     return false;
 }

@@ -66,7 +66,10 @@ void SoldierChoiceView::makeList(bool includesMarching, bool showsHeroes) {
     orderTypes();
     for (const char* name : {notice::troopsBack, notice::armyChanged}) m_choiceObservers.on(name, [this] { updateArmyNumber(); });
     m_choiceObservers.on(notice::chosenTroopsChanged, [this] { showTotals(); });
-    m_bonuses.every(1, [this] { followMaximum(); });
+    m_bonuses.every(1, [this] {
+        followMaximum();
+        showTime();
+    });
     if (m_land1 && m_land2) scheduleUpdate();
     sounds().playEffects("world_atcbutton");
 }

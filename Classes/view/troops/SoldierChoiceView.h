@@ -47,6 +47,7 @@ protected:
     virtual int maximum() const { return marchTroops().getMaxSoilder(-1, m_heroId); }
     virtual bool admits(const std::string& /*armyId*/) const { return true; }
     virtual void selectionChanged() {}
+    virtual void showTime() {}    // each second: a gas attack slows them, and ends
     virtual void orderTypes() {}  // `m_ids`, which come with the highest first
 
     std::vector<std::string> m_ids;

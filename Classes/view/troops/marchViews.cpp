@@ -161,12 +161,16 @@ private:
         if (Node* label = findByName("m_msg3Label")) label->setColor(pictures.empty() ? palette::bone : palette::green);
     }
 
-    void selectionChanged() override {
-        m_wasFull = marchTroops().chosenTotal() >= maximum();
-        if (!m_isApplyingFormation) m_tabs.mark(0);
+    void showTime() override {
         const int seconds = m_cityZone ? 0 : marchSeconds(m_setUp.target.index, m_tile.type, MarchMethodType(std::max(0, m_setUp.method)));
         m_timeLabel->setString(m_cityZone ? "" : written::countdown(int(float(seconds) * (1 + m_setUp.timeFactor))));
         centreBlock({m_timeText, m_timeLabel});
+    }
+
+    void selectionChanged() override {
+        m_wasFull = marchTroops().chosenTotal() >= maximum();
+        if (!m_isApplyingFormation) m_tabs.mark(0);
+        showTime();
         if (costsStamina()) return;
         const long long load = (long long)marchTroops().totalLoad() / (gathers() ? weightOfResource() : 1);
         m_msg2Label->setString(written::count(load));
