@@ -282,7 +282,7 @@ March* joinerOf(Player& leader, const Id& uuid) {
 void tellCalledOff(const March& rally, const Player& by, const char* why) {
     for (const Id& uid : lordsWith(rally))
         if (uid != by.uid)
-            sendMail(uid, {.title = "rally_recalled_title", .contents = mailText(why, {by.name()}), .causer = by.uid}, turnTime());
+            sendMoreOf(uid, {.title = "rally_recalled_title", .contents = mailText(why, {by.name()}), .causer = by.uid}, turnTime());
 }
 
 void tellSentHome(const March& march, const Player& by) {
