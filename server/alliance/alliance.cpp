@@ -44,9 +44,7 @@ Dictionary* describeLord(const Player& lord) {
            {{"power", totalPowerOf(lord)},
             {"kills", lord.section("_record").getInt("armyKill")},
             {"mainCityLv", highestLevel(lord, kHeadquarters)}});
-    setAll(*row, {{"online", isOnline(lord.uid)}, {"offLineTime", inMilliseconds(lastSeen(lord))}, {"lang", languageCodeOf(lord)}});
-    setAll(*row,
-           {{"pointId", lord.section("world").getInt("point")}, {"rank", allianceRankOf(lord)}, {"abbr", alliance ? alliance->tag : ""}});
+    setAll(*row, {{"lang", languageCodeOf(lord)}, {"rank", allianceRankOf(lord)}, {"abbr", alliance ? alliance->tag : ""}});
     return row;
 }
 

@@ -80,12 +80,13 @@ static Dictionary* listMembers(Call& call) {
     Array* list = listOf(alliance->members, [&](const Alliance::Member& member) {
         if (member.post) posts->set(std::to_string(member.post), member.uid);
         Dictionary* row = describeLord(*lookAt(member.uid));
-        setAll(*row, "pointId", pointOf(member.uid, call.player));
+        if (!isOwn) return row;  // who is asleep, and where, is no stranger's business
+        setAll(*row,
+               {{"online", isOnline(member.uid)},
+                {"offLineTime", inMilliseconds(lastSeen(*lookAt(member.uid)))},
+                {"pointId", pointOf(member.uid, call.player)}});
         for (const AllianceRow& feature : featureRows())
-            if (isOwn && feature.describeMember) feature.describeMember(*lookAt(member.uid), *row);
-        // Who is asleep, and where, is no stranger's business.
-        if (!isOwn)
-            for (const char* key : {"online", "offLineTime", "pointId"}) row->removeObjectForKey(key);
+            if (feature.describeMember) feature.describeMember(*lookAt(member.uid), *row);
         return row;
     });
     return wireOf({{"list", list},

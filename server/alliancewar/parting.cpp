@@ -4,6 +4,11 @@
 namespace server {
 namespace {
 
+// What lords hold for their alliance. Nobody keeps it who leaves: else one who joins for a moment could turn round an attack on him.
+bool isHeldForAlliance(const Site& site) {
+    return isOneOf(site.type, {kThroneTile, kTrebuchetTile, kTerritoryTile, kTerritoryMineTile, kAllianceResourceTile});
+}
+
 // A member can't attack his own, so whatever a member sent there was help.
 bool isOfAlliance(const Site& site, const Id& alliance) {
     return alliancesAt(site).contains(alliance) || territories::isOwnField(&site, alliance) ||
@@ -12,14 +17,7 @@ bool isOfAlliance(const Site& site, const Id& alliance) {
 
 bool isHisAlone(const Site& site, const Id& uid) { return lordsAt(site) == std::vector<Id>{uid}; }
 
-// It set out before they were allies, and turns round only if they still are when it arrives. Else who is attacked would join for a moment.
-// Marches of war are help only where an alliance holds something together.
-bool isAttack(const March& march, const Site& site) {
-    return marchKindOf(march.method)->isHostile &&
-           !isOneOf(site.type, {kThroneTile, kTrebuchetTile, kTerritoryTile, kTerritoryMineTile, kAllianceResourceTile});
-}
-
-// His troops leave what is the alliance's, and its troops what is his. What he holds together with its members, he leaves to them.
+// His troops leave what is the alliance's, and its help what is his. An attack on him set out before they were allies, and goes on.
 void part(Player& lord, const Alliance& alliance) {
     const auto parts = [](const March* march) {
         return march->state != kMarchReturning && !isOneOf(march->method, {kMissileMarch, kGiftMarch});
@@ -27,13 +25,14 @@ void part(Player& lord, const Alliance& alliance) {
     for (const March* march : marchesOf(lord.uid)) {
         const Site* site = siteAt(march->target);
         const bool isInRally = !march->team.empty() && march->state == kMarchGoing;
-        if (parts(march) && (isInRally || (site && isOfAlliance(*site, alliance.uid)))) sendHome(march->uuid);
+        const bool isHolder = site && march->state == kMarchStaying && isHeldForAlliance(*site);
+        if (parts(march) && (isInRally || isHolder || (site && isOfAlliance(*site, alliance.uid)))) sendHome(march->uuid);
     }
     for (const Id& member : alliance.uids())
         for (const March* march : marchesOf(member)) {
             const Site* site = siteAt(march->target);
             if (!parts(march) || !site || !isHisAlone(*site, lord.uid)) continue;
-            if (!isAttack(*march, *site)) {
+            if (!marchKindOf(march->method)->isHostile) {
                 if (isHelp(*march)) tellInVain(*march);
                 sendHome(march->uuid);
             } else if (march->team.empty() || march->team == march->uuid) warn(editMarch(march->uuid), lord.uid);

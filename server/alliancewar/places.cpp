@@ -4,15 +4,21 @@
 
 namespace server {
 
-static long long soldiersIn(const March* march) { return sizeOf(march->troops); }
+// How many soldiers it takes to have that march's place. A house that has several of them gives one up sooner.
+static long long priceOf(const March* march, const std::vector<const March*>& there) {
+    constexpr int kManyMore = 10, kTwice = 2;
+    const std::string house = houseOf(march->owner);
+    const auto isOfHouse = [&](const March* other) { return houseOf(other->owner) == house; };
+    return sizeOf(march->troops) * (std::ranges::count_if(there, isOfHouse) > 1 ? kTwice : kManyMore);
+}
 
 bool hasPlace(const std::vector<const March*>& there, int places, long long soldiers) {
-    constexpr int kManyMore = 10;
-    return std::ranges::count_if(there, [&](const March* march) { return soldiersIn(march) * kManyMore > soldiers; }) < places;
+    return std::ranges::count_if(there, [&](const March* march) { return priceOf(march, there) > soldiers; }) < places;
 }
 
 const March* whoMakesWay(const std::vector<const March*>& there, int places) {
-    return int(there.size()) < places || there.empty() ? nullptr : *std::ranges::min_element(there, {}, soldiersIn);
+    if (int(there.size()) < places || there.empty()) return nullptr;
+    return *std::ranges::min_element(there, {}, [&](const March* march) { return priceOf(march, there); });
 }
 
 void makeWay(const March& few, const Player& forWhom) {

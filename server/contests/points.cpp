@@ -2,6 +2,7 @@
 #include "Ext/utils/written.h"
 #include "contests.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/mail/mail.h"
@@ -89,13 +90,13 @@ static std::map<Id, double> expectedOfMembers(const Contest& contest, int phase,
     return expected;
 }
 
-// Nothing is expected any more of those who have left before they scored, and at least as much as of one who may just take part.
+// Of those who have left, no more is expected than they have scored; of all, at least as much as of one who may just take part.
 std::vector<long long> targetsOf(const Contest& contest, const Stage& stage, const Alliance& alliance) {
     const AllianceScore* kept = read(kAllianceScores, keyOf(contest, stage, alliance.uid));
     const std::vector<Id> members = alliance.uids();
     double sum = 0;
     for (auto [uid, points] : kept && !kept->expectedOf.empty() ? kept->expectedOf : expectedOfMembers(contest, stage.phase, alliance))
-        if (std::ranges::count(members, uid) || kept->members.contains(uid)) sum += points;
+        sum += std::ranges::count(members, uid) ? points : std::min(points, double(valueIn(kept->members, uid)));
     return sharesOf(std::max(sum, expectedPoints(contest, stage.phase, configRecord(contest.event)->getInt("level"))),
                     recordOf(contest, stage.phase).getString("allianceTargets"));
 }

@@ -434,6 +434,20 @@ TEST_CASE("alliance rules: who visits under a member's number reads only what ev
     CHECK(writeState(*seenBy(visitor)) == writeState(*seenBy(outsider)));
 }
 
+TEST_CASE("alliance rules: who plays, since when, and where he lives is told to his allies alone") {
+    Pack pack;
+    Player &stranger = pack.newLord(), &ben = pack.newMember(pack.uid);
+    for (const char* list : {"al.searchuser", "all.user.in.server", "get.remote.al.info", "al.rank"})
+        for (Player* asker : {&stranger, &ben}) {
+            INFO(list, ", ally: ", asker == &ben);
+            const Reply reply = pack.ask(*asker, list, R"({"serverId": 1, "allianceId": "$"})", {pack.uid});
+            const std::string text = writeState(*reply->getArray("list")->getDictionary(0));
+            const bool isMembers = std::string_view(list).ends_with("info") || std::string_view(list).ends_with("rank");
+            for (const char* key : {"online", "offLineTime", "pointId"})
+                CHECK((text.find(key) != text.npos) == (isMembers && asker == &ben));
+        }
+}
+
 TEST_CASE("alliance rules: the log keeps a hundred entries, and pages through them while the clock stands still") {
     Pack pack;
     for (int lord = 0; lord < 5; ++lord) {

@@ -198,6 +198,22 @@ TEST_CASE("a few soldiers keep nobody out of a full rally: they make way for ten
     CHECK(shown(game.anna) == 6);
 }
 
+TEST_CASE("one house's many games keep nobody out of a full rally, and a family that came first keeps its places before a guest's") {
+    for (const bool isFamily : {false, true}) {
+        INFO("family: ", isFamily);
+        Allies game;
+        const auto words = splitText(game.order(game.anna, "boss 800"), " ");
+        const server::Id team = game.rally(toInt(words[0]), toInt(words[1]));
+        for (int i = 0; i < 5; ++i) {
+            Kingdom::Player& each = game.lord(280 + 4 * i, 320, 15);
+            each.state->set("_begunAt", "192.0.2.7");
+            server::joinAlliance(each, game.alliance);
+            game.join(each, team, isFamily ? 1000 : 300);
+        }
+        CHECK(game.whyNotJoin(game.ben, team, isFamily ? 300 : 1000) == (isFamily ? "137464" : ""));
+    }
+}
+
 TEST_CASE("when a boss has gone before a rally leaves, all who gathered are told, and have their stamina back") {
     Allies game;
     const std::string place = game.order(game.anna, "boss 800");

@@ -120,7 +120,7 @@ TEST_CASE("an alliance's score is its members' sum, and stays when one leaves") 
     CHECK(mailsOf(anna, "contest_alliance_mail|1") == 1);
 }
 
-TEST_CASE("an alliance's targets go by those who may take part, and sink when one leaves before he has scored") {
+TEST_CASE("an alliance's targets go by those who may take part; of those who leave, only by what they have scored") {
     Game game({.level = 12, .prepare = foundWolves});
     for (const char* name : {"Anna", "Idle"}) game.addLord(name, 12);
     game.addLord("Small", 1);
@@ -132,7 +132,7 @@ TEST_CASE("an alliance's targets go by those who may take part, and sink when on
     game.play("server for Anna alliance join IRW; server for Idle alliance join IRW; server score 57013 1 Anna");
     CHECK(target() > 2.5 * ofOne);
     for (const char* name : {"Anna", "Idle"}) game.play(fmt::format("server as {} al.leave", name));
-    CHECK(target() == doctest::Approx(2 * ofOne).epsilon(0.1));
+    CHECK(target() == ofOne);
 }
 
 TEST_CASE("the leader gives from the alliance's pool, within its limits") {

@@ -655,6 +655,21 @@ TEST_CASE("who leaves an alliance leaves the throne that he holds with it") {
     CHECK(soldiersAtHome(ben)["107000"] == 100);
 }
 
+TEST_CASE("an attack on the throne or a cannon goes on when its holder joins for a moment, and finds nobody there") {
+    for (const int x : {600, 610}) {
+        Kingdom kingdom;
+        Player &anna = kingdom.lord(640, 600), &guest = kingdom.lord(620, 600);
+        const Id alliance = server::foundAlliance(anna, "Ashen", "ASH");
+        kingdom.order(anna, "throne open");
+        kingdom.arrive(kingdom.send(guest, x, 600, 300));
+        const Id attack = kingdom.send(anna, x, 600, 200);
+        server::joinAlliance(guest, alliance);
+        CHECK(kingdom.refusal(guest, "al.leave", "{}") == "");
+        kingdom.arrive(attack);
+        CHECK(siteOn(x, 600)->marches == std::vector{attack});
+    }
+}
+
 TEST_CASE("a hunt does not go to a city") {
     Kingdom kingdom;
     Player& anna = kingdom.lord(1100, 600);
