@@ -4,9 +4,10 @@
 
 namespace server {
 
-// Of too many entries, oldest first, one goes: the first of a lord who has more than `share` of them; else of a house that has
-// (`houseOf`), but friends may share it with a guest's many games, so whoever has less than half of what its lords have on average is
-// spared; else the first of all. An entry without an author is nobody's.
+// Of too many entries, oldest first, one goes. If a house (`houseOf`) has more than `share` of them, it is one of the house that has most:
+// of the lord there who has most, if that alone is more than a share. Else friends may share the house with a guest's many games, so
+// whoever has less than half of what its lords have on average is spared. If no house has so many, the first of all goes. An entry without
+// an author is nobody's.
 size_t whichMakesRoom(const std::vector<Id>& authors, size_t share);
 
 // Answers what had to go. A share is one part of so many.

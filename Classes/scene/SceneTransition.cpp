@@ -19,7 +19,7 @@ static bool isFlownTo(int scene) { return scene == kCityScene || scene == kWorld
 
 SceneTransition* SceneTransition::createTransition(const SceneRequest& request, bool save, bool cleanUp, bool animated, int) {
     Scene* running = Director::getInstance()->getRunningScene();
-    if (!running || running->getChildByTag(kTag)) return nullptr;
+    if (!running || isRunning()) return nullptr;
     auto* transition = createNode<SceneTransition>();
     transition->m_request = request;
     transition->m_save = save;
@@ -32,6 +32,11 @@ SceneTransition* SceneTransition::createTransition(const SceneRequest& request, 
     if (GlobalData::shared()->sceneTransitionPending) moveHud(false);
     running->addChild(transition, kZ, kTag);
     return transition;
+}
+
+bool SceneTransition::isRunning() {
+    Scene* running = Director::getInstance()->getRunningScene();
+    return running && running->getChildByTag(kTag);
 }
 
 void SceneTransition::abandon() {

@@ -8,6 +8,7 @@ class SceneTransition : public CCAniNode {
 public:
     // Null while another one runs.
     static SceneTransition* createTransition(const SceneRequest& request, bool save, bool cleanUp, bool animated, int extra);
+    static bool isRunning();
     static void abandon();  // the one that runs, if any
     void start();
     void onEnter() override;

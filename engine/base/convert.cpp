@@ -60,9 +60,14 @@ std::string pieceAt(std::string_view text, std::string_view separator, int index
 }
 
 std::string replaceAll(std::string text, std::string_view from, std::string_view to) {
-    if (from.empty()) return text;
-    for (size_t at = 0; (at = text.find(from, at)) != text.npos; at += to.size()) text.replace(at, from.size(), to);
-    return text;
+    size_t found = from.empty() ? text.npos : text.find(from), kept = 0;
+    if (found == text.npos) return text;
+    std::string result;
+    for (; found != text.npos; found = text.find(from, kept)) {
+        result.append(text, kept, found - kept).append(to);
+        kept = found + from.size();
+    }
+    return result.append(text, kept);
 }
 
 std::string toHex(const void* bytes, size_t size) {

@@ -1,11 +1,15 @@
 // Better translations that players propose, on a page of their own; and the assistant of the support, which this server hasn't got.
+#include "Ext/Utf8Utils.h"
 #include "Ext/serviceSettings.h"
 #include "channels.h"
+#include "engine/base/convert.h"
+#include "records/core/textLimits.h"
 #include "server/mail/translation.h"
 #include "server/net/pages.h"
 #include "server/shares.h"
 #include "server/store.h"
 #include "server/wire.h"
+#include <ranges>
 
 namespace server {
 
@@ -24,23 +28,31 @@ struct BetterTranslation {
 };
 constexpr Kind<BetterTranslation> kSuggestions{"chat.suggestion"};
 
+static std::vector<Id> suggestionsByAge() {
+    std::vector<Id> ids = idsOf(kSuggestions);
+    std::ranges::sort(ids, {}, [](const Id& id) { return toInt(id); });
+    return ids;
+}
+
 // Equal ones are votes for the first.
 static Dictionary* keepSuggestion(Call& call) {
-    constexpr size_t kLongest = 2000, kMostKept = 500;
+    constexpr size_t kMostKept = 100;
+    const auto shortened = [&](const char* key) {
+        return Utf8Utils::utf8sub(call.params.getString(key).c_str(), 0, textLimits::kChatLine);
+    };
     const BetterTranslation wish{call.params.getString("originalLang").substr(0, 10),
                                  call.params.getString("userLang").substr(0, 10),
-                                 call.params.getString("msg").substr(0, kLongest),
-                                 call.params.getString("translationMsg").substr(0, kLongest),
+                                 shortened("msg"),
+                                 shortened("translationMsg"),
                                  1,
                                  call.player.uid};
-    std::vector<Id> ids = idsOf(kSuggestions);
+    std::vector<Id> ids = suggestionsByAge();
     const auto known = std::ranges::find_if(ids, [&](const Id& id) {
         const BetterTranslation& each = *read(kSuggestions, id);
         return each.text == wish.text && each.translation == wish.translation && each.to == wish.to;
     });
     if (known != ids.end()) ++edit(kSuggestions, *known).votes;
     else if (!wish.translation.empty()) edit(kSuggestions, ids.emplace_back(newId(kSuggestions))) = wish;
-    std::ranges::sort(ids, {}, [](const Id& id) { return toInt(id); });
     for (const Id& id : keepLast(kMostKept, ids, [](const Id& each) { return read(kSuggestions, each)->by; })) erase(kSuggestions, id);
     return wireOf("url", service::page("translationHost", "webPort", "/translations", {}));
 }
@@ -51,9 +63,12 @@ static Dictionary* translateLine(Call& call) {
     return wireOf({{"translateMsg", translated(text, call.params.getString("lang"))}, {"originalLang", languageOf(text)}});
 }
 
+// The newest: anybody may ask for the page, and as often as he likes.
 static std::optional<std::string> showSuggestions(const PageQuery&) {
+    constexpr size_t kMostShown = 20;
+    const std::vector<Id> ids = suggestionsByAge();
     std::string list;
-    for (const Id& id : idsOf(kSuggestions)) {
+    for (const Id& id : ids | std::views::reverse | std::views::take(kMostShown)) {
         const BetterTranslation& each = *read(kSuggestions, id);
         list += fmt::format("<li>{} ({}): {} ({} votes)\n",
                             escapedForPage(each.text),

@@ -36,6 +36,15 @@ constexpr Kind<Visits> kVisits{"holidayVisits"};  // by event
 
 const Holiday* holidayOf(const std::string& monster) { return firstWith(holidays, monster, &Holiday::monster); }
 
+void placeMonster(const Holiday& holiday, const EventRun& run, Place place, Visits& visits) {
+    Site monster{place, kMonsterTile, holiday.monster, 1};
+    monster.start = run.start;
+    monster.end = run.end;
+    monster.stock[0] = kGifts;
+    putSite(monster);
+    visits.places.push_back(place);
+}
+
 // Spread over the State, the same for all that have none yet.
 void placeMonsters(const Holiday& holiday, const EventRun& run) {
     std::minstd_rand dice{unsigned(run.start)};
@@ -44,12 +53,7 @@ void placeMonsters(const Holiday& holiday, const EventRun& run) {
         for (int left = kMonsters; left > 0;) {
             const Place place{kingdom, 1 + int(dice() % worldGrid::kTileCount)};
             if (worldGrid::isInCentre(place.tile()) || !isFree(place, 1)) continue;
-            Site monster{place, kMonsterTile, holiday.monster, 1};
-            monster.start = run.start;
-            monster.end = run.end;
-            monster.stock[0] = kGifts;
-            putSite(monster);
-            visits.places.push_back(place);
+            placeMonster(holiday, run, place, visits);
             --left;
         }
 }
@@ -118,6 +122,19 @@ Rewards findingsOf(const Holiday& holiday) {
     return findings;
 }
 
+// Who has given all goes a few steps and has as much again: a holiday is for everybody, to its end.
+void moveOn(const Holiday& holiday, Place place) {
+    removeSite(place);
+    tellTileChanged(place);
+    const Place next{place.kingdom, nearestFree(place, 1, 3)};
+    const EventRun* run = runningEvent(holiday.event);
+    if (!run || !next.index) return;
+    Visits& visits = edit(kVisits, holiday.event);
+    std::erase(visits.places, place);
+    placeMonster(holiday, *run, next, visits);
+    tellTileChanged(next);
+}
+
 void visit(March& march, Site* monster) {
     const Holiday* holiday = monster ? holidayOf(monster->subject) : nullptr;
     if (!holiday) return turnRound(march);
@@ -129,10 +146,7 @@ void visit(March& march, Site* monster) {
         visits.visitors[alliance].insert(visitor.uid);
     }
     const long long left = --monster->stock[0];
-    if (left <= 0) {
-        removeSite(march.target);
-        tellTileChanged(march.target);
-    }
+    if (left <= 0) moveOn(*holiday, march.target);
     Dictionary* spoils = wireOf({{"reward", give(visitor, findingsOf(*holiday))}, {"userActMarchCntPerDay", visitsToday(visitor)}});
     turnHome(march, Turn::won, wireOf({{"mchp", left > 0}, {"mrn", left}, {"mId", holiday->monster}}), spoils);
 }

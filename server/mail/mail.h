@@ -26,7 +26,7 @@ std::string mailText(const std::string& key, const std::vector<std::string>& arg
 
 struct StoredMail : Mail {
     Id uid, owner;
-    std::string says;              // its contents without its causer's name
+    std::string says;              // its contents without its causer's name; "" of a line
     double time = 0, changed = 0;  // UTC seconds
     int status = 0;                // 1: read
     int save = 0;                  // 2: it came to a conversation or group that was saved by then

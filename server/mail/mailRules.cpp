@@ -6,6 +6,7 @@
 #include "server/city/city.h"
 #include "server/rewards.h"
 #include "server/stock.h"
+#include <ranges>
 
 namespace server::mailbox {
 
@@ -195,9 +196,14 @@ static Dictionary* deleteBatch(Call& call) {
 
 static Dictionary* setSaved(Call& call, const Entries& entries, bool saved) {
     if (entries.empty()) return refusal(kNoSuchMail);
-    for (const Entry& entry : entries)
-        for (const StoredMail* mail : entry.mails)
-            if (mail->save != saved) findMail(call.player.uid, mail->uid)->save = saved;
+    // Of a conversation that is written on and saved again and again, the rest makes room as if it had come later.
+    constexpr int kMostSaved = 200;
+    enum { kNotSaved, kSaved, kCameLater };
+    for (const Entry& entry : entries) {
+        auto left = kMostSaved - std::ranges::count(entry.mails, kSaved, &StoredMail::save);
+        for (const StoredMail* mail : entry.mails | std::views::reverse)
+            if (mail->save != saved) findMail(call.player.uid, mail->uid)->save = !saved ? kNotSaved : left-- > 0 ? kSaved : kCameLater;
+    }
     if (saved && std::ranges::count_if(entriesOf(call.player), &Entry::isSaved) > switchOf("mail", "k3")) return refusal("2210002");
     return withCounts(call.player);
 }

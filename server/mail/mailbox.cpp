@@ -128,7 +128,7 @@ const StoredMail& put(const Player& owner, const Mail& mail, double now, bool is
     stored.uid = uid;
     stored.owner = owner.uid;
     stored.causer = causerFor(owner.uid, mail);
-    stored.says = withoutCauser(mail.contents, stored.causer);
+    if (!mailType::isLine(mail.type)) stored.says = withoutCauser(mail.contents, stored.causer);
     if (!stored.causer.empty()) countAsWritten();
     stored.time = stored.changed = now;
     stored.status = isRead;

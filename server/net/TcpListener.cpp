@@ -83,13 +83,19 @@ bool TcpListener::receive(Id id, uint32_t current) {
 }
 
 bool TcpListener::flush(Peer& peer, uint32_t current) {
-    while (!peer.unsent.empty()) {
-        const ssize_t sent = send(peer.socket, peer.unsent.data(), peer.unsent.size(), MSG_NOSIGNAL);
-        if (sent < 0) return errno == EAGAIN || errno == EINTR;
-        peer.unsent.erase(peer.unsent.begin(), peer.unsent.begin() + sent);
+    size_t done = 0;
+    bool isOpen = true;
+    while (done < peer.unsent.size()) {
+        const ssize_t sent = send(peer.socket, peer.unsent.data() + done, peer.unsent.size() - done, MSG_NOSIGNAL);
+        if (sent < 0) {
+            isOpen = errno == EAGAIN || errno == EINTR;
+            break;
+        }
+        done += sent;
         peer.lastHeard = current;  // a long download is no silence
     }
-    return true;
+    peer.unsent.erase(peer.unsent.begin(), peer.unsent.begin() + done);
+    return isOpen;
 }
 
 void TcpListener::Write(Id id, std::span<const uint8_t> bytes) {

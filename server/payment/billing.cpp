@@ -246,6 +246,12 @@ static Dictionary* redeem(Player& buyer, const TestReceipt& receipt, const Id& r
     const Dictionary* package = ordered ? ordered : wantedPackage(buyer, item);
     if (!package || (receipt.product != package->getString("product_id") && receipt.product != package->getString("dollar")))
         return nullptr;
+    if (!isOrderPaid(buyer, receipt.order)) {
+        constexpr int kMostADay = 500;  // each is remembered for good; the rest comes again tomorrow
+        Dictionary& today = todays(buyer, "_receipts");
+        if (today.getInt("count") >= kMostADay) return nullptr;
+        today.set("count", today.getInt("count") + 1);
+    }
     Dictionary* result = credit(buyer, *package, receipt.order, receiverOf(buyer, receiver));
     if (ordered) markPaid(buyer, item);
     else if (result->getInt("status") == kPayDone) buyer.section("_wanted").removeObjectForKey(package->getString("id"));

@@ -29,8 +29,10 @@ const char* shareReport(Player& owner, const Id& mailUid, SharedWith readers, Di
     const ReportLock* lock = read(kReportLocks, mailUid);
     if (readers == SharedWith::alliance && lock && turnTime() <= lock->until) return "report_just_shared";
     if (!shareMail(owner, mailUid, readers)) return "115282";
-    if (readers == SharedWith::alliance) edit(kReportLocks, mailUid).until = turnTime() + kBetweenShares;
-    else if (const char* why = chargeGold(owner, switchOf("reportShareGold"))) return why;
+    if (readers == SharedWith::alliance) {
+        edit(kReportLocks, mailUid).until = turnTime() + kBetweenShares;
+        if (const Id oldest = noteLast(owner, "_sharedReports", mailUid); !oldest.empty()) erase(kReportLocks, oldest);
+    } else if (const char* why = chargeGold(owner, switchOf("reportShareGold"))) return why;
     if (mail->detail) nameSides(*mail->detail, line);
     return nullptr;
 }

@@ -8,6 +8,8 @@
 #include "server/shares.h"
 #include "server/store.h"
 
+constexpr int kFirstIdle = 70101, kIdle = 120;
+
 static std::vector<OutsidePerson> makePeople(int firstNumber, int count, int shift) {
     constexpr const char* firsts[] = {"Nora", "Ivan", "Lena", "Omar", "Rosa", "Sven", "Tara", "Viktor", "Wanda", "Yusuf", "Greta", "Hugo"};
     constexpr const char* lasts[] = {
@@ -24,13 +26,16 @@ const std::vector<OutsidePerson>& playingOutsiders() {
     return people;
 }
 const std::vector<OutsidePerson>& idleOutsiders() {
-    static const auto people = makePeople(70101, 120, 6);
+    static const auto people = makePeople(kFirstIdle, kIdle, 6);
     return people;
 }
 
 namespace server {
 
-bool isOutsider(const std::string& id) { return id.size() == 7 && id.starts_with("fb70"); }
+bool isOutsider(const std::string& id) {
+    const int number = id.size() == 7 && id.starts_with("fb") ? toInt(id.substr(2)) : 0;
+    return number > 70000 && number < kFirstIdle + kIdle;
+}
 Id playerOfOutsider(const std::string& id) { return isOutsider(id) ? ownerOfLink(accountKind("fb"), id) : ""; }
 std::string outsideIdOf(const Player& player) { return linkedIdOf(player, accountKind("fb")); }
 

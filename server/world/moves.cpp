@@ -13,6 +13,7 @@
 #include "server/mail/mail.h"
 #include "server/marches/marchStore.h"
 #include "server/net/address.h"
+#include "server/troops/units.h"
 #include <random>
 
 namespace server {
@@ -288,6 +289,21 @@ void placeStrayCities(double) {
     }
 }
 
+// They ask for nothing themselves. Whoever was attacked has his wall and his soldiers back by morning, and a day's harvest.
+void restoreNeighbours(double now) {
+    for (const Player* each : lookAtAll()) {
+        const bool hasSuffered = !cityOf(*each).index || each->section("world").getInt("cityDefValue") < mostDefence(*each, now) ||
+                                 sizeOf(countsIn(*each, kWounded)) + sizeOf(countsIn(*each, kLost)) > 0;
+        if (!each->isNeighbour() || !hasSuffered) continue;
+        Player& neighbour = lord(each->uid);
+        if (!cityOf(neighbour).index) moveCity(neighbour, placeForNewcomer(neighbour.kingdom(), toInt(neighbour.uid)));
+        restoreWall(neighbour, now);
+        healAtOnce(neighbour, INT_MAX);
+        bringLostHome(neighbour, INT_MAX);
+        harvest(neighbour, 86400);
+    }
+}
+
 constexpr HandlerRow moveRequests[] = {
     {"cross.server.ls", listKingdoms},
     {"cross.world.mv", moveToKingdom},
@@ -333,6 +349,7 @@ void addMoveRules(Rules& rules) {
         if (!lord.isNeighbour()) putCity(lord, placeForNewcomer(lord.kingdom(), toInt(lord.uid)));
     }});
     rules.add(MendRow{"cities", placeStrayCities});
+    rules.add(CalendarRow{restoreNeighbours});
     rules.add(InitRow{[](Player& lord, double now, Dictionary& init) {
         if (leaderMoveEnd(lord) <= now) return;
         Array* coolDowns = Array::create({leaderMoveCoolDown(lord)});

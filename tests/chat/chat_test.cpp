@@ -2,6 +2,7 @@
 #include "view/chat/chat.h"
 #include "Ext/CCDevice.h"
 #include "Ext/LocalController.h"
+#include "Ext/serviceSettings.h"
 #include "commands/chat/ChatCommands.h"
 #include "controller/chat/ChatController.h"
 #include "controller/chat/JNIScheduleObject.h"
@@ -11,6 +12,7 @@
 #include "server/chat/channels.h"
 #include "server/items/redPackets.h"
 #include "server/wire.h"
+#include "tests/account/fetched.h"
 #include "tests/chatModule.h"
 #include "tests/mail/mailPlay.h"
 #include "tests/mishaps.h"
@@ -351,6 +353,16 @@ TEST_CASE("chat: the game server translates too, and an empty line is refused") 
     };
     CHECK(ask("你好") == "[en] 你好");
     CHECK(ask("").empty());
+}
+
+TEST_CASE("chat: the page of better translations stays short, however much one lord proposes") {
+    Game game;
+    const std::string much(2000, '&');
+    for (int i = 0; i < 60; ++i)
+        game.as(game.player(), "chat.translate.improve", fmt::format(R"({{"msg": "{0}{1}", "translationMsg": "{0}{1}"}})", i, much));
+    const auto page = fetched(game, service::page("translationHost", "webPort", "/translations", {}));
+    REQUIRE(page);
+    CHECK((page->find("59&amp;") != page->npos && page->size() < 150'000));
 }
 
 TEST_CASE("chat: of an earlier day the State's lines tell the date once, and the alliance's after each pause") {

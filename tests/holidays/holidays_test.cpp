@@ -39,6 +39,16 @@ TEST_CASE("a visit to a jester brings tokens and no fight; the 21st of a day is 
         return true;
     });
     CHECK(game.visit(index) == "");
+
+    game.realm->turn(game.now, [&] {
+        server::editSite({1, index})->stock[0] = 1;
+        return true;
+    });
+    game.pass(7200);
+    CHECK((!server::siteAt({1, index}) || !server::isEventMonster(server::siteAt({1, index})->subject)));
+    REQUIRE(game.jester());
+    CHECK(worldGrid::stepsBetween(worldGrid::tileOf(game.jester()), worldGrid::tileOf(index)) < 10);
+    CHECK(server::siteAt({1, game.jester()})->stock.at(0) == 100);
 }
 
 TEST_CASE("a holiday's prize for the most visits goes to who paid them, though he has left, and not to who joined after that") {

@@ -193,6 +193,12 @@ TEST_CASE("what was saved of a conversation stays, however much is written on") 
     CHECK(mailsOf(post.anna.uid).size() == 201);
     CHECK(mailsOf(post.anna.uid).at(0)->uid == promise);
     CHECK(post.refusalOf(post.anna, "mail.delete", R"({"uids": "$"})", Id(mailsOf(post.anna.uid).back()->uid)) == "105575");
+    for (int round = 0; round < 2; ++round) {  // nor does it grow without end when it is saved again and again
+        post.ask(post.anna, "mail.save", R"({"uid": "$"})", promise);
+        for (int i = 0; i < 205; ++i) post.write(post.ben, post.anna, "y");
+    }
+    CHECK(mailsOf(post.anna.uid).size() == 400);
+    CHECK(mailsOf(post.anna.uid).at(0)->uid == promise);
 }
 
 TEST_CASE("reports of a kind are one row, with their own pages, and keep the newest 100") {

@@ -276,6 +276,26 @@ TEST_CASE("a neighbour scouts a grown city and attacks it hours later, but no ne
     CHECK(came(young, kAttackMarch) == 0);
 }
 
+TEST_CASE("a neighbour who was beaten, or has lost his city, is there again by morning") {
+    Kingdom kingdom({.neighbours = true});
+    const auto neighbour = [](int number) -> Player& { return lord(std::to_string(900001 + number)); };
+    Player &beaten = neighbour(1), &homeless = neighbour(2);
+    const long long soldiers = sizeOf(soldiersAtHome(beaten)) + sizeOf(soldiersAway(beaten));
+    const int wall = beaten.section("world").getInt("cityDefValue");
+    kingdom.realm->turn(kingdom.now, [&] {
+        takeLosses(lord(beaten.uid), soldiersAtHome(beaten), Fell::atHome);
+        strikeWall(lord(beaten.uid), wall / 2);
+        return true;
+    });
+    kingdom.order(homeless, "destroy");
+    REQUIRE(!cityOf(homeless).index);
+    kingdom.pass(86400);
+    CHECK(sizeOf(soldiersAtHome(beaten)) + sizeOf(soldiersAway(beaten)) == soldiers);
+    CHECK(beaten.section("world").getInt("cityDefValue") == wall);
+    REQUIRE(siteAt(cityOf(homeless)));
+    CHECK(siteAt(cityOf(homeless))->subject == homeless.uid);
+}
+
 TEST_CASE("hordes: a full march of their level beats them with under a tenth lost") {
     Kingdom kingdom;
     for (int level = 1; level <= kHordeLevels; ++level) {

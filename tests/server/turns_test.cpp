@@ -395,6 +395,7 @@ TEST_CASE("turns: whoever fills a list makes room in it, also among friends who 
                                               {" abcbbbb", "one has", 2},
                                               {"abGHGHGH", "a guest's games have, together", 2},
                                               {"ABGHGHGHGH", "and live with those who have little", 2},
+                                              {"aaaaabbbbbGHEFGHEF", "two have, and a guest's games have more", 10},
                                               {"BCDEFGHAAAAA", "one has, and all live in one house", 7},
                                               {"ABCDEFGHGHGH", "two talk there, and the others fell silent", 0}}) {
         INFO(says);

@@ -86,8 +86,11 @@ TEST_CASE("a request ends with its sender's link, so nobody fills a list by link
         game.as(game.player(), "bind.cancel", with("type", "1"));
         game.as(game.player(), "user.bind", fmt::format(R"({{"optType": 4, "facebook": "{}", "accessToken": "mine"}})", id));
         const std::string uid = game.player().uid;
-        fetched(game, service::pageAt("graphBase", "/network/send", {{"id", id}, {"token", "mine"}, {"uid", uid}, {"to", "fb70150"}}));
+        fetched(game,
+                service::pageAt(
+                    "graphBase", "/network/send", {{"id", id}, {"token", "mine"}, {"uid", uid}, {"to", "fb70150,fb70999,fb70abc"}}));
         CHECK(server::hasRequest("fb70150", id));
+        for (const char* nobody : {"fb70999", "fb70abc"}) CHECK_FALSE(server::hasRequest(nobody, id));
     }
     CHECK_FALSE(server::hasRequest("fb70150", "fb70101"));
 }

@@ -151,6 +151,20 @@ TEST_CASE("the first free district brings the lesson of the Last line, once") {
     CHECK(step().empty());
 }
 
+TEST_CASE("a lesson whose window closes for the way to the map waits for the way back") {
+    Game game({.level = 4});
+    leadOn(game);
+    game.play("open PushSettingView; wait 1");
+    guide().willGuide("71000300");
+    closeAllWindows();
+    goToWorld();
+    game.wait(8);
+    CHECK(step() == "");
+    goToCity();
+    game.wait(8);
+    CHECK(step() == "71000300");
+}
+
 TEST_CASE("the first trap works begin their lesson, later ones don't") {
     settings().setBoolForKey("key_fort_zombie", false);
     Game game({.level = 12, .prepare = [](Player& lord) { placeBuilding(lord, kSoldierCamp, 16, 1, 0); }});

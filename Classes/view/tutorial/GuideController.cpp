@@ -26,6 +26,7 @@
 #include "records/stages/StageConfig.h"
 #include "records/stages/StageState.h"
 #include "records/tutorial/notices.h"
+#include "scene/SceneTransition.h"
 #include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/FunBuild.h"
 #include "scene/world/WorldMapView.h"
@@ -319,7 +320,8 @@ void GuideController::beginWaitingLesson() {
     constexpr int kBetweenWindows = 5;  // one may lead to the next
     m_lessons.clearTicks = popups().getCurrentPopupView() || ScreenCover::shown() ? 0 : m_lessons.clearTicks + 1;
     if (m_lessons.waiting.empty() || m_lessons.clearTicks < kBetweenWindows) return;
-    if (!m_step.empty() || !DozizedoScene::shown() || needGuide()) return;
+    // The way out of the city has closed its windows too.
+    if (!m_step.empty() || !DozizedoScene::shown() || SceneTransition::isRunning() || needGuide()) return;
     const auto ready = std::ranges::find_if(m_lessons.waiting, hasWhatItAwaits);
     if (ready == m_lessons.waiting.end()) return;
     const std::string lesson = *ready;
