@@ -4,7 +4,10 @@
 
 namespace server {
 
-void replaceBoss(const Site& fallen);             // a new one comes to its zone later, while the event runs
+void noteHunter(const Site& boss, const Id& uid);  // who has felled some of it has his share, whoever comes for the last blow
+std::set<Id> huntersOf(const Site& boss);
+void replaceBoss(const Site& fallen);  // a new one comes to its zone later, while the event runs
+
 const char* whyNotToLaunchCentre(Player& guest);  // null: his city may go there; the ticket is taken elsewhere
 Dictionary* centreWarTimes();                     // of the fight in the contest that runs, or comes next; all 0 when there is none
 Dictionary* groupPurchaseOf(Player& lord);        // as "al.group.purchase.info" answers it

@@ -16,11 +16,17 @@ constexpr int kZones = 6, kFirstBoss = 9440;
 constexpr double kBossRests = 3600;
 
 struct BossPlaces {
-    std::map<int, int> places;  // by the number of its zone among those of all States; 0: none at present
-    void fields(auto& field) { field("places", places); }
+    std::map<int, int> places;                    // by the number of its zone among those of all States; 0: none at present
+    std::map<std::string, std::set<Id>> hunters;  // of one that lives, by its place
+    void fields(auto& field) {
+        field("places", places);
+        field("hunters", hunters);
+    }
 };
 constexpr Kind<BossPlaces> kBosses{"bosses"};
 constexpr const char* kAllBosses = "all";
+
+std::string keyOf(const Site& boss) { return fmt::format("{}/{}", boss.place.kingdom, boss.place.index); }
 
 int zoneNumber(int kingdom, int zone) { return kingdom * 10 + zone; }
 
@@ -93,7 +99,15 @@ Dictionary* showPrey(Call& call) {
 
 }
 
+void noteHunter(const Site& boss, const Id& uid) { edit(kBosses, kAllBosses).hunters[keyOf(boss)].insert(uid); }
+
+std::set<Id> huntersOf(const Site& boss) {
+    const BossPlaces* bosses = read(kBosses, kAllBosses);
+    return bosses ? valueIn(bosses->hunters, keyOf(boss)) : std::set<Id>();
+}
+
 void replaceBoss(const Site& fallen) {
+    edit(kBosses, kAllBosses).hunters.erase(keyOf(fallen));
     const BossPlaces* bosses = read(kBosses, kAllBosses);
     for (int zone = 1; bosses && zone <= kZones; ++zone) {
         const int number = zoneNumber(fallen.place.kingdom, zone);

@@ -1,5 +1,6 @@
 // Rallies: members gather at their leader's city and march as one. And reinforcements that are sent home.
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/troops/soldierIds.h"
 #include "server/allianceevents/allianceevents.h"
 #include "server/city/city.h"
@@ -191,9 +192,12 @@ void fightBoss(March& march, Site& boss) {
     for (const ForceOutcome& force : outcome.attackers)
         for (const long long fallen : force.result.victims) damage[force.owner] += fallen;
     const Id subject = boss.subject;
+    for (const March* each : party)
+        if (left <= 0 || valueIn(damage, each->owner) > 0) noteHunter(boss, each->owner);
     std::map<Id, Rewards> loot;
     if (left <= 0)
-        for (const March* each : party) loot[each->owner] = drawContents(*configRecord("drops" + subject), 1);
+        for (const Id& uid : huntersOf(boss))
+            if (lookAt(uid)) loot[uid] = drawContents(*configRecord("drops" + subject), 1);
     reportBoss(outcome,
                {.place = boss.place, .boss = subject, .left = left, .most = boss.stock.at(0), .damage = damage, .loot = std::move(loot)});
     if (left <= 0) {

@@ -179,11 +179,9 @@ void reportBoss(const BattleOutcome& outcome, const BossFight& fight) {
         sendMail(force.owner,
                  {.type = mailType::worldBoss, .reward = mailRewardText(fight.rewards), .detail = report, .causer = force.owner},
                  turnTime());
-        if (const Rewards* found = findIn(fight.loot, force.owner))
-            sendMail(force.owner,
-                     {.title = "137460", .contents = "report_boss_dead", .reward = mailRewardText(*found), .causer = force.owner},
-                     turnTime());
     }
+    for (auto& [uid, found] : fight.loot)
+        sendMail(uid, {.title = "137460", .contents = "report_boss_dead", .reward = mailRewardText(found), .causer = uid}, turnTime());
 }
 
 // --- missiles

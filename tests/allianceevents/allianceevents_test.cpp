@@ -69,6 +69,24 @@ TEST_CASE("a boss in each zone: the way leads to the nearest, and an hour after 
     CHECK(game.refusal(game.anna, "get.act.boss.point", "{}") == "boss_none");
 }
 
+TEST_CASE("who has worn a boss down has his share, also when another comes for the last blow") {
+    Allied game;
+    game.order(game.anna, "event 57004 start");
+    const server::Place place{1, game.ask(game.anna, "get.act.boss.point")->getInt("id")};
+    const auto rally = [&](Kingdom::Player& leader, int left) {
+        game.realm->turn(game.now, [&] {
+            server::editSite(place)->troops = {{"107000", left}};
+            return true;
+        });
+        game.arrive(game.send(leader, place.tile().x, place.tile().y, 500, R"("type": 4, "wtIndex": 1)"));
+        game.pass(3600);
+    };
+    rally(game.ben, 50000);
+    CHECK(Allied::mailsWith(game.ben, "report_boss_dead") == 0);
+    rally(game.anna, 5);
+    for (Kingdom::Player* each : {&game.anna, &game.ben}) CHECK(Allied::mailsWith(*each, "report_boss_dead") == 1);
+}
+
 TEST_CASE("shares: ten at most, both members see the grade, and each share brings its package") {
     Allied game;
     CHECK(game.buy(game.anna, "9151", 1) == "171828");
