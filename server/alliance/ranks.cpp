@@ -109,7 +109,7 @@ static Dictionary* takeOver(Call& call) {
 }
 
 // Who stands above the lowest rank may take over from a leader who stays away. If all of those do too, the oldest member who still comes is
-// raised. Sample lords lead no alliance but their own.
+// raised, but nobody who has joined since. Sample lords lead no alliance but their own.
 static void raiseDeputies(double now) {
     for (const Alliance* alliance : alliancesOf(0)) {
         const auto comes = [&](const Alliance::Member& member) {
@@ -117,7 +117,8 @@ static void raiseDeputies(double now) {
             return now - lastSeen(lord) < kLeaderAwayLimit && (member.rank == kLeaderRank || !lord.isNeighbour());
         };
         const auto isDeputy = [&](const Alliance::Member& member) { return member.rank > kLowestRank && comes(member); };
-        const auto oldest = std::ranges::find_if(alliance->members, comes);
+        const auto oldest = std::ranges::find_if(
+            alliance->members, [&](const Alliance::Member& member) { return comes(member) && now - member.since >= kLeaderAwayLimit; });
         if (oldest == alliance->members.end() || std::ranges::any_of(alliance->members, isDeputy)) continue;
         const Id uid = oldest->uid;
         setRank(change(*alliance), uid, kLowestRank + 1);

@@ -19,10 +19,7 @@ void tellCalledOff(const March& rally, const Player& by, const char* why = "rall
 void tellSentHome(const March& march, const Player& by);
 March* joinerOf(Player& leader, const Id& uuid);  // a march on its way to his rally; null: it isn't
 
-// Places that members share go to whoever comes first. But a few soldiers keep nobody out: they make way for ten times as many,
-// and where one house (`houseOf`) has several places, for twice as many.
-bool hasPlace(const std::vector<const March*>& there, int places, long long soldiers);
-void makeWay(const March& few, const Player& forWhom);  // goes home, and is told why
+void makeWay(const March& few, const Player& forWhom);  // out of a place that members share; he is told why
 
 // For the bulletins of both sides. `city`: whose lord led the defence.
 void noteAllianceFight(const March& attacker, const Site& site, const Id& city, bool hasWon);

@@ -40,18 +40,14 @@ void part(Player& lord, const Alliance& alliance) {
     tellWarCountOf(alliance.uid);
 }
 
-// Nobody attacks his new ally. Whoever joins calls his own troops back at once, and scouts have no business with each other. The attacks on
-// him go on, yet raise no alarm while he is an ally.
+// Nobody attacks his new ally: whoever joins calls his own troops back at once. Attacks on him and scouts go on, yet raise no alarm while
+// he is an ally.
 void meet(Player& lord, const Alliance& alliance) {
-    for (const Id& member : alliance.uids())
-        for (const March* march : marchesOf(member)) {
-            const Site* site = march->state == kMarchGoing && march->method != kMissileMarch ? siteAt(march->target) : nullptr;
-            if (site && site->type == kCityTile && areAllies(site->subject, member) && marchKindOf(march->method)->isHostile &&
-                (member == lord.uid || march->method == kScoutMarch)) {
-                if (member != lord.uid) tellInVain(*march);
-                turnRound(editMarch(march->uuid));
-            }
-        }
+    for (const March* march : marchesOf(lord.uid)) {
+        const Site* site = march->state == kMarchGoing && march->method != kMissileMarch ? siteAt(march->target) : nullptr;
+        if (site && site->type == kCityTile && areAllies(site->subject, lord.uid) && marchKindOf(march->method)->isHostile)
+            turnRound(editMarch(march->uuid));
+    }
     withdrawWarningsOfFriends(lord.kingdom());
     tellWarCountOf(alliance.uid);
 }

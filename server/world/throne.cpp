@@ -79,12 +79,12 @@ void noteFight(const Site& site, const Id& attacker, const Id& defender, bool ha
     fights.assign(newestLast.rbegin(), newestLast.rend());
 }
 
-// The first of several allies holds it for all. But a few soldiers make way for ten times as many. -> whether another does so now
+// The first of several allies holds it for all, unless another has twice as many soldiers there. -> whether another does so now
 bool putHolderFirst(Site& hold) {
     const std::vector<const March*> marches = marchesAt(hold);
     long long most = 0;
     for (const March* march : marches) most = std::max(most, sizeOf(march->troops));
-    const auto holder = std::ranges::find_if(marches, [&](const March* march) { return !hasPlace({march}, 1, most); });
+    const auto holder = std::ranges::find_if(marches, [&](const March* march) { return sizeOf(march->troops) * 2 > most; });
     if (holder == marches.begin() || holder == marches.end()) return false;
     const auto place = hold.marches.begin() + (holder - marches.begin());
     std::rotate(hold.marches.begin(), place, place + 1);

@@ -321,6 +321,15 @@ TEST_CASE("alliance rules: a deserted alliance whose members are all of the lowe
     CHECK((allianceRankOf(gone) == 1 && allianceRankOf(anna) == 2 && allianceRankOf(ben) == 1));
     anna.section("user").set("gold", 1000);
     CHECK(pack.refusalOf(anna, "al.leader.replace") == "");
+
+    for (Player* each : {&anna, &ben}) pack.realm.logOut(*each, pack.now);
+    pack.realm.advance(pack.now += 6 * 86400);
+    Player& newcomer = pack.newMember(pack.uid);
+    pack.realm.logIn(newcomer, pack.now);
+    pack.realm.advance(pack.now += 3 * 86400);
+    CHECK(allianceRankOf(newcomer) == 1);  // the others had gone when he came
+    pack.realm.advance(pack.now += 7 * 86400);
+    CHECK(allianceRankOf(newcomer) == 2);
 }
 
 TEST_CASE("alliance rules: what settings cost, and what they refuse") {

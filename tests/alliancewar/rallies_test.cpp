@@ -256,13 +256,14 @@ TEST_CASE("who becomes an ally on his way is no enemy any more: the Radar falls 
     game.pass(5);
     for (Kingdom::Player* lord : {&game.anna, &game.ben, &game.rex, &tom}) CHECK(warnings(*lord) == 1);
     for (Kingdom::Player* lord : {&game.rex, &tom}) server::joinAlliance(*lord, game.alliance);
-    for (const server::Id& march : {atCity, scouts}) CHECK(server::findMarch(march)->state == kMarchReturning);
-    CHECK(server::mailsOf(game.cora.uid).back()->contents.starts_with("raid_ally|" + game.rex.name()));
-    for (const server::Id& march : {atField, atTom}) CHECK(server::findMarch(march)->state == kMarchGoing);
+    CHECK(server::findMarch(atCity)->state == kMarchReturning);
+    for (const server::Id& march : {atField, atTom, scouts}) CHECK(server::findMarch(march)->state == kMarchGoing);
     for (Kingdom::Player* lord : {&game.anna, &game.ben, &game.rex, &tom}) {
         CHECK(warnings(*lord) == 0);
         CHECK(game.heard(*lord, "push.enemy.report").back()->has("et"));
     }
+    game.arrive(scouts);
+    CHECK(server::mailsOf(game.cora.uid).back()->contents.starts_with("raid_ally|" + game.rex.name()));
 }
 
 TEST_CASE("whose help or scouts come in vain reads why") {

@@ -912,13 +912,13 @@ TEST_CASE("whose garrison the siege guns wipe out, whoever is sent home from the
     CHECK(read(anna) == "raid_war_over|600|600");
 }
 
-TEST_CASE("who reaches the throne first with one soldier isn't king when an ally guards it") {
+TEST_CASE("who reaches the throne first isn't king when an ally guards it with twice as many") {
     for (const bool annaStays : {true, false}) {
         INFO("Anna stays: ", annaStays);
         Kingdom kingdom;
         Player &guest = kingdom.lord(590, 590, 10, "A"), &anna = kingdom.lord(594, 590, 10, "A"), &ben = kingdom.lord(590, 594, 10, "A");
         kingdom.order(anna, "throne open");
-        kingdom.arrive(kingdom.send(guest, 600, 600, 1));
+        kingdom.arrive(kingdom.send(guest, 600, 600, 250));
         const Id annas = kingdom.send(anna, 600, 600, 500);
         kingdom.arrive(annas);
         kingdom.arrive(kingdom.send(ben, 600, 600, 600));
