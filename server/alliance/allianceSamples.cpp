@@ -122,7 +122,7 @@ static void handSampleAlliance(Player& player, int level, double now) {
     player.state->set("_joinPaid", true);
     setRank(alliance, alliance.members[0].uid, kOfficerRank, 1);
     setRank(alliance, alliance.members[1].uid, kOfficerRank, 3);
-    alliance.announcement = "Shields up before you sleep. On Saturday we march on the Capitol.";
+    alliance.announcement = "Shields up before you sleep. On Sunday we march on the Capitol.";
     const std::vector<const Player*> strangers = freeSampleLords(alliance.kingdom);
     for (size_t i = 0; i < kApplicants && i < strangers.size(); ++i) alliance.applicants.push_back(strangers[i]->uid);
     writeSampleLog(alliance, now);

@@ -40,12 +40,12 @@ constexpr SampleLine stateLines[] = {
     {"Is the Market open at night?"},
     {"Always. The owner doesn't sleep either."},
     {"Whoever left a crate of food at my gate: thank you."},
-    {"今晚州府见，别迟到。", chatPost::plain, "translationMsg=See you at the Capitol tonight. Don't be late."},
+    {"周日州府见，别迟到。", chatPost::plain, "translationMsg=See you at the Capitol on Sunday. Don't be late."},
     {"Somebody is digging under the east road.", chatPost::horn, "itemId=200011"},
     {"Moles."},
     {"Moles don't wear boots."},
     {"My new rifle, and it only jams on Sundays.", chatPost::equipment},
-    {"Rally on the ruins in ten minutes, forty places left.", chatPost::rally},
+    {"Rally on the city by the bridge in ten minutes, three places left.", chatPost::rally},
     {"I have written down how my city made it through the first winter, because three of you asked. We slept in the Headquarters, all of us, "
      "and burned the furniture from the top floor down. Every second day one truck went out for food, never the same road twice. We traded a "
      "generator for eleven sacks of beans and ate beans until April. When the horde came we switched off every light and waited, and it walked "

@@ -2,6 +2,7 @@
 #include "contests.h"
 #include "engine/base/convert.h"
 #include "server/city/city.h"
+#include "server/lord/profiles.h"
 #include "server/marches/march.h"
 #include "server/rewards.h"
 #include "server/stock.h"
@@ -149,6 +150,14 @@ static Dictionary* tellMembers(Call& call) {
     return wireOf("rankList", list);
 }
 
+// By the names that their reader knows.
+static Array* statesOf(const PastRanking& past) {
+    Array* states = Array::create();
+    for (const Dictionary* each : rows(*past.states))
+        states->addObject(merged(copyOf(*each), wireOf("name", kingdomName(each->getInt("id")))));
+    return states;
+}
+
 static Dictionary* tellPast(Call& call) {
     const int kind = call.params.getInt("type");
     const auto contest =
@@ -159,7 +168,7 @@ static Dictionary* tellPast(Call& call) {
         for (const PastRanking& each : past->all) {
             Dictionary* entry = wireOf({{"endTime", each.end * 1000}, {"eventId", contest->event}});
             if (Array* list = isOfAlliances(ScoreKind(kind)) ? each.alliances : each.lords) entry->setObject(list, "userList");
-            if (each.states) entry->setObject(each.states, "kingdomList");
+            if (each.states) entry->setObject(statesOf(each), "kingdomList");
             history->addObject(entry);
         }
     return wireOf("history", history);

@@ -5,6 +5,7 @@
 #include "engine/base/find.h"
 #include "server/allianceservices/allianceservices.h"
 #include "server/city/city.h"
+#include "server/lord/profiles.h"
 #include "server/mail/mail.h"
 #include "server/marches/march.h"
 #include "server/rewards.h"
@@ -226,8 +227,7 @@ static PastRanking resultOf(const Contest& contest, const Stage& stage, const Ra
 }
 
 Dictionary* stateWire(int state, long long points) {
-    const Dictionary& record = *configRecord(fmt::format("kingdom{}", state));
-    return wireOf({{"id", state}, {"name", record.getString("title")}, {"banner", fmt::format("State{}", state)}, {"score", points}});
+    return wireOf({{"id", state}, {"name", kingdomName(state)}, {"banner", fmt::format("State{}", state)}, {"score", points}});
 }
 
 static void addPlaces(std::map<Id, Places>& lords, const Contest& contest, const Stage& stage, const Ranked& ranked) {

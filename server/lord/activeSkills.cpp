@@ -139,7 +139,7 @@ static const char* buildTraps(SkillUse& use) {
     return nullptr;
 }
 
-static const char* hireVolunteers(SkillUse& use) {
+static const char* callReserves(SkillUse& use) {
     const Dictionary* best = nullptr;
     for (auto& [id, count] : soldiersAtHome(use.player))
         if (const Dictionary* unit = findUnit(id); !isSpecial(*unit) && (!best || unit->getInt("level") > best->getInt("level")))
@@ -181,7 +181,7 @@ static std::vector<SkillKind>& skillKinds() {
         {18, arm},
         {19, arm},
         {34, heal},
-        {34, hireVolunteers, "650007"},
+        {34, callReserves, "650007"},
         {37, findLost},
     };
     return kinds;

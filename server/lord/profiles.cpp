@@ -16,6 +16,7 @@
 #include "server/nameKey.h"
 #include "server/quests/achievements.h"
 #include "server/stock.h"
+#include "server/texts.h"
 #include "server/wire.h"
 
 namespace server {
@@ -83,7 +84,10 @@ static std::vector<ProfileField>& moreFields() {
 }
 void addProfileField(const ProfileField& field) { moreFields().push_back(field); }
 
-std::string kingdomName(int kingdom) { return configRecord(fmt::format("kingdom{}", kingdom))->getString("title"); }
+std::string kingdomName(int kingdom) {
+    const Player* reader = lookAt(causer());
+    return textIn(reader ? languageCodeOf(*reader) : "en", configRecord(fmt::format("kingdom{}", kingdom))->getString("title"));
+}
 
 Dictionary* publicRecord(const Player& lord) {
     const Dictionary& user = lord.section("user");

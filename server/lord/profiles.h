@@ -13,7 +13,7 @@ struct ProfileField {
 };
 void addProfileField(const ProfileField& field);
 double lastSeen(const Player& lord);        // UTC seconds
-std::string kingdomName(int kingdom);       // as players read it
+std::string kingdomName(int kingdom);       // as the turn's lord reads it
 Dictionary* troubleOf(int state);           // {"buffID", "attr"}, as profiles and reports name what weighs on a lord; null: this doesn't
 bool isOfTheGame(const std::string& name);  // so the game itself signs, or a moderator
 const char* whyNotName(const std::string& name, const Player& asker);  // null: it is his to take

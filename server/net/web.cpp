@@ -10,6 +10,7 @@
 #include "pages.h"
 #include "proof.h"
 #include "server/account/secrets.h"
+#include "server/lord/profiles.h"
 #include "server/mail/translation.h"
 #include "server/stateFile.h"
 #include <cctype>
@@ -112,7 +113,7 @@ std::string GameServer::serverList(const WebRequest& request) {
             for (const KingdomInfo& kingdom : kingdoms) {
                 if (kingdom.id == kLaunchCentre) continue;
                 Value state = listEntry(kingdom, request.reached);
-                state.set("name", configRecord(fmt::format("kingdom{}", kingdom.id))->getString("title"));
+                state.set("name", kingdomName(kingdom.id));
                 const size_t listed = servers.size();
                 for (auto& [uid, home] : players) {
                     const Player* player = home == kingdom.id ? lookAt(uid) : nullptr;

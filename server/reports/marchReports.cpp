@@ -102,7 +102,7 @@ void reportGoods(Player& sender, Player& receiver, const Loot& goods) {
 void reportCamp(Player& lord, const Site& site, const Troops& troops) {
     Array* arms = Array::create();
     for (auto& [unit, count] : troops) arms->addObject(wireOf({{"armyId", unit}, {"armyNum", count}}));
-    const Dictionary* header = wireOf("pointType", int(site.type));
+    const Dictionary* header = wireOf({{"pointType", int(site.type)}, {"warServerId", site.place.kingdom}});
     sendReport(lord.uid,
                mailType::camp,
                merged(wireOf({{"arms", arms}, {"user", portraitOf(lord)}, {"pointId", site.place.index}, {"serverId", site.place.kingdom}}),

@@ -177,7 +177,7 @@ Dictionary* sightOf(const Site& site, const std::vector<Id>& lords, int radar) {
 
 void reportScouting(Player& scout, const Site& site) {
     const std::vector<Id> lords = lordsAt(site);
-    Mail mail{.type = mailType::scouting, .header = wireOf("pointType", int(site.type))};
+    Mail mail{.type = mailType::scouting, .header = wireOf({{"pointType", int(site.type)}, {"warServerId", site.place.kingdom}})};
     if (!lords.empty() && stateOfKind(*lookAt(lords[0]), kHidesFromScouts)) mail.contents = "114005";
     else mail.detail = sightOf(site, lords, std::max(1, highestLevel(scout, kRadar)));
     sendMail(scout.uid, mail, turnTime());
@@ -185,7 +185,8 @@ void reportScouting(Player& scout, const Site& site) {
     const Mail notice{.type = mailType::scouted,
                       .fromUid = scout.uid,
                       .title = "1",
-                      .contents = mailText(scout.name(), {std::to_string(int(site.type)), std::to_string(site.place.index)})};
+                      .contents = mailText(scout.name(), {std::to_string(int(site.type)), std::to_string(site.place.index)}),
+                      .header = wireOf("warServerId", site.place.kingdom)};
     for (const Id& uid : std::set(lords.begin(), lords.end())) sendMail(uid, notice, turnTime());
 }
 

@@ -10,6 +10,7 @@
 #include "server/deeds.h"
 #include "server/exploration/prison.h"
 #include "server/items/states.h"
+#include "server/lord/profiles.h"
 #include "server/mail/mail.h"
 #include "server/marches/marchStore.h"
 #include "server/net/address.h"
@@ -228,9 +229,7 @@ Dictionary* moveToKingdom(Call& call) {
 }
 
 Dictionary* describeKingdom(const KingdomInfo& kingdom) {
-    Dictionary* entry = wireOf({{"id", kingdom.id},
-                                {"name", configRecord(fmt::format("kingdom{}", kingdom.id))->getString("title")},
-                                {"hot", kingdom.id == kFirstKingdom}});
+    Dictionary* entry = wireOf({{"id", kingdom.id}, {"name", kingdomName(kingdom.id)}, {"hot", kingdom.id == kFirstKingdom}});
     if (const Player* king = lookAt(kingOf(kingdom.id))) {
         Dictionary* told = Dictionary::create();
         describeLord(*king, *told);

@@ -222,7 +222,7 @@ TEST_CASE("a building is placed from the alliance's home, built by troops, and g
     CHECK(server::marchesOf(game.player().uid)[0]->state == kMarchReturning);
 }
 
-TEST_CASE("a building that falls closes the window about it") {
+TEST_CASE("the window about a building follows its reader's rank, and closes when that falls") {
     Pack game("server territory 6001 3 1; server territory stones 300; open QJAllianceTerritoryView; wait 1");
     const int& stones = alliances().getAllianceItemInfo("26001")->count;
     CHECK(stones == 300);
@@ -235,6 +235,10 @@ TEST_CASE("a building that falls closes the window about it") {
     game.tap(x, y);
     game.press("info");
     game.play("until QJTerritoryInformationView 2; wait 1");
+    for (const int rank : {1, 5}) {
+        game.play(fmt::format("server alliance rank {}; wait 1", rank));
+        CHECK(dynamic_cast<ControlButton&>(*game.find("m_withdrawBtn")).isEnabled() == (rank == 5));
+    }
     game.as(game.ben, "territory.check");
     game.play("server alliance dissolve; wait 3");
     CHECK(!game.find("QJTerritoryInformationView"));

@@ -227,6 +227,13 @@ TEST_CASE("a stranger's attack has a red line, and its panel no buttons") {
     CHECK(game.buttons() != "recall speedup troops");
 }
 
+TEST_CASE("a shield that ended while the line was down is over") {
+    OnMap game;
+    REQUIRE(data().playerInfo->protectEndTime > worldNow());
+    game.reconnect([&] { server::endShield(game.player()); });
+    CHECK(data().playerInfo->protectEndTime <= worldNow());
+}
+
 TEST_CASE("under a shield, scouting asks first and then costs food") {
     OnMap game;
     server::endShield(game.neighbour("Bea", 304, 300));

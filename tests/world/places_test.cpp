@@ -119,6 +119,17 @@ TEST_CASE("a favourite's row opens at a swipe to the left, and only then") {
     CHECK(game.find("m_gotoButtonNode")->getPositionX() == 0);
 }
 
+TEST_CASE("each Commander reads the States' names in his own language") {
+    Game game;
+    server::Player& mei = game.addLord("Mei");
+    mei.state->set("_language", "zh_CN");
+    const auto nameFor = [&](server::Player& reader) {
+        return game.as(reader, "cross.server.ls").getArray("list")->getDictionary(0)->getString("name");
+    };
+    CHECK(nameFor(mei) == "铁疆");
+    CHECK(nameFor(game.player()) == "Ferrowmark");
+}
+
 TEST_CASE("the list of kingdoms is zoomed within its limits, and a pinch is no tap") {
     OnMap game;
     game.play("open ServerListPopUpView; wait 1");

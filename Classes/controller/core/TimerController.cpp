@@ -4,6 +4,7 @@
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/world/place.h"
 #include "records/world/worldClock.h"
 
 static TimerController* s_timers = nullptr;
@@ -62,7 +63,7 @@ void TimerController::checkWarTime() {
 
 constexpr int kOpen = 3;
 void TimerController::showSystemNotice(int state) {
-    if (state == kOpen) announce(lang("110095"));
+    if (state == kOpen) announce(lang("110095", throneName(data().playerInfo->serverId)));
 }
 void TimerController::showSystemNotice(int id, int state) {
     if (state == kOpen) announce(lang("110505", nameOfWar(id)));

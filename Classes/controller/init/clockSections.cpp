@@ -38,6 +38,7 @@ static double stateEnd(double milliseconds) { return milliseconds > 0 ? data().c
 void sections::initEffectState(const InitReply& reply) {
     Dictionary* states = reply.dict("effectState");
     if (!states) return;
+    player().protectEndTime = 0;
     for (const char* shield : {"500000", "500001", "500002", "500003", "500004", "500009"})  // the last one counts
         storeValue(player().protectEndTime, states->objectForKey(shield));
     player().extraStateEndTime = states->getDouble("501051");

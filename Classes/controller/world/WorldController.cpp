@@ -9,6 +9,7 @@
 #include "controller/core/TimerController.h"
 #include "engine/base/find.h"
 #include "engine/host/settings.h"
+#include "records/allianceevents/LaunchCentre.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include <set>
@@ -42,14 +43,14 @@ void WorldController::readSwitches(const Dictionary& init) {
     const Dictionary* config = init.getDictionary("dataConfig");
     if (!config) return;
     using S = Switches;
-    constexpr Field<S> fields[] = {{"kingdomServerId", &S::launchCentre},
-                                   {"kingdomServerMapSize", &S::launchCentreSize},
+    constexpr Field<S> fields[] = {{"kingdomServerMapSize", &S::launchCentreSize},
                                    {"leader_territory_rang", &S::leaderRange},
                                    {"heroactivitycrosslevel", &S::kuafuKillLvLimit},
                                    {"crossfight_bugreport", &S::killReportOpen},
                                    {"resource_station", &S::resourceStation},
                                    {"cross_open", &S::crossOpen}};
     fillRecord(switches, fields, *config);
+    launchCentre().kingdom = config->getInt("kingdomServerId", launchCentre().kingdom);
     const Dictionary* territories = config->getDictionary("territory_version_switch");  // the first versions that have them
     const std::string version = territories ? territories->getString(data().platform == "android" ? "k1" : "k2") : "";
     switches.hasTerritories = !version.empty() && CCCommonUtils::checkVersion(version);

@@ -194,15 +194,15 @@ public:
     static int getServerIdByServerPoint(Vec2 block);  // -1: none
     Vec2 getChangeViewPosByServerPos(Vec2 block, bool gapped) const;
     Vec2 getServerViewPosByPos(Vec2 block) const;
-    bool isInGreatLaunchCenter() const { return switches.launchCentre != -1 && switches.launchCentre == getCurrentServerId(); }
-    int getGreatLaunchCenterServerId() const { return switches.launchCentre; }
+    bool isInGreatLaunchCenter() const;
+    int getGreatLaunchCenterServerId() const;
     int getGreatLaunchCenterRange() const { return switches.launchCentreSize; }
     int getGreatLaunchCenterRangeMinX() const { return worldGrid::kMiddle - switches.launchCentreSize / 2; }
     int getGreatLaunchCenterRangeMaxX() const { return worldGrid::kMiddle + switches.launchCentreSize / 2; }
     int gotoX = -1, gotoY = -1, gotoServer = -1;  // as last typed
 
     struct Switches {
-        int launchCentre = -1, launchCentreSize = 0, leaderRange = 0, kuafuKillLvLimit = 15, killReportOpen = 0;
+        int launchCentreSize = 0, leaderRange = 0, kuafuKillLvLimit = 15, killReportOpen = 0;
         int scoutMarkMinutes = 10, territoryValue = 0, resourceStation = 0, missileLevel = 0;
         bool crossOpen = false, isDiscoveryOpen = false, hasTerritories = false;
     } switches;

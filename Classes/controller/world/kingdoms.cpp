@@ -3,11 +3,14 @@
 #include "WorldController.h"
 #include "commands/world/PlaceCommands.h"
 #include "engine/base/convert.h"
+#include "records/allianceevents/LaunchCentre.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include <cmath>
 
 int WorldController::getCurrentServerId() const { return player().currentServerId; }
+bool WorldController::isInGreatLaunchCenter() const { return isLaunchCentre(getCurrentServerId()); }
+int WorldController::getGreatLaunchCenterServerId() const { return launchCentre().kingdom; }
 int WorldController::getSelfServerId() const { return player().serverId; }
 
 const ServerListInfo* WorldController::findServer(int id) const {

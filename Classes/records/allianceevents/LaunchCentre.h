@@ -8,10 +8,12 @@ public:
     int crossOpenDate = -1, serverOpenDate = -1;                                 // the State's age that it needs, and has
     int crossFightMoveLevel = -1, crossPlayerPower = -1, crossTicket = -1;
     int winScore = 0;
+    int kingdom = -1;  // the State that it is
 
     void parse(const Dictionary& params);
 };
 inline GreatLaunchCenterInfo& launchCentre() { return GlobalData::state<GreatLaunchCenterInfo>(); }
+inline bool isLaunchCentre(int kingdom) { return kingdom != -1 && kingdom == launchCentre().kingdom; }
 
 struct GreatLaunchCenterSatisfiedPeopleInfo {  // a guest
     std::string uid, name, alliancename, abbr, pic;

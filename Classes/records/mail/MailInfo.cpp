@@ -24,7 +24,8 @@ constexpr Field<MailInfo> mailHeaderFields[] = {
     {"status", &MailInfo::status},
     {"fromUser", &MailInfo::fromUid},
     SAME_NAMES(MailInfo, fromUid, share, reply, rewardStatus, battleType, itemIdFlag, battleMailType, unread, totalNum, userKill, allKill),
-    SAME_NAMES(MailInfo, msReport, failTimes, winPercent, killRound, userScore, like, alliance, monsterLevel, version, save, pointType),
+    SAME_NAMES(MailInfo, msReport, failTimes, winPercent, killRound, userScore, like, alliance, monsterLevel, version, save, pointType,
+               warServerId),
     SAME_NAMES(MailInfo, deal, curMember),
 };
 
@@ -71,7 +72,7 @@ static void nameScouted(MailInfo& mail) {
 static void nameScouting(MailInfo& mail) {
     mail.senderName = lang("105522");
     if (mail.contents == "114005") mailContents::markScoutingFailed(mail);
-    else mail.contents = lang(mailContents::byPlace(mail, "105708", "105709", "105527"));
+    else mail.contents = mailContents::byPlace(mail, "105708", "105709", "105527");
 }
 
 static void nameBattle(MailInfo& mail, const Dictionary& summary) {
@@ -97,7 +98,7 @@ static void nameByType(MailInfo& mail, const Dictionary& dict) {
         case resourceHelp: mail.senderName = lang("114121"); return;
         case camp:
             mail.senderName = lang("105536");
-            mail.title = lang(mailContents::byPlace(mail, "105710", "105711", "105537"));
+            mail.title = mailContents::byPlace(mail, "105710", "105711", "105537");
             return;
         case palace:
         case expedition:
@@ -127,7 +128,7 @@ static void lookUpTextKeys(MailInfo& mail) {
     }
     mail.title = textOf(mail.title);
     if (mail.type == mailType::invitation || mail.type == mailType::officerApplication) return;
-    if (hasText(mail.fromName)) mail.senderName = lang(mail.fromName);
+    if (mail.fromUid.empty() && hasText(mail.fromName)) mail.senderName = lang(mail.fromName);  // a Commander may be called like a key
     mail.contents = textOf(mail.contents);
 }
 

@@ -7,7 +7,7 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/lord/GeneralInfo.h"
-#include "records/world/worldGrid.h"
+#include "records/world/place.h"
 #include "records/world/worldRecords.h"
 
 namespace mailContents {
@@ -35,8 +35,17 @@ Array* lootOf(const Dictionary& contents, const char* key) {
     return loot;
 }
 
-const char* byPlace(const MailInfo& mail, const char* throne, const char* siegeGun, const char* elsewhere) {
-    return mail.pointType == kThroneTile ? throne : mail.pointType == kTrebuchetTile ? siegeGun : elsewhere;
+std::string throneName(const MailInfo& mail) { return ::throneName(placeAt(0, mail.warServerId).kingdom); }
+
+std::string byPlace(const MailInfo& mail, const char* throne, const char* siegeGun, const char* elsewhere) {
+    if (mail.pointType == kThroneTile) return lang(throne, throneName(mail));
+    return lang(mail.pointType == kTrebuchetTile ? siegeGun : elsewhere);
+}
+
+std::string occupationText(const MailInfo& camp) {
+    if (isOneOf(camp.pointType, {kThroneTile, kTrebuchetTile})) return byPlace(camp, "105712", "105713", "");
+    const Vec2 place = pointOf(camp.occupyPointId);
+    return lang("105538", "", int(place.x), int(place.y));
 }
 
 void markScoutingFailed(MailInfo& mail) {
@@ -158,9 +167,8 @@ Headline headlineOf(MailInfo& battle) {
         constexpr const char* throne[] = {"105700", "105701", "105702", "105703"};
         constexpr const char* siegeGun[] = {"105704", "105705", "105706", "105707"};
         constexpr const char* city[] = {"105578", "105582", "105579", "105580"};
-        if (!won && !battle.atkGen)
-            return {lang(byPlace(battle, throne[side], siegeGun[side], attacked ? "105583" : "105581")), lang("105535")};
-        return {lang(byPlace(battle, throne[side], siegeGun[side], city[side])),
+        if (!won && !battle.atkGen) return {byPlace(battle, throne[side], siegeGun[side], attacked ? "105583" : "105581"), lang("105535")};
+        return {byPlace(battle, throne[side], siegeGun[side], city[side]),
                 lang("108554") + written::count(kills) + "  " + lang("105019") + written::count(losses)};
     }
     if (battle.battleType == kAtTerritory) {

@@ -21,7 +21,9 @@ Dictionary* withParsedEffects(const Dictionary& battle);
 std::string textOf(const std::string& key);  // "" for a key without a text
 Vec2 pointOf(int tileIndex);
 Array* lootOf(const Dictionary& contents, const char* key);  // a list, or "wood,0,500|..."; never null
-const char* byPlace(const MailInfo& mail, const char* throne, const char* siegeGun, const char* elsewhere);
+std::string throneName(const MailInfo& mail);                // of the State that it tells of
+std::string byPlace(const MailInfo& mail, const char* throne, const char* siegeGun, const char* elsewhere);  // the text; {0} is the throne
+std::string occupationText(const MailInfo& camp);
 void markScoutingFailed(MailInfo& mail);
 std::string bossLeaderOf(const MailInfo& mail);
 constexpr int kScoutingFailed = 10000;  // as a `pointType`

@@ -31,8 +31,9 @@ static Reworked scoutedText(MailInfo& mail, const std::string& contents) {
     static const std::map<int, const char*> keys = {{1, "137429"}, {2, "137431"}, {3, "137430"}, {10, "105613"}, {12, "105612"}};
     mail.noticeTarget = parts[0];
     mail.pointType = toInt(parts[1]);
-    if (const char* place = byPlace(mail, "110081", "110070", nullptr)) mail.title = lang("105615", lang(place));
-    return lang(keys.contains(mail.pointType) ? keys.at(mail.pointType) : "105524", parts[0]);
+    if (mail.pointType == kThroneTile) mail.title = lang("105615", throneName(mail));
+    if (mail.pointType == kTrebuchetTile) mail.title = lang("105615", lang("110070"));
+    return lang(keys.contains(mail.pointType) ? keys.at(mail.pointType) : "105524", parts[0], throneName(mail));
 }
 
 static Reworked purchaseText(MailInfo& mail, const std::string& contents) {

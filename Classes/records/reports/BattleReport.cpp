@@ -138,7 +138,7 @@ BattleReport::Outcome BattleReport::outcomeOf(const MailInfo& mail) {
 std::string BattleReport::kindText(const MailInfo& mail) {
     constexpr const char* kinds[] = {"128000", "105856", "105858", "105859", "105860", "105861", "105862"};
     const int kind = mail.battleMailType > 0 && mail.battleMailType < int(std::size(kinds)) ? mail.battleMailType : 0;
-    return lang(kind == 1 && !mailContents::isAttacker(mail) ? "105857" : kinds[kind]);
+    return lang(kind == 1 && !mailContents::isAttacker(mail) ? "105857" : kinds[kind], mailContents::throneName(mail));
 }
 
 // --- sides
@@ -150,7 +150,7 @@ std::string ReportSide::name(const MailInfo& mail) const {
     if (isNpc()) return CCCommonUtils::getNameById(user->getString("npcId"));
     if (user->getBool("monster")) return CCCommonUtils::getNameById(user->getString("uid"));
     std::string name = user->getString("name");
-    if (mail.pointType == kVirtualPlayerTile && hasText(name)) name = lang(name);
+    if (!attacks && mail.pointType == kVirtualPlayerTile && hasText(name)) name = lang(name);
     name = nameWithTag(name, user->getString("alliance"));
     return hasAllies ? lang("105595", name) : name;
 }
@@ -158,7 +158,7 @@ std::string ReportSide::name(const MailInfo& mail) const {
 std::string BattleReport::attackText(const MailInfo& mail) {
     constexpr int kAtCity = 3;
     const auto nameOf = [&](const MailInfo::Dict& user, const MailInfo::Dict& allies, const char* ofReader) {
-        const ReportSide side{.user = user, .hasAllies = allies && allies->count() > 0};
+        const ReportSide side{.attacks = user == mail.atkUser, .user = user, .hasAllies = allies && allies->count() > 0};
         const bool isReader = !mail.isSharedReport && castDict(user)->getString("uid") == player().uid;
         return isReader && !side.hasAllies ? lang(ofReader) : side.name(mail);
     };

@@ -9,3 +9,4 @@ worldGrid::Place placeOfAlliance(int index);                            // what 
 worldGrid::Place placeOfNews(const Dictionary& push, const char* key);  // without a State it is about the map that is shown
 bool liesAbroad(const worldGrid::Place& place);
 std::string placeText(const worldGrid::Place& place);  // "X:1075 Y:584"; abroad "K:2 X:1075 Y:584"
+std::string throneName(int kingdom);                   // "Capitol", or "Launch centre"

@@ -7,6 +7,7 @@
 #include "engine/base/find.h"
 #include "place.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/allianceevents/LaunchCentre.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
@@ -20,6 +21,7 @@ std::string placeText(const worldGrid::Place& place) {
     const auto [x, y] = place.tile();
     return written::place(x, y, liesAbroad(place) ? place.kingdom : 0);
 }
+std::string throneName(int kingdom) { return lang(isLaunchCentre(kingdom) ? "171880" : "110140"); }
 
 void ServerListInfo::fill(const Dictionary& dict) {
     using S = ServerListInfo;

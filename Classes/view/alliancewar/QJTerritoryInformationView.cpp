@@ -3,6 +3,7 @@
 #include "commands/alliancewar/TerritoryCommands.h"
 #include "commands/world/PlaceCommands.h"
 #include "controller/world/WorldMap.h"
+#include "records/alliance/notices.h"
 #include "records/alliancewar/notices.h"
 #include "records/data.h"
 #include "records/world/notices.h"
@@ -42,6 +43,7 @@ public:
         m_observers.on(notice::mapChanged, [this] {
             if (!tile() || tile()->territory.allianceId.empty()) closeSelf();
         });
+        m_observers.on(notice::allianceChanged, [this] { refreshView(); });  // the player's rank too
         m_tick.every(0.5f, [this] { updateTime(); });
         return true;
     }

@@ -2,6 +2,7 @@
 #include "Ext/utils/written.h"
 #include "commands/marches/MarchCommands.h"
 #include "commands/world/PlaceCommands.h"
+#include "records/alliance/notices.h"
 #include "territoryKit.h"
 #include "view/store/store.h"
 
@@ -18,9 +19,12 @@ public:
         const auto [x, y] = worldGrid::tileOf(index);
         m_nameAndLevelText->setString(nameWithTag(nameOf(*tile), tile->territory.tag) + "  " + written::place(x, y));
         icon(m_icon, CCCommonUtils::getResourceIconByType(tile->territoryMine.resource), 44);
-        const bool isOurs = isOwnAlliance(tile->territory.allianceId), isOfficer = ownAlliance().rank >= kOfficerRank;
-        m_withdrawBtn->setEnabled(isOurs && isOfficer);
-        if (isOurs && !isOfficer) TapArea::over(m_withdrawBtn, [] { hintOfWar("115286"); });
+        m_isOurs = isOwnAlliance(tile->territory.allianceId);
+        TapArea::over(m_withdrawBtn, [this] {
+            if (m_isOurs && !mayGiveUp()) hintOfWar("115286");
+        });
+        m_observers.on(notice::allianceChanged, [this] { m_withdrawBtn->setEnabled(mayGiveUp()); });
+        m_withdrawBtn->setEnabled(mayGiveUp());
         const MarchInfo* own = world().ownMarchStayingAt(index);
         m_speedAddBtn->setVisible(own);
         m_list.make(m_listContainer, [](const TroopRowData&) {});
@@ -34,6 +38,7 @@ public:
     }
 
 private:
+    bool mayGiveUp() const { return m_isOurs && ownAlliance().rank >= kOfficerRank; }
     static std::string nameOf(const WorldCityInfo& tile) {
         constexpr const char* names[] = {"115377", "115379", "115378", "115376"};
         const int resource = tile.territoryMine.resource;
@@ -92,9 +97,11 @@ private:
     CCSafeObject<CCLabelVQ> m_nameAndLevelText, m_capText, m_speedText, m_speedAddText, m_alreadyGetText;
     CCSafeObject<ControlButton> m_withdrawBtn, m_speedAddBtn;
     int m_index = 0;
+    bool m_isOurs = false;
     double m_speed = 0, m_start = 0, m_most = 0;
     TroopList m_list;
     Timer m_tick{this};
+    Observers m_observers{this};
 };
 }
 

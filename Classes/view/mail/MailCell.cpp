@@ -80,13 +80,9 @@ static mailContents::Headline summaryOf(MailInfo& mail) {
         }
         case mailType::scouting:
             if (mail.pointType == mailContents::kScoutingFailed) return {mail.title, mail.showContent};
-            return {lang(mail.pointType == kTerritoryTile ? "115356" : byPlace(mail, "105708", "105709", "105527")),
+            return {mail.pointType == kTerritoryTile ? lang("115356") : byPlace(mail, "105708", "105709", "105527"),
                     lang("114101", scoutedLordOf(mail))};
-        case mailType::camp: {
-            const Vec2 place = mailContents::pointOf(mail.occupyPointId);
-            return {lang(byPlace(mail, "105710", "105711", "105537")),
-                    lang(byPlace(mail, "105712", "105713", "105538"), "", int(place.x), int(place.y))};
-        }
+        case mailType::camp: return {byPlace(mail, "105710", "105711", "105537"), mailContents::occupationText(mail)};
         case mailType::gathering: return {"", lang("108896")};  // unless there are amounts
         case mailType::resourceHelp: return {mail.senderName, ""};
         case mailType::scouted: return {mail.title, mail.showContent};

@@ -212,7 +212,7 @@ private:
         showEvent(isHold ? "Mail_darksoil.png" : "Mail_zhencha_succeed.png",
                   isNotice()                            ? m_info->title
                   : m_info->pointType == kTerritoryTile ? lang("115356")
-                                                        : lang(mailContents::byPlace(*m_info, "105708", "105709", "105527")),
+                                                        : mailContents::byPlace(*m_info, "105708", "105709", "105527"),
                   isNotice() || !user() ? "" : lang("114101", faceOf(user()).nameWithTag()));
         if (user()) showPlace("", placeAt(user()->getInt("pointId"), user()->getInt("serverId")));
     }

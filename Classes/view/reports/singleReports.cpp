@@ -27,12 +27,10 @@ private:
         m_shareBtn->setVisible(false);
         m_shareWorldBtn->setVisible(false);
         setTitleName(m_info->senderName);
-        const Vec2 place = mailContents::pointOf(m_info->occupyPointId);
         const bool isEmpty = isCamp() && m_info->isReadContent && !m_info->occupyUser && (!m_info->arms || !m_info->arms->count());
-        showEvent(
-            isCamp() ? "Mail_zhaying_succeed.png" : "Mail_darksoil.png",
-            lang("105536"),
-            isEmpty ? lang("105588") : lang(mailContents::byPlace(*m_info, "105712", "105713", "105538"), "", int(place.x), int(place.y)));
+        showEvent(isCamp() ? "Mail_zhaying_succeed.png" : "Mail_darksoil.png",
+                  lang("105536"),
+                  isEmpty ? lang("105588") : mailContents::occupationText(*m_info));
         showPlace("", placeAt(m_info->occupyPointId, m_info->warServerId));
     }
 
