@@ -30,9 +30,10 @@ void makeWay(const March& few, const Player& forWhom) {
 
 void sendHome(const Id& uuid) {
     March& march = editMarch(uuid);
-    tellCalledOff(march, *lookAt(march.owner));
-    if (isUnderway(march)) turnRound(march);
-    else if (march.state == kMarchStaying) turnHome(march, Turn::recalled);
+    if (isUnderway(march)) {
+        tellCalledOff(march, *lookAt(march.owner));
+        turnRound(march);
+    } else if (march.state == kMarchStaying) turnHome(march, Turn::recalled);
 }
 
 }  // namespace server

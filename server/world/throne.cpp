@@ -79,12 +79,19 @@ void noteFight(const Site& site, const Id& attacker, const Id& defender, bool ha
     fights.assign(newestLast.rbegin(), newestLast.rend());
 }
 
-// The first of several allies holds it for all, unless another has twice as many soldiers there. -> whether another does so now
+// The first of several allies holds it for all, unless another has twice as many soldiers there. A rally counts as its leader's army.
+// -> whether another holds it now
 bool putHolderFirst(Site& hold) {
     const std::vector<const March*> marches = marchesAt(hold);
+    const auto armyOf = [&](const March* leader) {
+        long long sum = 0;
+        for (const March* march : marches)
+            if (march == leader || march->team == leader->uuid) sum += sizeOf(march->troops);
+        return sum;
+    };
     long long most = 0;
-    for (const March* march : marches) most = std::max(most, sizeOf(march->troops));
-    const auto holder = std::ranges::find_if(marches, [&](const March* march) { return sizeOf(march->troops) * 2 > most; });
+    for (const March* march : marches) most = std::max(most, armyOf(march));
+    const auto holder = std::ranges::find_if(marches, [&](const March* march) { return armyOf(march) * 2 > most; });
     if (holder == marches.begin() || holder == marches.end()) return false;
     const auto place = hold.marches.begin() + (holder - marches.begin());
     std::rotate(hold.marches.begin(), place, place + 1);

@@ -67,6 +67,24 @@ TEST_CASE("a rally gathers, marches as one, shares the booty, and each goes stra
     CHECK(game.ask(game.cora, "al.fight.bulletin", R"({"start": 0, "end": 20})")->getArray("result")->count() == 1);
 }
 
+TEST_CASE("a rally takes the throne for its leader, also when a member has brought more; who stays there when he leaves holds it") {
+    for (const bool leaves : {false, true}) {
+        INFO("the leader leaves: ", leaves);
+        Allies game;
+        game.order(game.anna, "throne open");
+        const server::Id team = game.rally(600, 600), member = game.join(game.ben, team, 2000);
+        server::hasten(server::editMarch(member), 1e9);
+        game.pass(301);
+        game.arrive(team);
+        game.pass(5);
+        const size_t letters = server::mailsOf(game.ben.uid).size();
+        if (leaves) server::leaveAlliance(game.anna);
+        CHECK(server::mailsOf(game.ben.uid).size() == letters);  // nobody has called his troops back
+        game.order(game.anna, "throne close");
+        CHECK(server::kingOf(game.anna.kingdom()) == (leaves ? game.ben : game.anna).uid);
+    }
+}
+
 TEST_CASE("who may start and join a rally") {
     Allies game;
     CHECK(game.refusal(game.rex, "world.march", Kingdom::marchTo(300, 300, 500, kRally)) == "115218");
