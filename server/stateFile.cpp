@@ -34,11 +34,15 @@ Ref* toObject(const Value& value) {
 
 void writeText(std::string& json, std::string_view text) {
     json += '"';
-    for (char c : text) {
-        if (c == '"' || c == '\\') json += '\\';
-        if (uint8_t(c) < ' ') json += fmt::format("\\u{:04x}", int(c));
-        else json += c;
+    size_t written = 0;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char c = text[i];
+        if (uint8_t(c) >= ' ' && c != '"' && c != '\\') continue;
+        json.append(text, written, i - written);
+        json += uint8_t(c) < ' ' ? fmt::format("\\u{:04x}", int(c)) : std::string{'\\', c};
+        written = i + 1;
     }
+    json.append(text, written);
     json += '"';
 }
 

@@ -156,11 +156,21 @@ static const char* prepareLottery(Call& call, const ChatChannel&, ChatLine& line
     return nullptr;
 }
 
+constexpr Kind<std::vector<double>> kHorns{"chat.horns"};  // by house: when it blew one, lately
+
+// A horn lies over everybody's screen for a while, and the next ones wait behind it.
+static bool blowsTooOften(const Player& lord) {
+    constexpr size_t kMostHorns = 5;
+    constexpr double kSeconds = 300;
+    return isTooMany(edit(kHorns, houseOf(lord.uid)), turnTime(), kMostHorns, kSeconds);
+}
+
 const char* blowHorn(Player& lord, const std::string& text, bool withGold, const std::string& sendLocalTime) {
     if (trimmed(text).empty()) return kNothingSaid;
     if (int(countUtf8(text)) > switchOf("notice", "k2")) return kTooLong;
     if (isMuted(lord, turnTime())) return kMuted;
     if (lord.section("user").getDouble("noticeBanTime") > turnTime() * 1000) return kNoHorns;
+    if (blowsTooOften(lord)) return kTooFast;
     if (const char* why = withGold ? chargeGold(lord, switchOf("notice", "k3")) : chargeItem(lord, itemIds::kLoudspeaker, 1)) return why;
     if (!withGold) happened(lord, {Deed::usedItem, 1, itemIds::kLoudspeaker});
     say(countryChannel(lord.kingdom()),

@@ -156,6 +156,12 @@ TEST_CASE("chat: a horn takes its item or gold, and a call for recruits the pric
     CHECK(talk.say(talk.ben, "Join us", "chat.country", R"(, "post": 3)") == "");
     CHECK(goldOf(talk.ben) == 950);
     CHECK(talk.linesOf(talk.anna, 0) == Names{"Join us", "Again", "Hear me"});
+
+    talk.change(talk.ben, [](Player& ben) { ben.state->set("_begunAt", "192.0.2.7"); });
+    talk.change(talk.warden, [](Player& his) { his.state->set("_begunAt", "192.0.2.7"), his.section("user").set("gold", 1000); });
+    for (int i = 0; i < 5; ++i) CHECK(talk.say(i % 2 ? talk.ben : talk.warden, "Hey", "chat.notice", R"(, "usePoint": 1)") == "");
+    CHECK(talk.say(talk.ben, "Hey", "chat.notice", R"(, "usePoint": 1)") == "105307");  // each lies over all screens for a while
+    CHECK(talk.say(talk.anna, "Peace", "chat.notice", R"(, "usePoint": 1)") == "");
 }
 
 TEST_CASE("chat: only moderators mute, nobody mutes them, and a mute ends") {
