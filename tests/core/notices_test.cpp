@@ -293,6 +293,19 @@ TEST_CASE("a banner takes taps only when they lead somewhere") {
     CHECK(log == "closed, chat open, throne closed, closed, ");
 }
 
+TEST_CASE("a notice that comes over a window takes its tap for itself") {
+    Game game({.level = 12});
+    game.play("server event 57012 soon 500; login; wait 3");
+    const CCSafeObject<PopupBaseView> below = TipsGuideView::create("closes at any tap");
+    openDialog(below);
+    game.play("wait 1; tap " + lang("150602") + "; until SingleScoreWaiteView 2; wait 1");
+    CHECK(below->isRunning());
+    game.push("push.mergeServer.notice", Dictionary::create());
+    game.play("wait 1; tap " + lang("79001003") + "; wait 1");
+    CHECK_FALSE(game.find("QJMoveServerWarnLayer"));
+    CHECK(game.find("SingleScoreWaiteView"));
+}
+
 TEST_CASE("the help page shows as many entries as there are, and a tap leads to one") {
     City city;
     std::vector<int> wanted;

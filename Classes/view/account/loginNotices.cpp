@@ -182,7 +182,7 @@ void showTerms(const std::vector<std::string>& service, const std::vector<std::s
 
 // --- a minute until the States merge
 
-class QJMoveServerWarnLayer : public Touchable<Node>, public LayoutView {
+class QJMoveServerWarnLayer : public CCVQTouchNode, public LayoutView {
 public:
     static QJMoveServerWarnLayer* create() { return make<QJMoveServerWarnLayer>(); }
     bool init() override {

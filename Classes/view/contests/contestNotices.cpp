@@ -67,7 +67,7 @@ public:
             const CCSafeObject<ActivityEventObj> shown = event;  // the area goes with the notice
             removeFromParent();
             openContest(*shown);
-        });
+        })->setSwallowsTouches(true);  // what lies below may cost gold
         m_timeLeft.start(m_timeLabel, waits ? event->startTime : event->endTime, [this] { removeFromParent(); });
         m_over.once(float(seconds + 1), [this] { removeFromParent(); });
         return true;
