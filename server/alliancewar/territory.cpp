@@ -141,6 +141,15 @@ void followChange(const Site& site) {
     if (before != building.level) review(key.alliance);
 }
 
+// Anybody's from now on.
+static void freeFields(const Id& alliance) {
+    for (const Place place : territoryOf(alliance).tiles)
+        if (isOwnField(siteAt(place), alliance)) {
+            editSite(place)->more = nullptr;
+            tellTileChanged(place);
+        }
+}
+
 // It falls, or is given up: what was unlocked stays so.
 void clearAway(const Site& fallen) {
     const Site site = fallen;
@@ -159,6 +168,7 @@ void clearAway(const Site& fallen) {
          "push.territory.cancel",
          wireOf({{"pointId", site.place.index}, {"serverId", site.place.kingdom}, {"range", rangeOf(key.id)}, {"type", site.type}}));
     tellTileChanged(site.place);
+    if (key.id == kStation) freeFields(key.alliance);
     tellEffects(key.alliance);
     tellNeighbours(old, key.id);
     tellWarCountOf(key.alliance);
@@ -300,12 +310,7 @@ static void takeOver(Player& lord, const Alliance& alliance) {
 static void dissolveTerritory(const Alliance& alliance) {
     for (auto& [id, building] : std::map(territoryOf(alliance.uid).buildings))
         if (const Site* site = building.place.index ? siteAt(building.place) : nullptr) clearAway(*site);
-    for (const Place place : territoryOf(alliance.uid).tiles)
-        // Anybody's from now on.
-        if (isOwnField(siteAt(place), alliance.uid)) {
-            editSite(place)->more = nullptr;
-            tellTileChanged(place);
-        }
+    freeFields(alliance.uid);
     erase(kTerritories, alliance.uid);
 }
 

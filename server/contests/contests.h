@@ -57,7 +57,8 @@ struct LordScore {
     int level = 0;     // of his headquarters when the stage began
     int paid = 0;      // crates
     int paidOfAlliances = 0;
-    long long given = 0;  // of the points: by his leaders
+    long long given = 0;                 // of the points: by his leaders
+    std::map<int, long long> forStates;  // what he earned while he lived there; only where States compete
     void fields(auto& field) {
         field("points", points);
         field("since", since);
@@ -65,6 +66,7 @@ struct LordScore {
         field("paid", paid);
         field("paidOfAlliances", paidOfAlliances);
         field("given", given);
+        field("forStates", forStates);
     }
 };
 struct Gift {

@@ -243,6 +243,7 @@ void addPoints(const Contest& contest, Player& lord, long long points) {
     const Stage* stage = runningStage(contest);
     if (!stage || points <= 0 || !isOldEnoughFor(lord, contest.event)) return;
     std::map<Id, Won> crates;
+    if (contest.isBetweenStates) changeScore(contest, *stage, lord).forStates[homeKingdomOf(lord)] += points;
     if (ranksLords(contest)) addToLord(contest, *stage, lord, points, crates[lord.uid]);
     const Alliance* alliance = contest.alliances ? allianceOf(lord) : nullptr;
     if (alliance) addToAlliance(contest, *stage, *alliance, lord, points, crates);

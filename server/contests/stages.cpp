@@ -91,10 +91,13 @@ std::vector<Placed<const Alliance>> rankAlliances(const Contest& contest, const 
 
 std::vector<std::pair<long long, int>> rankStates(const Contest& contest, const Stage& stage) {
     std::vector<std::pair<long long, int>> states{{0, kFirstKingdom}, {0, kSecondKingdom}};
-    for (const Placed<const Player>& place : rankLords(contest, stage, kAllStates))
-        for (auto& [points, id] : states)
-            // What his leader gave him, his alliance had earned before.
-            if (id == homeKingdomOf(*place.who)) points += place.points - scoreOf(contest, stage, *place.who).given;
+    for (const Placed<const Player>& place : rankLords(contest, stage, kAllStates)) {
+        // What his leader gave him, his alliance had earned before. What he earned stays with the State that was his then.
+        const LordScore score = scoreOf(contest, stage, *place.who);
+        long long rest = score.points - score.given;
+        for (auto [state, earned] : score.forStates) rest -= earned;
+        for (auto& [points, id] : states) points += valueIn(score.forStates, id) + (id == homeKingdomOf(*place.who) ? rest : 0);
+    }
     std::ranges::stable_sort(states, std::greater(), [](auto& state) { return state.first; });
     return states;
 }

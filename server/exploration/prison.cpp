@@ -1,6 +1,7 @@
 #include "prison.h"
 #include "engine/base/convert.h"
 #include "exploration.h"
+#include "server/alliance/alliance.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/heroes/heroRules.h"
@@ -91,8 +92,9 @@ bool captureHero(Player& captor, Player& owner, int id) {
 // The cell is empty; where he goes is the caller's business. Null: nobody holds him.
 Player* leaveCell(Player& owner, int id) {
     const Dictionary* hero = heroOf(owner, id);
-    Player* captor = hero && hero->getInt("heroState") == kHeroCaptured ? findLord(hero->getString("ownerUid")) : nullptr;
-    if (!captor) return nullptr;
+    const auto isHeld = [hero] { return hero && hero->getInt("heroState") == kHeroCaptured; };
+    Player* captor = isHeld() ? findLord(hero->getString("ownerUid")) : nullptr;
+    if (!captor || !isHeld()) return nullptr;  // or the captor's city has just fallen
     if (Dictionary* entry = convictEntry(*captor, owner.uid, id)) captor->list("_convicts").removeObject(entry);
     cancel(eventOf(kTermOver, owner, id));
     return captor;
@@ -123,6 +125,15 @@ void free(Player& owner, int id) {
          wireOf(
              {{"userUids", Array::create({String::create(owner.uid)})}, {"heroIds", Array::create({String::create(std::to_string(id))})}}));
     walkHome(*captor, owner, id);
+}
+
+// He and his new allies hold nobody of each other's.
+void freeAmongAllies(Player& lord, const Alliance& alliance) {
+    for (const Dictionary* hero : rows(lord.list("userHero")))
+        if (hero->getInt("heroState") == kHeroCaptured && alliance.member(hero->getString("ownerUid"))) free(lord, hero->getInt("heroId"));
+    for (const Dictionary* entry : rows(lord.list("_convicts")))
+        if (Player* owner = alliance.member(entry->getString("uid")) ? findLord(entry->getString("uid")) : nullptr)
+            free(*owner, entry->getInt("hero"));
 }
 
 // --- mails to the owner
@@ -283,6 +294,7 @@ void settleCaptives(BattleOutcome& outcome, const Id& city) {
     if (winner.owner.empty() || loser.owner.empty()) return;
     Player &captor = lord(winner.owner), &owner = lord(loser.owner);
     if (hasAttackerWon && city == owner.uid) outcome.setFree = releaseConvicts(owner) > 0;
+    if (isShielded(captor)) return;  // nobody could win him back
     if (captor.kingdom() != owner.kingdom() || highestLevel(owner, kHeadquarters) < kLoserLevel) return;
     if (loser.hero.id && captureHero(captor, owner, loser.hero.id)) outcome.captured = {loser.hero.id, loser.hero.level};
 }
@@ -411,6 +423,7 @@ void addPrisonRules(Rules& rules) {
     rules.add(DeedRow{[](Player& lord, const Deed& deed) {
         if (deed.kind == Deed::shielded) releaseConvicts(lord);
     }});
+    addAllianceRow({.joined = freeAmongAllies});
     const auto refuse = [](Departure&) -> const char* { return kOddOrder; };
     addMarchKind({kGiftMarch, false, false, refuse, [](March& march, Site*) { endMarch(march); }});
 }

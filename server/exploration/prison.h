@@ -1,6 +1,7 @@
 #pragma once
 // Heroes who are taken after a fight, kept in a cell, and come back one way or another. A hero is always in exactly one place: his record
-// says where, and his captor only has a list of whom he holds. Whoever beats, shields or moves his captor sets him free.
+// says where, and his captor only has a list of whom he holds. He goes free as soon as his owner couldn't win him
+// back: from behind a shield, another State, an ally, a city that has fallen.
 #include "server/battle/battle.h"
 
 namespace server {

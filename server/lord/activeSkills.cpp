@@ -50,7 +50,7 @@ static const char* whyNotArmed(Player& player, const std::string& skill) {
 
 void giveBackArmedSkill(Player& player, const std::string& skill) {
     player.section("_skillTimes").removeObjectForKey(skill);
-    if (!whyNotArmed(player, skill)) armSkill(player, skill);
+    if (skillLevel(player, skill) > 0 && !whyNotArmed(player, skill)) armSkill(player, skill);
     tellArmedSkill(player, skill);
 }
 

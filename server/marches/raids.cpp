@@ -8,6 +8,7 @@
 #include "server/city/defence.h"
 #include "server/dailyrewards/dailyRewards.h"
 #include "server/deeds.h"
+#include "server/exploration/prison.h"
 #include "server/items/states.h"
 #include "server/mail/mail.h"
 #include "server/reports/reports.h"
@@ -69,6 +70,7 @@ bool isOutdated(Player& lord, const ShownMark& mark) {
 
 void fall(Player& lord) {
     const Place place = cityOf(lord);
+    releaseConvicts(lord);
     endMarchesOf(lord);
     clearCity(lord);
     lord.section("world").set("ft", 0);

@@ -36,7 +36,8 @@ const char* whyNotThere(Player& lord, Place place) {
 }
 
 bool hasMarchesOut(Player& lord) {
-    return std::ranges::any_of(marchesOf(lord.uid), [](const March* march) { return march->method != kMissileMarch; });
+    return std::ranges::any_of(marchesOf(lord.uid),
+                               [](const March* march) { return !isOneOf(march->method, {kMissileMarch, kGiftMarch}); });
 }
 
 bool isUnderAttack(Player& lord) {
@@ -55,8 +56,11 @@ Place randomPlace(Player& lord) {
 
 void moveCity(Player& lord, Place to) {
     const Place from = cityOf(lord);
+    for (const March* march : marchesOf(lord.uid))
+        if (march->method == kGiftMarch) endMarch(editMarch(march->uuid));  // a freed hero needn't look for the new place
     clearCity(lord);
     putCity(lord, to);
+    if (to.kingdom != from.kingdom) freeHeroesOf(lord);  // from there he couldn't win them back
     warnOfMarchesTo(to, lord);
     restoreWall(lord, turnTime());
     if (from.index) tellCityLeft(lord, from);
@@ -149,7 +153,6 @@ void sendGuestHome(Player& guest, int wanted = 0) {
     endMarchesOf(guest);
     const Place old{homeKingdomOf(guest), worldGrid::isIndex(wanted) ? wanted : guest.section("_guest").getInt("point")};
     moveCity(guest, {old.kingdom, nearestFree(old, 2)});
-    freeHeroesOf(guest);  // from here he couldn't win them back
     guest.state->removeObjectForKey("_guest");
     guest.section("user").removeObjectForKey("crossFightSrcServerId");
 }

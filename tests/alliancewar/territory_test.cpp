@@ -162,6 +162,8 @@ TEST_CASE("fields in the station's range are for members only, and a mine is sha
     game.pass(20000);
     server::removeSite({server::kFirstKingdom, tileAt(x + 2, y + 2)});  // gathered to the last
     CHECK(add(x + 2, y + 2) == "");
+    CHECK(game.refusal(game.anna, "territory.fort.cancel", fmt::format(R"({{"point": {}}})", tileAt(x, y))) == "");
+    game.send(game.rex, x + 2, y + 2, 100);  // anybody's, now that the station is gone
 
     const auto mine = game.put("mine 0");
     server::addUnits(game.rex, "107000", 100);

@@ -193,6 +193,27 @@ TEST_CASE("the States' contest: kills of the weaker shrink, the winner's State g
     CHECK_FALSE(server::isGuest(anna));
 }
 
+TEST_CASE("whoever settles in the other State takes none of the points along that he has earned") {
+    Game game(kGrown);
+    server::Player& anna = game.addLord("Anna", 3);
+    const auto pointsOf = [&](int kingdom) {
+        const server::contests::Contest& contest = *server::contests::contestOf("57014");
+        for (auto [points, id] : server::contests::rankStates(contest, server::contests::stageOf(contest)))
+            if (id == kingdom) return points;
+        return -1LL;
+    };
+    game.play("server event 57014 start; server for Anna score 57014 50000");
+    const long long first = pointsOf(1), second = pointsOf(2);
+    REQUIRE(first >= 50000);
+    game.play("server for Anna item 200009 1");
+    game.as(anna, "cross.world.mv", R"({"point": 0, "serverId": 2, "type": 0, "itemUUid": "item200009"})");
+    REQUIRE(anna.kingdom() == 2);
+    game.play("server for Anna score 57014 700");
+    CHECK(pointsOf(1) - first < 100);
+    CHECK(pointsOf(1) >= first);
+    CHECK(pointsOf(2) - second >= 700);
+}
+
 TEST_CASE("deeds count in each contest that a young Commander's list shows") {
     Game game({.level = 4, .prepare = foundWolves});
     for (const server::contests::Contest& contest : server::contests::all)

@@ -7,6 +7,7 @@
 #include "engine/scene/sprite.h"
 #include "records/core/notices.h"
 #include "records/data.h"
+#include "server/alliance/alliance.h"
 #include "server/heroes/heroes.h"
 #include "server/mail/mail.h"
 #include "server/stock.h"
@@ -72,7 +73,7 @@ TEST_CASE("the hero on a beaten wall is captured, and both reports name him") {
         if (hero->getInt("heroId") == kLord) CHECK(hero->getInt("ownerPoint") == tileAt(1140, 590));
 }
 
-TEST_CASE("he goes free by release, a shield, a beaten city or in time, and walks home over the map") {
+TEST_CASE("he goes free by release, in time, and as soon as nobody could win him back, and walks home over the map") {
     const std::pair<const char*, std::function<void(Captured&)>> ways[] = {
         {"release", [](Captured& k) { CHECK(k.ask(k.anna, about(k.ben, 0)) == ""); }},
         {"shield", [](Captured& k) { k.order(k.anna, "state 500000 9000"); }},
@@ -82,12 +83,16 @@ TEST_CASE("he goes free by release, a shield, a beaten city or in time, and walk
              for (int pos : {2, 3}) placeBuilding(k.anna, buildingTypes::kWatchtower, pos, 0, k.now);
              k.arrive(k.send(k.ben, 1100, 600, 2000));
          }},
+        {"fallen", [](Captured& k) { k.order(k.anna, "destroy"); }},
+        {"the captor becomes an ally", [](Captured& k) { joinAlliance(k.anna, foundAlliance(k.ben, "Night Wolves", "NWO")); }},
+        {"the owner becomes an ally", [](Captured& k) { joinAlliance(k.ben, foundAlliance(k.anna, "Night Wolves", "NWO")); }},
     };
     for (auto& [name, way] : ways) {
         INFO(name);
         Captured kingdom;
         Player& ben = kingdom.ben;
         way(kingdom);
+        kingdom.pass(0);
         CHECK(stateOf(ben) == kHeroMarches);
         const auto marches = marchesOf(ben.uid);
         const auto walk = std::ranges::find(marches, kGiftMarch, &March::method);
@@ -97,6 +102,41 @@ TEST_CASE("he goes free by release, a shield, a beaten city or in time, and walk
         CHECK(stateOf(ben) == kHeroFree);
         CHECK(kingdom.ask(kingdom.anna, about(ben, 0)) == "E100085");
     }
+}
+
+TEST_CASE("nobody is taken into a shielded city") {
+    for (const bool isShielded : {false, true}) {
+        Captured kingdom;
+        Player &anna = kingdom.anna, &ben = kingdom.ben;
+        CHECK(kingdom.ask(anna, about(ben, 0)) == "");
+        kingdom.pass(3600);
+        kingdom.order(anna, "spawn field 1 1104 604");
+        const Id gatherers = kingdom.send(anna, 1104, 604, 1000);
+        kingdom.arrive(gatherers);
+        if (isShielded) kingdom.order(anna, "state 500000 90000");
+        kingdom.arrive(kingdom.send(ben, 1104, 604, 10, fmt::format(R"("heroId": "{}")", kLord)));
+        CHECK((stateOf(ben) == kHeroCaptured) == !isShielded);
+    }
+}
+
+TEST_CASE("whose hero walks home may relocate, and has him at once") {
+    Captured kingdom;
+    Player& ben = kingdom.ben;
+    CHECK(kingdom.ask(kingdom.anna, about(ben, 0)) == "");
+    REQUIRE(stateOf(ben) == kHeroMarches);
+    CHECK(kingdom.refusal(ben, "world.mv.gold", fmt::format(R"({{"point": {}}})", nearestFree({1, tileAt(1150, 590)}, 2))) == "");
+    CHECK(stateOf(ben) == kHeroFree);
+    CHECK(marchesOf(ben.uid).empty());
+}
+
+TEST_CASE("whoever moves to another State has his captured hero back") {
+    Captured kingdom;
+    Player& ben = kingdom.ben;
+    kingdom.order(ben, "visit 2 on");
+    kingdom.order(ben, "item 200002 1");
+    CHECK(kingdom.refusal(ben, "cross.world.mv", R"({"point": 0, "serverId": 2, "type": 1, "itemUUid": "item200002"})") == "");
+    CHECK(stateOf(ben) == kHeroFree);
+    CHECK(kingdom.ask(kingdom.anna, about(ben, 0)) == "E100085");
 }
 
 TEST_CASE("a guest whom peace sends home gets his captured hero back") {
@@ -206,6 +246,7 @@ TEST_CASE("in the Prison a lash pays and cools down, and the right one is let go
     CHECK(PrisonController::convicts().size() == 3);
     game.play("tap 461000055; until FunBuildBtnsView 3; wait .6; tap Prisoners; until PrisonView 3; wait 1");
     const long long food = amountOf(game.player(), 3);
+    game.play("tap m_convictInfo; until GeneralsPopupViewNew 3; wait 1; key back; wait 1");  // whose hero he is
     game.play("tap m_btnBianda; wait 1.5");
     CHECK(amountOf(game.player(), 3) >= food + 1500);
     CHECK(game.text("m_lashesNum") == "1");

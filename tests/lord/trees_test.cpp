@@ -205,6 +205,20 @@ TEST_CASE("each active skill does what it says, once in its time") {
     }
 }
 
+TEST_CASE("a skill that was spent in vain comes back only to those who still know it") {
+    Game game({.level = 12});
+    server::Player& player = game.player();
+    for (const bool isKnown : {true, false}) {
+        player.section("_skills").set("605200", 1);
+        server::armSkill(player, "605200");
+        REQUIRE(server::spendArmedSkill(player, "605200"));
+        if (!isKnown) game.as(player, "skill.clear", fmt::format(R"({{"gUid": "{}"}})", gUid(game)));
+        server::giveBackArmedSkill(player, "605200");
+        CHECK(server::isSkillArmed(player, "605200") == isKnown);
+        player.section("_armedSkills").removeAllObjects();
+    }
+}
+
 TEST_CASE("nothing to act on starts no cool-down") {
     Game game({.level = 12});
     game.player().section("_wounded").removeAllObjects();

@@ -280,7 +280,7 @@ void PrisonView::speak(int lashes) {
 
 bool PrisonView::onTouchBegan(Touch* touch, Event*) {
     return current() && !m_isEnding &&
-           std::ranges::any_of(std::array<Node*, 4>{m_touchNode, m_leftBtn, m_rightBtn, m_funList},
+           std::ranges::any_of(std::array<Node*, 5>{m_touchNode, m_convictInfo, m_leftBtn, m_rightBtn, m_funList},
                                [touch](Node* area) { return isTouchInside(area, touch); });
 }
 
