@@ -47,7 +47,8 @@ std::optional<std::string> takeUpload(const PageQuery& query) {
     const std::string uid = value("uid"), number = value("pvr"), bytes = value("file");
     const Player* player = lookAt(uid);
     if (!player || number != std::to_string(nextNumber(*player))) return std::nullopt;
-    const Value order = Value::parse(value("data"));
+    std::string fault;  // is no matter for the log
+    const Value order = Value::parse(value("data"), &fault);
     std::string right =
         md5Hex(fmt::format("{}data0commandNameuser/UploadPhotoparams0gameuid{}photo_seq{}", service::text("uploadSalt"), uid, number));
     for (char& digit : right) digit = char(std::toupper(digit));
