@@ -32,10 +32,14 @@ constexpr const char* kReviewEvent = "photo.review";
 int nextNumber(const Player& player) { return photoVersions::numberOf(player.section("user").getInt("picVer")) + 1; }
 std::string pageName(const Id& uid, int number) { return md5Hex(fmt::format("{}_{}", uid, number)); }
 
-bool isPicture(const std::string& bytes) {
-    constexpr int kWidest = 1024;
+// No larger than it is shown, for it is kept as long as its lord. "": it is no picture.
+std::string portraitFrom(const std::string& bytes) {
+    constexpr int kWidest = 1024, kSide = 256;
     const bool isKnown = bytes.starts_with("\xff\xd8\xff") || bytes.starts_with("\x89PNG\r\n");
-    return isKnown && bytes.size() <= kLargestPhoto && decodePicture(bytes.data(), bytes.size(), kWidest);
+    const auto photo = isKnown && bytes.size() <= kLargestPhoto ? decodePicture(bytes.data(), bytes.size(), kWidest) : nullptr;
+    std::vector<uint8_t> portrait;
+    if (!photo || !encodePng(*scaledDown(*photo, kSide, kSide), portrait)) return "";
+    return std::string(portrait.begin(), portrait.end());
 }
 
 std::optional<std::string> takeUpload(const PageQuery& query) {
@@ -43,15 +47,17 @@ std::optional<std::string> takeUpload(const PageQuery& query) {
     const std::string uid = value("uid"), number = value("pvr"), bytes = value("file");
     const Player* player = lookAt(uid);
     if (!player || number != std::to_string(nextNumber(*player))) return std::nullopt;
-    const Value order = Value::parse(value("data"));
+    std::string fault;  // is no matter for the log
+    const Value order = Value::parse(value("data"), &fault);
     std::string right =
         md5Hex(fmt::format("{}data0commandNameuser/UploadPhotoparams0gameuid{}photo_seq{}", service::text("uploadSalt"), uid, number));
     for (char& digit : right) digit = char(std::toupper(digit));
     const std::string door = uid + " photo";
     if (!isSameSecret(order["authkey"].asString(), right) || isLocked(door, kMostSent)) return std::nullopt;
     countGuess(door);
-    if (!isPicture(bytes)) return std::nullopt;
-    edit(kSent, uid) = {toInt(number), toBase64(bytes.data(), bytes.size())};
+    const std::string portrait = portraitFrom(bytes);
+    if (portrait.empty()) return std::nullopt;
+    edit(kSent, uid) = {toInt(number), toBase64(portrait.data(), portrait.size())};
     return R"({"status":1})";
 }
 

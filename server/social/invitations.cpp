@@ -119,7 +119,8 @@ static Dictionary* acceptLink(Call& call) {
 // Whatever the link's data hold of the device stays there: only their digest is kept.
 static Dictionary* keepLink(Call& call) {
     const std::string data = call.params.getString("data");
-    if (data.size() > 1000 || Value::parse(data)["uid"].asString() != call.player.uid) return refusal("E100085");
+    std::string fault;  // is no matter for the log
+    if (data.size() > 1000 || Value::parse(data, &fault)["uid"].asString() != call.player.uid) return refusal("E100085");
     const std::string digest = sha256Of(data), oldest = noteLast(call.player, "_inviteLinks", digest);
     edit(kInviteLinks, digest) = call.player.uid;
     if (!oldest.empty()) erase(kInviteLinks, oldest);
