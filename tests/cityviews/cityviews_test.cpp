@@ -177,3 +177,9 @@ TEST_CASE("the overview tells what runs, and its buttons lead there") {
     game.play("tap m_openBtn; wait 1; drag 300,380 300,640 1.5; wait 1; tap 528,559; wait 1");  // the idle institute's
     CHECK(game.find("FunBuildBtnsView"));
 }
+
+TEST_CASE("the overview tells an idle builder's lord what to do when no quest wants a building") {
+    Game game({.level = 30});
+    game.play("tap m_openBtn; wait 1; tap 528,735; wait 1");
+    CHECK(game.find(lang("102295")));
+}

@@ -41,8 +41,11 @@ TEST_CASE("the ring stops on the server's prize, whose state works; once more ke
     CHECK(game.sent("sevenday.share.mes").empty());
 
     const double before = server::effect(game.player(), 800);
-    game.play(fmt::format("server sevenday 3 2 {}; tap m_lotteryBtn; until SevenDayRewardView 15; wait .5", kAttack));
+    game.play(fmt::format("server sevenday 3 2 {}; tap m_lotteryBtn; wait 1.5", kAttack));
     CHECK(sevenDays().lastLottery.id == kAttack);
+    CHECK_FALSE(game.find("m_buffTime"));  // the light still runs
+    game.play("until SevenDayRewardView 15; wait .5");
+    CHECK(game.find("m_buffTime"));
     CHECK(server::effect(game.player(), 800) == before + 8);
     CHECK(sevenDays().isHave_Buff() == 503117);
     game.play("tap m_shareBtn; wait .7");

@@ -79,7 +79,10 @@ Row builderRow(int qid) {
     if (!queue) return {};
     const double now = data().getWorldTime();
     if (queue->endTime > 0 && queue->endTime <= now) return {.button = Row::open, .caption = "115052", .act = [qid] { offerHire(qid); }};
-    if (!queue->isBusy(now)) return {.button = Row::go, .act = [] { goToNextBuilding(); }};
+    if (!queue->isBusy(now))
+        return {.button = Row::go, .act = [] {
+                    if (!goToNextBuilding()) toast("102295");
+                }};
     return running(*queue, {.button = Row::speedUp, .act = [key = toInt(queue->key), qid] {
                                 openPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, key, qid));
                             }});

@@ -281,6 +281,7 @@ private:
         sevenDays().lotteryRunning = false;
         m_lotteryBtn->setEnabled(true);
         refreshButton();
+        updateBuff();
     }
     void showPrize() {
         endDraw();
@@ -302,15 +303,18 @@ private:
         if (lines->count()) m_rollingNode->addChild(RollingText::create(lines, 590, {212, 230, 225}, -1, false));
     }
     void updateBuff() {
-        const int state = sevenDays().isHave_Buff();
-        m_buffNode->setVisible(state != 0);
-        if (!state) return;
-        if (m_shownBuff != state) icon(m_buffIcon, CCCommonUtils::getPropById(std::to_string(state), "icon") + ".png", 40);
-        m_shownBuff = state;
-        m_buffTime->setString(written::countdown(int(sevenDays().buffEndTime - data().getWorldTime())));
+        if (!sevenDays().lotteryRunning) {  // what is drawn shows once the light has stopped on it
+            m_buff = sevenDays().isHave_Buff();
+            m_buffEnd = sevenDays().buffEndTime;
+        }
+        m_buffNode->setVisible(m_buff != 0);
+        if (!m_buff) return;
+        if (m_shownBuff != m_buff) icon(m_buffIcon, CCCommonUtils::getPropById(std::to_string(m_buff), "icon") + ".png", 40);
+        m_shownBuff = m_buff;
+        m_buffTime->setString(written::countdown(int(std::max(0., m_buffEnd - data().getWorldTime()))));
     }
     void showDesNode() {
-        const std::string state = std::to_string(sevenDays().isHave_Buff());
+        const std::string state = std::to_string(m_buff);
         showTipAt(m_buffNode,
                   m_buffNode->getContentSize().height,
                   "",
@@ -321,7 +325,8 @@ private:
     Layout m_layout;
     PrizeRing m_ring{this};
     CCSafeObject<ScrollTableView> m_pages;
-    int m_page = -1, m_shownBuff = 0;
+    int m_page = -1, m_buff = 0, m_shownBuff = 0;
+    double m_buffEnd = 0;
     CCSafeObject<Node> m_listNode, m_buyNode, m_completeNode, m_pageNode, m_timeNode, m_buffNode, m_buffIcon, m_rollingNode, m_Roll;
     CCSafeObject<ControlButton> m_buyBtn, m_lotteryBtn;
     CCSafeObject<CCLabelVQ> m_price, m_originalPrice, m_frequencyNum, m_timeLabel, m_buffTime;
