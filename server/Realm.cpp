@@ -205,9 +205,18 @@ Id uidOfName(std::string_view name) {
     return uid ? *uid : "";
 }
 
-bool rename(Player& player, const std::string& name) {
+bool rename(Player& player, const std::string& name, bool isOwnChoice) {
     if (const Id owner = uidOfName(name); !owner.empty() && owner != player.uid) return false;
-    if (uidOfName(player.name()) == player.uid) erase(kLordNames, nameKey(player.name()));
+    constexpr const char* kChosen = "_chosenName";
+    const std::string before = player.name(), chosen = player.state->getString(kChosen, before);
+    const auto release = [&](const std::string& old) {
+        if (uidOfName(old) == player.uid) erase(kLordNames, nameKey(old));
+    };
+    if (isOwnChoice || before != chosen) release(before);
+    if (isOwnChoice) {
+        release(chosen);
+        player.state->removeObjectForKey(kChosen);
+    } else player.state->set(kChosen, chosen);
     edit(kLordNames, nameKey(name)) = player.uid;
     player.section("user").set("name", name);
     return true;

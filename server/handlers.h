@@ -79,8 +79,9 @@ Player& lord(const Id& uid);      // likewise, of whom it is known that he exist
 const Player* lookAt(const Id& uid);
 std::vector<const Player*> lookAtAll(int kingdom = 0);  // 0: of all kingdoms
 
-Id uidOfName(std::string_view name);                   // ignoring case; "": nobody
-bool rename(Player& player, const std::string& name);  // false: somebody else has it, in whatever kingdom
+Id uidOfName(std::string_view name);  // ignoring case; "": nobody
+// False: somebody else has it, in whatever kingdom. Whoever is renamed by others keeps his name for himself until he has chosen another.
+bool rename(Player& player, const std::string& name, bool isOwnChoice = true);
 bool isOnline(const Id& address);
 bool isHeard(const Player& player);  // what he is told now reaches him: he is online, or the turn is his own
 

@@ -367,7 +367,7 @@ Dictionary* renameHero(Call& call, int id) {
     if (convict.hero->has("renamed")) return refusal("prison_renamed");
     if (const char* why = whyNotName(name, *convict.owner)) return refusal(why);
     if (const char* why = chargeGold(call.player, configRecord(std::to_string(itemIds::kNameCard))->getInt("price"))) return refusal(why);
-    giveName(*convict.owner, name);
+    giveName(*convict.owner, name, false);
     convict.hero->set("renamed", 1);
     tell(*convict.owner, "push.leader.tatto", wireOf({{"ownerName", call.player.name()}, {"heroName", name}}));
     report(*convict.owner, {7, "78000156", call.player.name(), name});

@@ -235,8 +235,8 @@ const char* whyNotName(const std::string& name, const Player& asker) {
     return holder.empty() || holder == asker.uid ? nullptr : "name_taken";
 }
 
-void giveName(Player& lord, const std::string& name) {
-    rename(lord, name);
+void giveName(Player& lord, const std::string& name, bool isOwnChoice) {
+    rename(lord, name, isOwnChoice);
     if (const Alliance* alliance = allianceOf(lord)) tellAllianceChanged(*alliance);
     tellCityMarks(lord);
 }

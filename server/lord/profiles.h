@@ -17,6 +17,7 @@ std::string kingdomName(int kingdom);       // as the turn's lord reads it
 Dictionary* troubleOf(int state);           // {"buffID", "attr"}, as profiles and reports name what weighs on a lord; null: this doesn't
 bool isOfTheGame(const std::string& name);  // so the game itself signs, or a moderator
 const char* whyNotName(const std::string& name, const Player& asker);  // null: it is his to take
-void giveName(Player& lord, const std::string& name);                  // one that `whyNotName` lets pass; allies and neighbours see it
+// One that `whyNotName` lets pass; allies and neighbours see it.
+void giveName(Player& lord, const std::string& name, bool isOwnChoice = true);
 
 }  // namespace server

@@ -9,6 +9,7 @@
 #include "records/data.h"
 #include "server/alliance/alliance.h"
 #include "server/heroes/heroes.h"
+#include "server/lord/profiles.h"
 #include "server/mail/mail.h"
 #include "server/stock.h"
 #include "server/wire.h"
@@ -177,6 +178,30 @@ TEST_CASE("a captured lord gets another name, once; nobody touches the prisoners
     CHECK(name("Loser Two") == "prison_renamed");
     Player& cleo = kingdom.lord(1120, 600, 16);
     for (int type : {0, 3, 6, 7}) CHECK(kingdom.ask(cleo, about(ben, type)) == "E100085");
+}
+
+TEST_CASE("a name that a captor has taken from somebody stays hers until she has chosen another herself") {
+    Captured kingdom;
+    Player &anna = kingdom.anna, &ben = kingdom.ben;
+    const std::string own = ben.name();
+    const auto capturedAgain = [&](const char* name) {
+        CHECK(kingdom.ask(anna, about(ben, 7, kLord, fmt::format(R"(, "newName": "{}")", name))) == "");
+        heroOf(ben, kLord)->removeObjectForKey("renamed");
+    };
+    capturedAgain("Loser");
+    capturedAgain("Loser Two");
+    CHECK(whyNotName(own, anna) == std::string("name_taken"));
+    CHECK(uidOfName(own) == ben.uid);  // letters still reach her
+    CHECK(whyNotName("Loser", anna) == nullptr);
+
+    const auto choose = [&](const std::string& name) {
+        return kingdom.refusal(ben, "user.modify.nickName", fmt::format(R"({{"nickName": "{}"}})", name));
+    };
+    CHECK(choose(own) == "");
+    CHECK((ben.name() == own && uidOfName("Loser Two") == ""));
+    capturedAgain("Loser");
+    CHECK(choose("Somebody") == "");
+    CHECK(whyNotName(own, anna) == nullptr);
 }
 
 TEST_CASE("an execution waits for the last stretch, strengthens the soldiers for a day, and the body keeps for three") {
