@@ -85,7 +85,8 @@ struct Realm::Inside {
     long long lastSerial = 0;
     std::set<Id> online;
     std::map<Id, std::vector<Message>> heard;
-    std::map<Id, std::vector<double>> written;  // when a lord's requests left others something, lately
+    // When a lord's requests left others something, and when they told others anything, lately.
+    std::map<Id, std::vector<double>> written, telling;
 
     // --- of the turn
     double now = 0, present = 0;
@@ -95,7 +96,7 @@ struct Realm::Inside {
     bool hasFailed = false;   // the last turn: something threw
     Player* asker = nullptr;  // keeps his pushes for the answer
     Id causer;
-    bool hasWritten = false;
+    bool hasWritten = false, hasToldOthers = false;
     std::vector<Player*> held;
     std::set<Player*> told;
     std::map<Id, std::vector<Message>> forVisitors;
@@ -105,7 +106,7 @@ struct Realm::Inside {
     bool isKept(Player& player) { return !player.isVisitor && playerOf(player.uid) == &player; }
     bool turn(double time, Player* asker, const std::function<bool()>& rule);
     bool finish(const std::function<bool()>& rule);
-    bool writesTooFast(const Id& uid);
+    bool actsTooFast(const Id& uid);
     void planSettling(Player& player);
     void noteTime();
     void sendPushes(bool isGood);
@@ -248,11 +249,13 @@ bool isTooMany(std::vector<double>& times, double now, size_t most, double secon
     return false;
 }
 
-// Half a minute's worth may come at once, as when a leader invites all whom he knows.
-bool Realm::Inside::writesTooFast(const Id& uid) {
-    constexpr size_t kMost = 30;
+// Half a minute's worth may come at once, as when a leader invites all whom he knows. What others only hear is sooner over: there the
+// pace is above that of busy fingers.
+bool Realm::Inside::actsTooFast(const Id& uid) {
+    constexpr size_t kMostWritten = 30, kMostTold = 100;
     constexpr double kSeconds = 30;
-    return isTooMany(written[uid], now, kMost, kSeconds);
+    return (hasWritten && isTooMany(written[uid], now, kMostWritten, kSeconds)) ||
+           (hasToldOthers && isTooMany(telling[uid], now, kMostTold, kSeconds));
 }
 
 // --- pushes
@@ -270,6 +273,7 @@ static void postTo(const Audience& audience, const Message& message) {
         if (realm.asker && realm.asker->address() == address) {
             realm.asker->pushes.push_back(message);
         } else if (isOnline(address)) {
+            realm.hasToldOthers |= realm.asker && realm.causer == realm.asker->uid;
             Player* player = realm.playerOf(address);
             (player ? player->pushes : realm.forVisitors[address]).push_back(message);
             if (player) realm.told.insert(player);
@@ -532,10 +536,10 @@ Answer Realm::request(Player& player, const std::string& name, const Dictionary&
     const bool isOwnTurn = !m_inside->isInTurn;
     auto pushes = turnOf(*m_inside, player, now, [&] {
         if (isFromPlayer(name)) forgetToldWords(player);
-        if (isOwnTurn) m_inside->hasWritten = false;
+        if (isOwnTurn) m_inside->hasWritten = m_inside->hasToldOthers = false;
         reply = row->handle(call);
         if (reply && isRefusal(*reply)) return false;
-        if (isOwnTurn && m_inside->hasWritten && m_inside->writesTooFast(player.uid)) reply = refusal("writes_too_fast");
+        if (isOwnTurn && m_inside->actsTooFast(player.uid)) reply = refusal("writes_too_fast");
         return !reply || !isRefusal(*reply);
     });
     if (pushes) return {reply, *pushes};

@@ -101,7 +101,8 @@ void countAsWritten();
 // Counts one more, unless there were so many in the last seconds.
 bool isTooMany(std::vector<double>& times, double now, size_t most, double seconds);
 
-// --- pushes: they go out when the turn is saved, to those who are there
+// --- pushes: they go out when the turn is saved, to those who are there. A request that tells others something too soon after very many
+// others is refused.
 
 struct Audience {
     Audience(const Player& player) : addresses{player.address()} {}

@@ -43,7 +43,9 @@ static Dictionary* setFlag(Call& call) {
     const std::string country = call.params.getString("flag"),
                       codes = kCountryCodes + std::string(",") + configRecord("countryId")->getString("name");
     if (country.empty() || !std::ranges::count(splitText(codes, ","), std::string_view(country))) return refusal("flag_unknown");
-    call.player.section("user").set("countryflag", country);
+    Dictionary& user = call.player.section("user");
+    if (user.getString("countryflag") == country) return Dictionary::create();
+    user.set("countryflag", country);
     tellCityMarks(call.player);
     return Dictionary::create();
 }

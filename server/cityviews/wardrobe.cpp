@@ -48,6 +48,8 @@ static Array* skinsOf(Player& lord) {
 // Answers what `startState` does, with the wardrobe.
 static Dictionary* wear(Player& lord, int skin) {
     const int before = stateOfKind(lord, kSkinKind);
+    const auto endInSeconds = [&] { return std::llround(stateEnd(lord, stateOfKind(lord, kSkinKind)) / 1000); };
+    const long long endBefore = endInSeconds();
     Dictionary* told = Dictionary::create();
     if (skin != stateIds::kPlainCity) {
         const double end = endOf(lord, skin);
@@ -56,7 +58,7 @@ static Dictionary* wear(Player& lord, int skin) {
         dropState(lord, before);
         told->set("oldStatus", std::to_string(before));
     }
-    tellCityMarks(lord);
+    if (stateOfKind(lord, kSkinKind) != before || endInSeconds() != endBefore) tellCityMarks(lord);
     return told;
 }
 

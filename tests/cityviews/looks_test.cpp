@@ -163,6 +163,26 @@ TEST_CASE("other lords see what the city wears, and that it was taken off; its n
     }
 }
 
+TEST_CASE("who sets his flag over and over can't keep others busy") {
+    Game game({.level = 12});
+    server::Player& anna = game.addLord("Anna", 12);
+    const auto city = server::cityOf(game.player()).tile();
+    game.as(anna, "world.get", fmt::format(R"({{"x": {}, "y": {}, "serverId": 1}})", city.x, city.y));
+    const auto set = [&](const char* flag) {
+        return game.as(game.player(), "set.countryflag", fmt::format(R"({{"flag": "{}"}})", flag)).getString("errorCode");
+    };
+    const auto news = [&] { return game.pushedTo(anna, "world.refresh").size(); };
+    REQUIRE(set("DE") == "");
+    const size_t before = news();
+    for (int i = 0; i < 300; ++i) REQUIRE(set("DE") == "");
+    CHECK(news() == before);
+    for (int i = 0; i < 300; ++i) set(i % 2 ? "DE" : "FR");
+    CHECK(news() <= before + 100);
+    CHECK(set("FR") + set("DE") == "writes_too_fast");  // one of them is set
+    game.skip(31);
+    CHECK(set("FR") + set("DE") == "");
+}
+
 TEST_CASE("a look whose pack has another checksum isn't shown") {
     Game game({.level = 12});
     game.play(kOpen + "wait 3; close; wait .5");

@@ -3,6 +3,7 @@
 #include "Ext/GUI/touchTests.h"
 #include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
+#include "desktop/server_hook.h"
 #include "map.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/download/notices.h"
@@ -11,6 +12,7 @@
 #include "scene/world/MapStreaming.h"
 #include "scene/world/WorldMapGenerater.h"
 #include "scene/world/marchSprites.h"
+#include "server/net/GameServer.h"
 #include "tests/logged.h"
 #include "view/hud/UIComponent.h"
 
@@ -400,6 +402,28 @@ TEST_CASE("map: nothing piles up on a long way or over many trips") {
         timers.push_back(CCSafeNotificationCenter::getInstance()->observerCount() + ResourceUsedController::getInstance()->shareCount());
     }
     CHECK(timers[3] == timers[1]);
+}
+
+TEST_CASE("map: a flood of news is answered with one question at a time, and the last of it isn't missed") {
+    OnMap game;
+    const auto flood = [&](int seconds) {
+        for (int tenth = 0; tenth < 10 * seconds; ++tenth) {
+            for (int i = 0; i < 20; ++i) runningServer()->push(game.player().uid, "world.refresh", Dictionary::create());
+            game.push("push.worldpoint.update", server::wireOf({{"type", 1}, {"pointId", tileAt(300 + tenth % 5, 303)}}));
+        }
+    };
+    const auto asked = [&] { return game.sent("world.get").size(); };
+    game.wait(1);
+    game.forgetSent();
+    flood(3);
+    CHECK((asked() >= 3 && asked() <= 7));
+    game.wait(2);
+    game.forgetSent();
+    game.loseAnswer("world.get");
+    flood(2);
+    CHECK(asked() == 1);
+    game.skip(60, 0.25);
+    CHECK(asked() > 1);
 }
 
 TEST_CASE("map: it can be left in the middle of anything") {

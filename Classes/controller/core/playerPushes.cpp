@@ -111,7 +111,7 @@ constexpr PushRow pushes[] = {
     {"push.facilities.buff.info",
      [](Dictionary* params) {
          sections::initFacilities({*params});
-         if (WorldMap::shown()) WorldMap::shown()->updateDynamicMap();
+         if (WorldMap::shown()) WorldMap::shown()->followNews();
      }},
     {"push.picVer.update", onPicture},
     {"push.popup.5star", onRatingWish},

@@ -228,7 +228,7 @@ void onWon(Dictionary* params) {
         march.drawState = kDrawRemove;
     } else if (type == kThroneTile || type == kTrebuchetTile || isFacilityTile(type)) {
         stay(march, hasFought);
-        if (WorldMap::shown()) WorldMap::shown()->updateDynamicMap();
+        if (WorldMap::shown()) WorldMap::shown()->followNews();
     } else {
         if (tile && !isOneOf(type, {kTerritoryTile, kTerritoryMineTile})) tile->ownerName = params->getString("o");
         stay(march, hasFought && type != kRuinTile);

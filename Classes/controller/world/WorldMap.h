@@ -16,6 +16,7 @@ public:
 
     // Data. The map sends "world.get" itself and hears of its end.
     virtual void updateDynamicMap(Vec2 tile = {-1, -1}, int type = -1) = 0;  // asks again, around a tile or the map's middle
+    virtual void followNews(Vec2 tile = {-1, -1}, int type = -1) = 0;        // likewise for a push, at a pace of its own
     virtual void redrawAll() = 0;                                            // marches and tiles, as after a time in the background
     virtual void createCity(WorldCityInfo& tile) = 0;                        // draws a tile anew
 

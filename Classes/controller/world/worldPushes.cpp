@@ -18,7 +18,7 @@
 namespace {
 
 void refreshMap() {
-    if (WorldMap::shown()) WorldMap::shown()->updateDynamicMap();
+    if (WorldMap::shown()) WorldMap::shown()->followNews();
 }
 
 bool isAboutShownState(const Dictionary& push) { return placeOfNews(push, "").kingdom == world().getCurrentServerId(); }
@@ -29,13 +29,13 @@ template <void (*act)(WorldMap& map, const Dictionary& params)> void onMap(Dicti
 }
 
 void onAllianceChanged(WorldMap& map, const Dictionary& params) {
-    map.updateDynamicMap(params.has("pointId") ? WorldController::getPointByIndex(params.getInt("pointId")) : Vec2(-1, -1));
+    map.followNews(params.has("pointId") ? WorldController::getPointByIndex(params.getInt("pointId")) : Vec2(-1, -1));
     postNotification("worldAllianceRefresh");
 }
 
 void onTileChanged(WorldMap& map, const Dictionary& params) {
     if (params.has("type") && params.has("pointId"))
-        map.updateDynamicMap(WorldController::getPointByIndex(params.getInt("pointId")), params.getInt("type"));
+        map.followNews(WorldController::getPointByIndex(params.getInt("pointId")), params.getInt("type"));
 }
 
 void onStateEnded(Dictionary* params) {

@@ -51,6 +51,21 @@ void MapStreaming::updataBoderMap(Vec2 tile, int serverId) {
     world().borderRequests.emplace_back(serverId, tile);
 }
 
+// News of two places are worth a look at all that is shown.
+void MapStreaming::followNews(Vec2 tile, int type) {
+    const News news{tile, type};
+    m_news = m_news && *m_news != news ? News() : news;
+    askForNews();
+}
+
+void MapStreaming::askForNews() {
+    constexpr double kPause = 0.5;
+    if (!m_news || !world().isAsyEnd || gameClock::now() < m_nextNews) return;
+    m_nextNews = gameClock::now() + kPause;
+    const News news = *std::exchange(m_news, std::nullopt);
+    m_view.updateDynamicMap(news.tile, news.type);
+}
+
 void MapStreaming::fail() {
     m_view.compass().showSpinner(false);
     m_view.ground().askAgainAtNextMove();
@@ -221,5 +236,6 @@ void MapStreaming::forgetAll() {
     m_looks.clear();
     m_pending.clear();
     m_held.clear();
+    m_news.reset();
     world().borderRequests.clear();
 }

@@ -4,6 +4,7 @@
 #include "engine/base/geometry.h"
 #include "engine/base/values.h"
 #include "engine/host/json.h"
+#include <optional>
 #include <set>
 
 class WorldMapView;
@@ -14,6 +15,9 @@ public:
 
     void request(Vec2 tile, int type, int serverId);  // type 0: what the answer lacks there is gone
     void updataBoderMap(Vec2 tile, int serverId);     // of a neighbour; it waits while another answer does
+    // What has been told asks again, once for all that comes while an answer is awaited or drawn. Arguments as of `updateDynamicMap`.
+    void followNews(Vec2 tile, int type);
+    void askForNews();  // each frame
     int requestCount() const { return m_requests; }
     void followGround();  // after it was laid out anew
     void drawPending();   // each frame
@@ -27,6 +31,11 @@ public:
     void letGo(int index) { m_held.erase(index); }
 
 private:
+    struct News {
+        Vec2 tile{-1, -1};
+        int type = -1;
+        bool operator==(const News&) const = default;
+    };
     struct Objects {
         Value list;
         std::vector<size_t> looks;  // a sum of each one's text
@@ -45,6 +54,8 @@ private:
     int m_stamp = 0, m_requests = 0, m_lastAnswer = 0;
     std::map<int, Answer> m_answers;
     bool m_isDrawing = false;
+    std::optional<News> m_news;                                // not asked for yet
+    double m_nextNews = 0;                                     // by `gameClock::now`
     std::shared_ptr<bool> m_alive = std::make_shared<bool>();  // answers go to the kingdom and the map that asked
     std::map<int, size_t> m_looks;                             // as last told, by tile
     std::set<int> m_pending, m_held;

@@ -197,6 +197,7 @@ void WorldMapView::onExit() {
 
 void WorldMapView::update(float) {
     m_streaming->drawPending();
+    m_streaming->askForNews();
     m_tiles->endWhatIsOver();
     m_marches->dropOrphans();
     m_taps->keepPopupAtTile();
@@ -364,6 +365,7 @@ void WorldMapView::setLocked(bool locked) {
 // --- what is asked of its parts
 
 void WorldMapView::updateDynamicMap(Vec2 tile, int type) { m_ground->updateDynamicMap(tile, type); }
+void WorldMapView::followNews(Vec2 tile, int type) { m_streaming->followNews(tile, type); }
 void WorldMapView::createCity(WorldCityInfo& tile) { m_tiles->createCity(tile); }
 bool WorldMapView::updateMarchTarget(MarchInfo& march, double now, float seconds) {
     return m_marches->updateMarchTarget(march, now, seconds);

@@ -67,6 +67,7 @@ public:
     void clearPopupView();  // the back key: closes what is open on the map, else leaves it
 
     void updateDynamicMap(Vec2 tile = {-1, -1}, int type = -1) override;
+    void followNews(Vec2 tile = {-1, -1}, int type = -1) override;
     void redrawAll() override;
     void createCity(WorldCityInfo& tile) override;
     bool updateMarchTarget(MarchInfo& march, double now, float seconds) override;

@@ -28,7 +28,7 @@ static Node* createWorldScene(const SceneRequest& request) {
 
 // Kings, offices and banners show on cities and on the Capitol.
 static void onKingdomNews() {
-    onShownMap([](WorldMapView& view) { view.updateDynamicMap(); });
+    onShownMap([](WorldMapView& view) { view.followNews(); });
 }
 
 // What the player holds in his State, and in the Launch centre.
