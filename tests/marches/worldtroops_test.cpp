@@ -218,7 +218,8 @@ TEST_CASE("troops come out of their city's wall and go in there: nobody is seen 
     OnMap game({.level = 12}, "server spawn horde 1 303 301");
     const Vec2 city = game.map().getViewPointByTilePoint({300, 300}) + Vec2(0, 64);
     game.tap(303, 301);
-    game.press("attack");
+    game.wait(0.5);
+    game.press("m_btn");
     game.marchOut();
     int seen = 0, onRoofs = 0;
     const auto watch = [&] {
@@ -231,16 +232,14 @@ TEST_CASE("troops come out of their city's wall and go in there: nobody is seen 
             onRoofs += std::abs(from.x) / 180 + std::abs(from.y) / 90 < 0.8f;
         }
     };
-    for (int i = 0; i < 10; ++i, game.skip(2)) watch();
-    CHECK(seen > 10);
-    game.arrive();
-    game.skip(12);
-    seen = 0;
-    while (!server::marchesOf(player().uid).empty()) {
-        watch();
-        game.skip(1);
+    for (const int state : {kMarchGoing, kMarchReturning}) {
+        seen = 0;
+        for (int i = 0; i < 40 && !world().marches.empty() && world().marches.begin()->second.state == state; ++i) {
+            watch();
+            game.skip(2, 0.1);
+        }
+        CHECK(seen > 10);
     }
-    CHECK(seen > 10);
     CHECK(onRoofs == 0);
 }
 

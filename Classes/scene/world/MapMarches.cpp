@@ -236,6 +236,7 @@ void MapMarches::startBattle(MarchInfo& march) {
     m_view.tiles().startMonsterFight(march.farIndex(), place);
     if (march.isOwn()) m_view.effects().noteOwnFight(target);
     auto* crowd = dynamic_cast<MarchCrowd*>(drawing.figure);
+    if (crowd) crowd->leave(returns ? route.to : route.from);  // who hasn't come out of the city yet still does
     if (crowd) crowd->attack(march, target - place);
     const float seconds = crowd && !worldLesson().fieldMonster ? crowd->fightSeconds() : 5;
     drawing.figure->runAction(callAfter(seconds, [this, uuid = march.uuid] { finishBattleAni(uuid); }));
