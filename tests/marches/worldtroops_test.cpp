@@ -214,6 +214,35 @@ TEST_CASE("a tap on a march opens its panel, and the camera goes with it") {
     }
 }
 
+TEST_CASE("troops come out of their city's wall and go in there: nobody is seen on the roofs") {
+    OnMap game({.level = 12}, "server spawn horde 1 303 301");
+    const Vec2 city = game.map().getViewPointByTilePoint({300, 300}) + Vec2(0, 64);
+    game.tap(303, 301);
+    game.wait(0.5);
+    game.press("m_btn");
+    game.marchOut();
+    int seen = 0, onRoofs = 0;
+    const auto watch = [&] {
+        const Node* army = game.map().findByName("march:" + game.player().name());
+        if (!army) return;
+        for (const Node* soldier : army->getChildren()) {
+            if (!soldier->isVisible() || soldier->getOpacity() < 50) continue;
+            const Vec2 from = army->getPosition() + soldier->getPosition() - city;
+            ++seen;
+            onRoofs += std::abs(from.x) / 180 + std::abs(from.y) / 90 < 0.8f;
+        }
+    };
+    for (const int state : {kMarchGoing, kMarchReturning}) {
+        seen = 0;
+        for (int i = 0; i < 40 && !world().marches.empty() && world().marches.begin()->second.state == state; ++i) {
+            watch();
+            game.skip(2, 0.1);
+        }
+        CHECK(seen > 10);
+    }
+    CHECK(onRoofs == 0);
+}
+
 TEST_CASE("a stranger's attack has a red line, and its panel no buttons") {
     OnMap game;
     game.neighbour("Bea", 306, 300);

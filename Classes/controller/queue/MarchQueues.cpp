@@ -156,7 +156,7 @@ void QueueController::addMarchQueueInfo(const std::string& uuid) {
     entry.finishTime = march->lastEndTime();
     if (march->state == kMarchGoing) onTheWay(entry, *march);
     else if (march->state == kMarchStaying) atTarget(entry, *march, now);
-    else if (march->state == kMarchReturning) entry.key = lang("108572");
+    else if (march->state == kMarchReturning) entry.key = lang(march->hasFallen() ? "march_messenger" : "108572");
     // The next tick, in seconds, ends it.
     if (march->provisionalEnd) entry.finishTime = 1;
     postNotification(notice::queueRemoved);

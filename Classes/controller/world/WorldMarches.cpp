@@ -169,7 +169,9 @@ void WorldController::turnBack(MarchInfo& march, double start) {
 
 static void tellOfHomecoming(const MarchInfo& march) {
     const auto tell = [&](const char* title, const char* text) { showMarchMessage(title, text, march.ownerName); };
-    if (march.targetType == kCityTile) {
+    if (march.hasFallen()) {
+        tell("march_fallen_title", "march_fallen");
+    } else if (march.targetType == kCityTile) {
         if (isOneOf(march.method, {kAttackMarch, kRallyMarch, kJoinRallyMarch}) && !march.provisionalEnd) tell("136002", "136003");
         if (march.method == kScoutMarch) tell("136007", "136008");
         if (march.method == kTradeMarch) tell("136016", "136012");

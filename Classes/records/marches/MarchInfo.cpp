@@ -106,6 +106,11 @@ static std::map<int, MarchSoldierInfo> marchSoldiersOf(const Array* army) {
     return soldiers;
 }
 
+bool MarchInfo::hasFallen() const {
+    return !hasLeader && !soldiers.empty() &&
+           std::ranges::all_of(soldiers, [](auto& entry) { return entry.second.dead >= entry.second.total; });
+}
+
 void MarchInfo::updateSoldiers(const Dictionary& dict) {
     auto all = marchSoldiersOf(dict.getArray("army"));
     if (all.empty()) return;

@@ -84,6 +84,7 @@ public:
     void updateHeroInfo(const Dictionary& dict);
 
     bool isOwn() const { return owner == kOwnMarch; }
+    bool hasFallen() const;                                                               // only a messenger comes home
     int farIndex() const { return state == kMarchReturning ? startIndex : targetIndex; }  // the end that isn't home
     Vec2 getStartPoint() const;
     Vec2 getEndPoint() const;

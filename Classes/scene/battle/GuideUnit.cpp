@@ -96,9 +96,11 @@ void GuideUnit::showFrames(int set, int status, int count) {
     const Pose& pose = *poseOf(set, status);
     const std::string facing = m_plan.resource == "helicopter" ? "NW" : m_sprite->getFacing();
     const auto named = [&](const char* pattern) {
-        return [&, pattern](int index) { return fmt::format(fmt::runtime(pattern), m_plan.resource, facing, index); };
+        return [&, pattern](int index) { return fmt::format(fmt::runtime(pattern), m_look, facing, index); };
     };
     Frames frames = framesWhile(pose.count ? pose.count : count, named(pose.frames));
+    if (set == kZombieSet && pose.loops && !frames.empty())  // nor do they keep step
+        std::ranges::rotate(frames, frames.begin() + randomInt(0, int(frames.size()) - 1));
     if (pose.last)
         for (SpriteFrame* frame : framesWhile(1, named(pose.last))) frames.push_back(frame);
     m_sprite->play(frames, frameSeconds(set, status), pose.loops ? Figure::kForever : 1);
@@ -106,11 +108,18 @@ void GuideUnit::showFrames(int set, int status, int count) {
 
 // --- the unit
 
+// Crowds of one kind shouldn't look like a parade.
+static std::string anyLookOf(const std::string& resource) {
+    constexpr const char* crowd[] = {"tongman", "gunman", "banman"};
+    return resource == "tongman" ? crowd[randomInt(0, 2)] : resource;
+}
+
 GuideUnit* GuideUnit::create(Node* spriteParent, UnitPlan plan) {
     auto* unit = createNode<GuideUnit>();
     if (plan.path.empty()) plan.path.emplace_back();
     for (Vec2& point : plan.path) point = point + battleOffset();
     unit->m_plan = std::move(plan);
+    unit->m_look = anyLookOf(unit->m_plan.resource);
     unit->m_spriteParent = spriteParent;
     unit->initSpr();
     return unit;
@@ -121,7 +130,7 @@ void GuideUnit::initSpr() {
     if (m_sprite) m_sprite->removeFromParent();
     const std::string& resource = m_plan.resource;
     const Vec2 start = m_plan.path[0];
-    m_sprite = Figure::create(resource);
+    m_sprite = Figure::create(m_look);
     m_sprite->setPosition(start);
     m_sprite->setScale(m_plan.scale > 0 ? m_plan.scale : 1);
     m_spriteParent->addChild(m_sprite,
@@ -232,7 +241,7 @@ void GuideUnit::setPaused(bool paused) {
 }
 
 void GuideUnit::showFlash(const std::string& effect, const std::string& direction, bool mirror) {
-    if (isAlive()) AttackEffectManager::shared()->addAttackEffect(m_sprite, effect, direction, mirror);
+    if (isAlive() && m_look != "banman") AttackEffectManager::shared()->addAttackEffect(m_sprite, effect, direction, mirror);
 }
 
 void GuideUnit::removeFlash() { AttackEffectManager::shared()->removeAttackEffect(m_sprite); }

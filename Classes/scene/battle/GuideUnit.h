@@ -64,6 +64,7 @@ private:
     void showTip(int textKey);
 
     UnitPlan m_plan;
+    std::string m_look;  // whose frames it plays
     WeakObject<Node> m_spriteParent;
     CCSafeObject<Figure> m_sprite;
     int m_tick = 0, m_fired = 0, m_repeatsDone = 0;

@@ -115,13 +115,13 @@ void MarchArmy::leave(Vec2 start) {
 }
 
 void MarchArmy::showThoseOut(Vec2 start) {
-    constexpr float kGate = 50;
+    constexpr float kJustOut = 20;
     const float walked = getPosition().distance(start);
     std::erase_if(m_inside, [walked](Node* soldier) {
-        const float beyond = walked + kGate - soldier->getPosition().length();
+        const float beyond = walked - soldier->getPosition().length();
         if (beyond <= 0) return false;
         soldier->setVisible(true);
-        if (beyond < kGate) {
+        if (beyond < kJustOut) {
             soldier->setOpacity(0);
             soldier->runAction(FadeIn::create(1.2f));
         }

@@ -98,12 +98,24 @@ static bool holdsMarches(WorldCityType type) {
            !isOneOf(type, {kCityTile, kMonsterTile, kBossTile, kThroneTile, kTrebuchetTile, kVirtualAllianceTile, kVirtualPlayerTile});
 }
 
+// Where a way passes a city's wall: nobody walks over the roofs.
+static Vec2 gateOf(Vec2 city, Vec2 far) {
+    constexpr Vec2 kWalls{224, 112};  // inside the city's ground, so that there is a way between neighbours, too
+    const auto gates = crossingsOfDiamond(far, city, city, kWalls);
+    return gates.empty() ? city : gates[0];
+}
+
 MapMarches::Route MapMarches::routeOf(const MarchInfo& march) const {
     const bool returns = march.state == kMarchReturning;
     const Vec2 city{0, kHalfTile.y}, far = WorldController::isFourGrid(march.targetType) ? city : Vec2();
     const Vec2 start = m_view.getViewPointByTilePoint(march.getStartPoint(), march.serverId) + (returns ? far : city);
     const Vec2 destination = m_view.getViewPointByTilePoint(march.getEndPoint(), march.serverId) + (returns ? city : far);
     Route route{start, destination, start, destination};
+    if (goesByLand(march)) {
+        const bool fromCity = !returns || march.targetType == kCityTile, toCity = returns || march.targetType == kCityTile;
+        if (fromCity) route.from = gateOf(start, destination);
+        if (toCity) route.to = gateOf(destination, start);
+    }
     const bool goesIn =
         holdsMarches(march.targetType) || march.steps.cross ||
         isOneOf(march.method, {kScoutMarch, kTradeMarch, kJoinRallyMarch, kReinforceMarch, kFestiveMarch, kEventMarch, kBountyMarch});
@@ -224,6 +236,7 @@ void MapMarches::startBattle(MarchInfo& march) {
     m_view.tiles().startMonsterFight(march.farIndex(), place);
     if (march.isOwn()) m_view.effects().noteOwnFight(target);
     auto* crowd = dynamic_cast<MarchCrowd*>(drawing.figure);
+    if (crowd) crowd->leave(returns ? route.to : route.from);  // who hasn't come out of the city yet still does
     if (crowd) crowd->attack(march, target - place);
     const float seconds = crowd && !worldLesson().fieldMonster ? crowd->fightSeconds() : 5;
     drawing.figure->runAction(callAfter(seconds, [this, uuid = march.uuid] { finishBattleAni(uuid); }));

@@ -38,6 +38,7 @@ static bool bringsTroops(const MarchInfo& march) {
 }
 
 bool isArmyMarch(const MarchInfo& march) { return bringsTroops(march) && !isOneOf(march.targetType, {kResourceTile, kTerritoryMineTile}); }
+bool goesByLand(const MarchInfo& march) { return bringsTroops(march) || march.method == kGiftMarch; }
 bool isZombieMarch(const MarchInfo& march) { return isOneOf(march.method, {kKnightMarch, kZombieMarch}); }
 
 std::string getRandomZombie() {

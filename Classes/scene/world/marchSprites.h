@@ -14,6 +14,7 @@ struct MarchFacing {
 MarchFacing facingOf(float heading);
 
 bool isArmyMarch(const MarchInfo& march);
+bool goesByLand(const MarchInfo& march);  // from a city
 bool isZombieMarch(const MarchInfo& march);
 void addHeroBadge(Node* figure, int heroId, Vec2 place);
 Node* createMarchSprite(const MarchInfo& march);      // null: its method has no figure

@@ -28,12 +28,12 @@ def tamed(s, action='move', phase=0.0):
 
 def boss(s, action='move', phase=0.0):
     with s.at(scale=1.25):
-        person(s, _posed(action), phase, skin='#8fa46a', cloth='#5d5a50', armour='#5a2f6a', helmet='#8a4a30', pack=False, fat=1.2)
+        person(s, _posed(action), phase, zombie=True, rags=True, weapon='kept', skin='#a8cc6a', cloth='#54365e', helmet=None, bald=True, fat=1.2)
 
 
 def crawler(s, action='move', phase=0.0):
     with s.at(0.5 * phase if action == 'climb' else 0, 0, 0.9 * sin(phase * pi) if action == 'climb' else 0):
-        person(s, _posed(action), phase, zombie=True, skin='#a9ad86', cloth='#47505e', helmet=None, fat=0.85)
+        person(s, _posed(action), phase, zombie=True, rags=True, skin='#a6c878', cloth='#47505e', helmet=None, fat=0.85)
 
 
 def fireman(s, action='move', phase=0.0):

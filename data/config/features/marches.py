@@ -3,6 +3,11 @@ from cells import texts, tidy
 
 FIRST_HORDE, MARCHING_HORDE, FIRST_BOSS = 9400, 9430, 9440
 FIGURES = 'pangman;7;30;1;100;S;5;-25|gunman;20;-23;1;100;S;0;-15|redman;-28;-10;1;100;S;0;-15'
+NAMED_FIGURES = {        # hordes that aren't any zombies, by their looks
+    3: 'butcher;7;30;1;100;S;5;-25|gunman;20;-23;1;100;S;0;-15|redman;-28;-10;1;100;S;0;-15',
+    4: 'raider;7;30;1;100;S;5;-25|raider_gun;20;-23;1;100;S;0;-15|raider;-28;-10;1;100;S;0;-15',
+    5: 'warlord;7;30;1;100;S;5;-25|raider_gun;20;-23;1;100;S;0;-15|raider;-28;-10;1;100;S;0;-15',
+}
 CLASSES = 107000, 107100, 107200, 107300
 
 
@@ -24,9 +29,8 @@ def horde(config, level):
     looks = min(5, (level - 1) // 5)
     more, faster = (level - 1) % 8 if level <= 24 else level - 25, level % 10 if level < 20 else level - 20    # until the next size of item
     config.add('field_monster', id=ident, name=519030 + looks, description='519040,519041,519042', level=level,
-               NPC=0, icon=f'horde_{looks}', icon_body=f'horde_{looks}', reward=f'{food},{fuel},{speed_up}', monster=FIGURES,
-               troops=troops(config, level, min(level, 6) * 0.032, (107000, 107300)),    # a newcomer's first soldiers beat the first
-               **({'monster_res': 'tufu_01;0;0;1;100;S;0;-15'} if level > 20 else {}))
+               NPC=0, icon=f'horde_{looks}', icon_body=f'horde_{looks}', reward=f'{food},{fuel},{speed_up}', monster=NAMED_FIGURES.get(looks, FIGURES),
+               troops=troops(config, level, min(level, 6) * 0.032, (107000, 107300)))    # a newcomer's first soldiers beat the first
     also = ''.join(f'|{item};{row.get("count", 1)};{row["weight"]}' for row in config.tables['horde_loot'] if int(row['from']) <= level <= int(row['to'])
                    for item in row['items'].split(','))
     config.add('horde_drops', id=f'drops{ident}', contents=f'6;{tidy(40 * level ** 1.5)}', draws=2,
