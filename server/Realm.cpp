@@ -213,7 +213,7 @@ bool rename(Player& player, const std::string& name, bool isOwnChoice) {
     const auto release = [&](const std::string& old) {
         if (uidOfName(old) == player.uid) erase(kLordNames, nameKey(old));
     };
-    if (isOwnChoice || before != chosen) release(before);
+    if (isOwnChoice || nameKey(before) != nameKey(chosen)) release(before);
     if (isOwnChoice) {
         release(chosen);
         player.state->removeObjectForKey(kChosen);

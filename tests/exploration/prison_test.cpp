@@ -188,8 +188,9 @@ TEST_CASE("a name that a captor has taken from somebody stays hers until she has
         CHECK(kingdom.ask(anna, about(ben, 7, kLord, fmt::format(R"(, "newName": "{}")", name))) == "");
         heroOf(ben, kLord)->removeObjectForKey("renamed");
     };
-    capturedAgain("Loser");
-    capturedAgain("Loser Two");
+    std::string shouted = own;
+    std::ranges::transform(shouted, shouted.begin(), [](unsigned char letter) { return std::toupper(letter); });
+    for (const char* name : {"Loser", shouted.c_str(), "Loser Two"}) capturedAgain(name);
     CHECK(whyNotName(own, anna) == std::string("name_taken"));
     CHECK(uidOfName(own) == ben.uid);  // letters still reach her
     CHECK(whyNotName("Loser", anna) == nullptr);
