@@ -301,7 +301,8 @@ std::string Driver::find(const Words&, const std::string& text) {
 }
 
 std::string Driver::tree(const Words&, const std::string& text) {
-    const std::optional<double> depth = text.empty() ? INT_MAX : numberIn(text);
+    std::optional<double> depth = text.empty() ? INT_MAX : numberIn(text);
+    if (!text.empty() && depth >= 1000) depth.reset();  // a building's id
     const int deepest = depth ? int(*depth) : INT_MAX;
     std::string lines;
     std::function<void(Node*, int)> add = [&](Node* node, int depth) {

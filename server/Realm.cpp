@@ -513,8 +513,11 @@ static bool isRefusal(const Dictionary& reply) { return reply.has("errorCode") &
 static std::vector<std::string> s_unknownRequests;
 std::vector<std::string> takeUnknownRequests() { return std::exchange(s_unknownRequests, {}); }
 
-// A client sends these by itself: as a sign of life, and when its player is back.
-static bool isFromPlayer(std::string_view request) { return request != "time.heartbeat.check" && request != "login.init"; }
+// A client sends these by itself: as a sign of life, when its player is back, and when that closes the window of his alliance's science.
+static bool isFromPlayer(std::string_view request) {
+    constexpr std::string_view kByItself[] = {"time.heartbeat.check", "login.init", "al.contribution"};
+    return !std::ranges::count(kByItself, request);
+}
 
 Answer Realm::request(Player& player, const std::string& name, const Dictionary& params, double now) {
     const HandlerRow* row = rowNamed(rules().handlers, name, &HandlerRow::name);

@@ -74,15 +74,17 @@ static Dictionary* decideOnPost(Call& call) {
 
 static Dictionary* kick(Call& call) {
     if (const char* why = whyNotActOn(call, KICK)) return refusal(why);
-    expel(lord(memberMeant(call)->uid), call.player);
+    const Alliance& alliance = *allianceOf(call.player);
+    const Id uid = memberMeant(call)->uid;
+    if (isInRegency(alliance) && alliance.regency.elders.contains(uid)) return refusal(kInRegency);
+    expel(lord(uid), call.player);
     return done();
 }
 
 // The one of the two who didn't do it.
-static void tellOfLeader(const Id& uid, const Alliance& alliance, const Player& causer) {
-    const Mail letter{.title = "114117",
-                      .contents = mailText("alliance_leads", {lookAt(alliance.leader())->name(), alliance.name}),
-                      .causer = causer.uid};
+static void tellOfLeader(const Id& uid, const Alliance& alliance, const Player& causer, const char* news = "alliance_leads") {
+    const Mail letter{
+        .title = "114117", .contents = mailText(news, {lookAt(alliance.leader())->name(), alliance.name}), .causer = causer.uid};
     sendMoreOf(uid, letter, turnTime());
 }
 
@@ -95,6 +97,23 @@ static Dictionary* handOver(Call& call) {
         {{"alliance", describeAlliance(alliance, call.player)}, {"oldLeaderId", call.player.uid}, {"oldLeaderRank", kLowestRank}});
 }
 
+// Whoever was there before the regent, or had a rank, stays.
+static void beginRegency(Alliance& alliance, const Id& regent) {
+    Alliance::Regency& regency = alliance.regency;
+    if (!isInRegency(alliance)) regency = {.absent = alliance.leader()};
+    regency.since = turnTime();
+    for (const Alliance::Member& each : alliance.members)
+        if (each.rank > kLowestRank || each.since <= alliance.member(regent)->since) regency.elders.insert(each.uid);
+}
+
+static void endRegency(Player& lord, double) {
+    const Alliance* alliance = allianceOf(lord);
+    if (!alliance || alliance->regency.absent != lord.uid || !isInRegency(*alliance)) return;
+    const Id regent = alliance->leader();
+    setLeader(change(*alliance), lord.uid);
+    for (const Id& uid : {regent, lord.uid}) tellOfLeader(uid, *alliance, lord, "alliance_leads_again");
+}
+
 static Dictionary* takeOver(Call& call) {
     const int rank = allianceRankOf(call.player);
     if (!rank) return refusal(kNoAlliance);
@@ -103,6 +122,7 @@ static Dictionary* takeOver(Call& call) {
     if (call.now - lastSeen(*lookAt(alliance.leader())) < kLeaderAwayLimit) return refusal("alliance_leader_is_here");
     if (const char* why = chargeGold(call.player, switchOf("alliance_cost", "k7"))) return refusal(why);
     const Id former = alliance.leader();
+    beginRegency(alliance, call.player.uid);
     setLeader(alliance, call.player.uid);
     tellOfLeader(former, alliance, call.player);
     return wireOf({{"alliance", describeAlliance(alliance, call.player)}, {"gold", goldOf(call.player)}});
@@ -138,6 +158,7 @@ constexpr HandlerRow rankHandlers[] = {
 void addRankRules(Rules& rules) {
     rules.add(rankHandlers);
     rules.add(CalendarRow{raiseDeputies});
+    rules.add(PresenceRow{endRegency});
 }
 
 }  // namespace server::alliances

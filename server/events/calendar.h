@@ -1,7 +1,8 @@
 #pragma once
 // The calendar of timed events. Its table stands in data/config/features/events.txt and repeats every 28 days, but for holidays, which
-// have a date; each event runs by itself, also while nobody is there. An event is listed, and may run, once its feature has added a row
-// here. In the driver: `server calendar on|off`, `server event ID start`.
+// have a date; each event runs by itself, also while nobody is there. An event may run, and is told to clients, once its feature has
+// added a row here; they list the types that `isListed` knows (ActivityController.cpp). In the driver: `server calendar on|off`,
+// `server event ID start`.
 //
 //     static void pay(const EventRun& run) { ... }                            // at its end, once
 //     addTimedEvent({.id = "57003", .open = callHorde, .close = pay});        // where the feature adds its rules

@@ -403,9 +403,9 @@ static void unload(March& march, Player& lord) {
 
 void endMarch(March& march) {
     if (march.state == kMarchStaying) leaveSite(march);
-    if (march.state == kMarchGoing && marchNow() < march.end) withdrawWarnings(march);
     if (march.state == kMarchGoing)
         for (March* other : companionsOf(march)) turnRound(*other);
+    if (march.state == kMarchGoing && marchNow() < march.end) withdrawWarnings(march);  // also what their leaving has told
     std::vector<Id> hearers(march.warned.begin(), march.warned.end());
     hearers.push_back(march.owner);
     for (const Id& address : idsOf(kWatches))

@@ -110,6 +110,7 @@ std::string GameServer::serverList(const WebRequest& request) {
         std::vector<Value> servers;
         m_realm.turn(m_now, [&] {
             const std::map<Id, int> players = playersOn(device);
+            const CausedBy reader(players.empty() ? Id() : players.begin()->first);  // in his language
             for (const KingdomInfo& kingdom : kingdoms) {
                 if (kingdom.id == kLaunchCentre) continue;
                 Value state = listEntry(kingdom, request.reached);

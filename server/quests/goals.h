@@ -1,5 +1,6 @@
 #pragma once
 // What quests, daily tasks and achievements ask for. A record of the tables names its goal, "of" what, and how much in "para2".
+// A new goal is a row in goals.cpp and, for quests, its picture in `SIGNS` and its way in `LEADS` (data/config/features/quests.py).
 // Some goals are read from the lord's state; the others are counters that run from his first day on, whoever asks for them.
 #include "server/deeds.h"
 

@@ -307,6 +307,46 @@ TEST_CASE("alliance rules: the leadership is taken over after a week to the seco
     CHECK(pack.ask(anna, "get.leader.pt")->getInt("leaderWorldPoint") == -1);
 }
 
+TEST_CASE("alliance rules: who has taken over from an absent leader can't destroy what others built, and gives way when he is back") {
+    Pack pack;
+    Player& anna = pack.newMember(pack.uid);
+    pack.now += 1;
+    Player& guest = pack.newMember(pack.uid, 2);
+    pack.now += 1;
+    Player &officer = pack.newMember(pack.uid, 4), &ben = pack.newMember(pack.uid);
+    pack.realm.logIn(pack.leader, pack.now);
+    pack.realm.logOut(pack.leader, pack.now);
+    pack.now += 7 * 86400;
+    guest.section("user").set("gold", 5000);
+    REQUIRE(pack.refusalOf(guest, "al.leader.replace") == "");
+
+    const auto keepsAll = [&](Player& regent) {
+        for (Player* elder : {&pack.leader, &anna, &officer}) CHECK(pack.on(regent, "al.kick", *elder) == kInRegency);
+        for (const char* change : {R"({"name": "Oak and Ash"})", R"({"abbr": "OAK"})"})
+            CHECK(pack.refusalOf(regent, "al.attr", change) == kInRegency);
+    };
+    CHECK(pack.setRank(guest, officer, 3) == "");
+    keepsAll(guest);
+    CHECK(pack.on(guest, "al.leader.trans", ben) == "");
+    keepsAll(ben);
+    CHECK(pack.on(ben, "al.leader.trans", guest) == "");
+    CHECK(pack.on(guest, "al.kick", ben) == "");  // he came later
+
+    SUBCASE("back in time") {
+        pack.now += 29 * 86400;
+        pack.realm.logIn(pack.leader, pack.now);
+        CHECK(std::pair(allianceRankOf(pack.leader), allianceRankOf(guest)) == std::pair(5, 1));
+        CHECK(pack.lastMail(guest, mailType::system)->contents == mailText("alliance_leads_again", {pack.leader.name(), "Iron Wolves"}));
+        CHECK(pack.on(pack.leader, "al.kick", guest) == "");
+    }
+    SUBCASE("away for good") {
+        pack.now += 30 * 86400;
+        CHECK(pack.on(guest, "al.kick", anna) == "");
+        pack.realm.logIn(pack.leader, pack.now);
+        CHECK(allianceRankOf(pack.leader) == 1);
+    }
+}
+
 TEST_CASE("alliance rules: a deserted alliance whose members are all of the lowest rank gets somebody who may take over") {
     Pack pack;
     Player &gone = pack.newMember(pack.uid), &anna = pack.newMember(pack.uid), &ben = pack.newMember(pack.uid);

@@ -2,6 +2,7 @@
 #include "server/alliance/alliance.h"
 #include "server/deeds.h"
 #include "server/mail/mail.h"
+#include "server/marches/marchStore.h"
 #include "server/stock.h"
 #include "tests/game.h"
 #include "tests/marches/kingdom.h"
@@ -384,4 +385,14 @@ TEST_CASE("the Radar counts all who wait for a rally; they don't fight for its l
     CHECK(seen() == 1200);
     game.pass(server::findMarch(team)->start / 1000 + 1 - game.now);
     CHECK(game.ask(game.rex, "world.user.march")->getArray("enemy")->getDictionary(0)->getInt("totalTroops") == 1200);
+}
+
+TEST_CASE("the Radar falls silent when a rally ends with its leader's city") {
+    Allies game;
+    const server::Id ben = game.join(game.ben, game.rally(), 700);
+    server::hasten(server::editMarch(ben), 1e9);
+    game.pass(1);
+    server::endMarchesOf(game.anna);
+    game.pass(1);
+    CHECK(game.heard(game.rex, "push.enemy.report").back()->has("et"));
 }

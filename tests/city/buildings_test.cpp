@@ -3,6 +3,7 @@
 #include "controller/city/FogController.h"
 #include "controller/city/FoodShopController.h"
 #include "desktop/screen_names.h"
+#include "engine/base/convert.h"
 #include "records/city/CityState.h"
 #include "records/queue/QueueState.h"
 #include "records/stages/StageState.h"
@@ -39,6 +40,17 @@ void checkAgreesWithServer(Game& game) {
     game.logInAgain();
     CHECK(before == belongings());
 }
+}
+
+TEST_CASE("the sample city has each kind of building that players can build") {
+    Game game({.level = 30});
+    std::set<std::string> standing;
+    for (auto& [id, record] : cityState().buildingMap) standing.insert(std::to_string(record.type));
+    for (auto& [id, record] : *server::configGroup("position")) {
+        const std::string kinds = static_cast<Dictionary*>(record)->getString("building");
+        for (std::string_view kind : splitText(kinds, ";"))
+            CHECK_MESSAGE((kind.empty() || standing.contains(std::string(kind))), kind, " has no site in sampleCity.cpp");
+    }
 }
 
 TEST_CASE("an upgrade takes its time less the bonus, and is told to the server once") {

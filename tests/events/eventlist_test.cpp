@@ -1,5 +1,6 @@
 // The list of timed events: what stands in it, in which order, and what a tap opens.
 #include "controller/events/ActivityController.h"
+#include "server/handlers.h"
 #include "tests/cityPlay.h"
 #include "tests/game.h"
 #include "tests/wireData.h"
@@ -37,6 +38,14 @@ TEST_CASE("a contest that ends while the list is open is asked for once more") {
     game.play("wait 2");
     CHECK(events().getActObj("57014")->scoreRefreshed);
     game.play("until ActivityListView 1");
+}
+
+TEST_CASE("whatever has a record among the events is listed") {
+    Game game;
+    for (auto& [id, record] : *server::configGroup("activity")) {
+        events().paraseEventObj(wireData(fmt::format(R"({{"list": [{{"id": "{}", "exchange": "0"}}]}})", id.view()))->getArray("list"));
+        CHECK_MESSAGE(events().list.size() + events().cards.size() == 1, id.view(), ": `isListed` doesn't know its type");
+    }
 }
 
 TEST_CASE("which events are listed, and in which order") {

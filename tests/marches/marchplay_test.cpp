@@ -302,3 +302,12 @@ TEST_CASE("a hunt that is refused or lost gives its stamina back") {
         CHECK(world().marches.empty());
     });
 }
+
+TEST_CASE("an order to march that nobody answers is lost with a word") {
+    OnMap game({.level = 12}, "server spawn fuel 1 303 300");
+    game.answer("world.march", nullptr);
+    sendInfantry(game, 303, 300);
+    game.skip(28);
+    game.play("until FlyHint 10");
+    CHECK(game.reads(lang("E100048")));
+}

@@ -512,7 +512,10 @@ TEST_CASE("a march in vain brings back all that it cost, once; one that its lord
             kingdom.order(anna, "spawn fuel 1 1104 600");
             addAmount(anna, kFood, 5000);
             addItem(anna, itemIds::kEscortContract, 1);
-            for (const char* skill : {kPlunderSkill, kGatheringSkill}) armSkill(anna, skill);
+            for (const char* skill : {kPlunderSkill, kGatheringSkill}) {
+                anna.section("_skills").set(skill, 1);
+                armSkill(anna, skill);
+            }
             const auto owned = [&] {
                 return std::tuple(amountOf(anna, kFood),
                                   itemCount(anna, itemIds::kEscortContract),

@@ -1,4 +1,5 @@
 // What is counted, and what daily tasks, achievements and medals make of it.
+#include "server/quests/goals.h"
 #include "Ext/JsonConverters.h"
 #include "Ext/LocalController.h"
 #include "commands/CommandBase.h"
@@ -15,6 +16,7 @@
 #include "server/rewards.h"
 #include "server/wire.h"
 #include "tests/cityPlay.h"
+#include "tests/logged.h"
 #include "tests/mishaps.h"
 #include "view/hud/UIComponent.h"
 #include "view/lord/lord.h"
@@ -38,6 +40,19 @@ std::vector<int> boxStates() {
     for (auto& [point, box] : dailyTasks().boxes) states.push_back(box.state);
     return states;
 }
+}
+
+TEST_CASE("somebody counts each goal of the tables") {
+    Game game;
+    Logged warnings(LogLevel::warn);
+    runningServer()->realm().turn(game.now(), [&] {
+        for (const char* group : {"quest", "daily_quest", "achievement"})
+            for (auto& [id, record] : *server::configGroup(group)) {
+                server::goalValue(game.player(), *static_cast<Dictionary*>(record));
+                for (auto& line : warnings.take()) FAIL_CHECK(fmt::format("{} {}: {}", group, id.view(), line));
+            }
+        return true;
+    });
 }
 
 TEST_CASE("deeds move quests at once, and what was done before they came counts") {

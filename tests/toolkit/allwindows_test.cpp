@@ -19,6 +19,7 @@
 #include "tests/mishaps.h"
 #include "tests/test.h"
 #include "tests/windowPlay.h"
+#include <csignal>
 #include <fmt/ranges.h>
 #include <set>
 
@@ -132,9 +133,19 @@ void checkOutlivesLogin(Game& game, const WindowRow& row) {
     });
 }
 
+// A crash shows no INFO.
+std::string shownNow;
+void (*usualEnd)(int);
+void tellOfCrash(int signal) {
+    std::fputs(shownNow.c_str(), stderr);
+    usualEnd(signal);
+}
+
 void checkEach(Game& game, const WindowRows& rows, const std::string& how, const std::function<void(Game&, const WindowRow&)>& check) {
+    if (!usualEnd) usualEnd = std::signal(SIGSEGV, tellOfCrash);
     for (const WindowRow* row : rows) {
         INFO(row->name, ", ", how);
+        shownNow = fmt::format("crashed in {}, {}\n", row->name, how);
         check(game, *row);
     }
 }

@@ -39,11 +39,7 @@ void readTroopsAtHome(const Dictionary& params) {
 WorldMarchCommand::WorldMarchCommand(const MarchOrder& order)
     : CommandBase("world.march"), m_method(order.method), m_heroId(order.heroId), m_stamina(order.stamina), m_food(order.food),
       m_breaksShield(order.breaksShield) {
-    with("point", order.target.index)
-        ->with("type", int(order.method))
-        ->with("ownerFlag", order.ownerFlag)
-        ->with("heroId", order.heroId)
-        ->silently();
+    with("point", order.target.index)->with("type", int(order.method))->with("ownerFlag", order.ownerFlag)->with("heroId", order.heroId);
     putParam("soldiers", order.resources ? Dictionary::create() : order.soldiers);
     putParam("res", order.resources);
     putParam("generals", order.generals);
@@ -102,7 +98,10 @@ bool WorldMarchCommand::handleRecieve(Dictionary* reply) {
     const Dictionary& params = paramsOfReply(reply);
     const std::string error = params.getString("errorCode");
     m_isTargetGone = tellIfTargetIsGone(error);
-    if (!error.empty() && !m_isTargetGone) CCCommonUtils::flyText(lang(error, params.getString("max")), palette::red);
+    if (!error.empty()) {
+        silently();  // a lost order is told as any other
+        if (!m_isTargetGone) CCCommonUtils::flyText(lang(error, params.getString("max")), palette::red);
+    }
     return CommandBase::handleRecieve(reply);
 }
 

@@ -69,7 +69,7 @@ struct WorldMarchCancelCommand : MarchItemCommand {
         : MarchItemCommand("world.march.retreat", uuid, itemUuid) {}
 };
 struct WorldMarchKickCommand : CommandBase {
-    explicit WorldMarchKickCommand(const std::string& uuid) : CommandBase("occupied.march.kick") { with("uuid", uuid)->silently(); }
+    explicit WorldMarchKickCommand(const std::string& uuid) : CommandBase("occupied.march.kick") { with("uuid", uuid)->withHint(); }
 };
 
 struct WorldMissileMarch : CommandBase {

@@ -1,4 +1,5 @@
 """Works out the quests: the main line follows what the headquarters ask for, and each pays a share of what its step cost."""
+import sys
 from xml.sax.saxutils import quoteattr
 
 from cells import ABOUT, FIRST_ISLAND_GROUND, ISLAND_OPENS, NAME, grown, numbers, opens_at, tidy
@@ -34,7 +35,8 @@ def target(config, goal, of, count):
         return GO_RAISE, SOLDIER_BUILDINGS[of]
     if goal == 'collected':
         return GO_RAISE, MINES[of]
-    return {'science': (GO_RESEARCH, of), 'gathered': (GO_GATHER, of)}.get(goal) or LEADS[goal]
+    return {'science': (GO_RESEARCH, of), 'gathered': (GO_GATHER, of)}.get(goal) or LEADS.get(goal) or \
+        sys.exit(f'a quest for {goal} needs a "go", or its way in LEADS of quests.py')
 
 
 def cost(config, goal, of, count, stage):
@@ -67,6 +69,8 @@ def words(goal, of, count, ident, first):
 
 def quest(config, ident, goal, of, count, stage, first=0, go='', text='', paid=None, **more):
     ident, of, count, stage = int(ident), int(of or 0), int(count), int(stage)
+    if goal not in ('level', 'buildings', *SIGNS):
+        sys.exit(f'quest {ident}: its goal {goal} has no picture: see SIGNS in quests.py')
     gotype, aim = map(int, go.split(';')) if go else target(config, goal, of, count)
     name, about = words(goal, of, count, ident, first)
     paid = paid or pay(config, goal, of, count, stage)
