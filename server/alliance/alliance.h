@@ -31,6 +31,7 @@ struct Alliance {
     };
     struct Conditions {
         int monthCard = 0, level = 0, power = 0;
+        bool operator==(const Conditions&) const = default;
         void fields(auto& field) {
             field("monthCard", monthCard);
             field("level", level);

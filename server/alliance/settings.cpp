@@ -149,7 +149,12 @@ static Dictionary* setAttributes(Call& call) {
     if (!allianceOf(call.player)) return refusal(kNoAlliance);
     Alliance& alliance = change(*allianceOf(call.player));
     const auto looks = [&] { return std::tuple(alliance.name, alliance.tag, alliance.flag); };
+    const auto settings = [&] {
+        return std::tuple(
+            looks(), alliance.language, alliance.intro, alliance.announcement, alliance.isOpen, alliance.whileOpen, alliance.whileClosed);
+    };
     const auto before = looks();
+    const auto settingsBefore = settings();
     for (const auto& attribute : attributes) {
         if (!call.params.has(attribute.key)) continue;
         if (!hasRight(call.player, attribute.right)) return refusal(kNoAllianceRight);
@@ -164,7 +169,7 @@ static Dictionary* setAttributes(Call& call) {
         }
         tell(std::vector(watchers.begin(), watchers.end()), "world.refresh", done());
     }
-    tellAllianceChanged(alliance);
+    if (settings() != settingsBefore) tellAllianceChanged(alliance);
     return wireOf("gold", goldOf(call.player));
 }
 

@@ -404,6 +404,22 @@ TEST_CASE("alliance rules: outsiders, low ranks and foreign ids get a text, and 
     CHECK(facts() == before);
 }
 
+TEST_CASE("alliance rules: members hear of settings that have changed, and of nothing else") {
+    Pack pack;
+    Player& member = pack.newMember(pack.uid);
+    pack.realm.listen(member.uid);
+    const auto told = [&] { return std::ranges::count(pack.realm.heard(member.uid), "push.al.update", &Message::name); };
+    for (auto [settings, news] : {std::pair{"{}", 0},
+                                  {R"({"announce": "We march at dawn"})", 1},
+                                  {R"({"announce": "We march at dawn"})", 0},
+                                  {R"({"powerRestrictionN": "20"})", 1}}) {
+        CAPTURE(settings);
+        const auto before = told();
+        REQUIRE(pack.refusalOf(pack.leader, "al.attr", settings) == "");
+        CHECK(told() == before + news);
+    }
+}
+
 TEST_CASE("alliance rules: who visits under a member's number reads only what every stranger may") {
     Pack pack;
     Player &member = pack.newMember(pack.uid), &outsider = pack.newLord();

@@ -54,7 +54,7 @@ void MapEffects::moveObject(const WorldCityInfo& object, Node* picture, bool arr
             m_view.ground().coverGround(WorldController::getPointByIndex(index), false);
         }
         if (done) done();
-        m_view.updateDynamicMap(point, 0);
+        m_view.followNews(point, 0);
     }));
 }
 

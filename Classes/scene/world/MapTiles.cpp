@@ -176,7 +176,7 @@ void MapTiles::refreshMonster(int index) {
     if (!tile) return;
     tile->monster.hasFought = true;
     createCity(*tile);
-    m_view.updateDynamicMap(tile->point, 0);  // answers have left it alone meanwhile
+    m_view.followNews(tile->point, 0);  // answers have left it alone meanwhile
 }
 
 void MapTiles::afterMonsterDead(int index) {

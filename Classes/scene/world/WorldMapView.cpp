@@ -84,8 +84,7 @@ bool WorldMapView::init(Vec2 centre, MapType type, int serverId) {
     for (const char* name : {notice::allianceJoined, notice::allianceLeft})
         m_observers.on(name, [this] {
             recognizeOwners();
-            redrawAll();
-            updateDynamicMap();  // the server says whose marches are allies' now
+            redrawAll();  // the server says whose marches are allies' now
         });
     m_observers.on(notice::windowOpened, [this] { m_taps->onCloseTilePopup(); });
     m_observers.on(notice::goHome, [this] { goHome(); });
