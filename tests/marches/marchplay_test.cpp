@@ -174,7 +174,9 @@ TEST_CASE("the Radar shows who comes; he can be ignored; his army sets the city 
     game.press("m_ignoreBtn");
     CHECK(enemyInfo().warningLevel != kAttackMarch);
     game.press("m_ignoreBtn");
-    CHECK(enemyInfo().warningLevel == kAttackMarch);
+    enemyInfo().enemies.insert(enemyInfo().enemies.begin(), 100, EnemyInfo(*Dictionary::create()));  // called off, so over at once
+    game.wait(1.1);
+    CHECK((enemyInfo().enemies.size() == 1 && enemyInfo().warningLevel == kAttackMarch));
 
     game.play("tap m_goBtn; wait 1");
     CHECK(!game.map().taps().followedMarch().empty());

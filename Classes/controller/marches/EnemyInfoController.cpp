@@ -41,9 +41,8 @@ const EnemyInfo* EnemyInfoController::firstOfType(int march) const { return firs
 
 static bool hasArrived(const EnemyInfo& enemy) { return enemy.lastArrival() <= data().getWorldTime(); }
 
-void EnemyInfoController::checkEnemyData() {
-    if (const auto first = std::ranges::find_if(enemies, hasArrived); first != enemies.end()) enemies.erase(first);
-}
+// All at once: a crowd of called-off marches must not hide the one that comes.
+void EnemyInfoController::checkEnemyData() { std::erase_if(enemies, hasArrived); }
 
 void EnemyInfoController::removeEnemiesAt(int index) {
     if (std::erase_if(enemies, [index](const EnemyInfo& enemy) { return enemy.defenceIndex == index; }))
@@ -77,10 +76,9 @@ void EnemyInfoController::onInitIgnoreList(const std::string& uuid) {
 }
 
 void EnemyInfoController::onEnterFrame() {
-    if (std::ranges::any_of(enemies, hasArrived)) {
-        checkEnemyData();
-        return postNotification(notice::enemiesChanged);
-    }
+    const size_t known = enemies.size();
+    checkEnemyData();
+    if (enemies.size() < known) postNotification(notice::enemiesChanged);
     int level = -1;
     for (const EnemyInfo& enemy : enemies) {
         if (isOneOf(level, {kAttackMarch, kRallyMarch, kKnightMarch})) break;  // nothing is worse
