@@ -99,6 +99,7 @@ void setRank(Alliance& alliance, const Id& uid, int rank, int post) {
 void setLeader(Alliance& alliance, const Id& member) {
     if (const Id old = alliance.leader(); !old.empty()) setRank(alliance, old, kLowestRank);
     setRank(alliance, member, kLeaderRank);
+    if (alliance.regency.absent == member) alliance.regency = {};
     markMembers(alliance);
     Dictionary* news = describeAlliance(alliance, lord(member));
     Dictionary* leader = Dictionary::create();
@@ -216,6 +217,11 @@ std::string allianceTagOf(const Player& lord) {
 bool leadsAlliance(const Player& lord) {
     const Dictionary* alliance = lord.state->getDictionary("alliance");
     return alliance && alliance->getInt("rank") == kLeaderRank;
+}
+
+bool isInRegency(const Alliance& alliance) {
+    constexpr double kLongest = 30 * 86400;
+    return alliance.member(alliance.regency.absent) && turnTime() < alliance.regency.since + kLongest;
 }
 
 const Alliance* allianceOf(const Player& lord) {

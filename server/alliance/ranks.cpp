@@ -74,15 +74,17 @@ static Dictionary* decideOnPost(Call& call) {
 
 static Dictionary* kick(Call& call) {
     if (const char* why = whyNotActOn(call, KICK)) return refusal(why);
-    expel(lord(memberMeant(call)->uid), call.player);
+    const Alliance& alliance = *allianceOf(call.player);
+    const Id uid = memberMeant(call)->uid;
+    if (isInRegency(alliance) && alliance.regency.elders.contains(uid)) return refusal(kInRegency);
+    expel(lord(uid), call.player);
     return done();
 }
 
 // The one of the two who didn't do it.
-static void tellOfLeader(const Id& uid, const Alliance& alliance, const Player& causer) {
-    const Mail letter{.title = "114117",
-                      .contents = mailText("alliance_leads", {lookAt(alliance.leader())->name(), alliance.name}),
-                      .causer = causer.uid};
+static void tellOfLeader(const Id& uid, const Alliance& alliance, const Player& causer, const char* news = "alliance_leads") {
+    const Mail letter{
+        .title = "114117", .contents = mailText(news, {lookAt(alliance.leader())->name(), alliance.name}), .causer = causer.uid};
     sendMoreOf(uid, letter, turnTime());
 }
 
@@ -95,17 +97,67 @@ static Dictionary* handOver(Call& call) {
         {{"alliance", describeAlliance(alliance, call.player)}, {"oldLeaderId", call.player.uid}, {"oldLeaderRank", kLowestRank}});
 }
 
+// Whoever was there before the regent, or had a rank, stays.
+static void beginRegency(Alliance& alliance, const Id& regent) {
+    Alliance::Regency& regency = alliance.regency;
+    if (!isInRegency(alliance)) regency = {.absent = alliance.leader()};
+    regency.since = turnTime();
+    regency.regent = regent;
+    regency.rank = alliance.member(regent)->rank;
+    for (const Alliance::Member& each : alliance.members)
+        if (each.rank > kLowestRank || each.since <= alliance.member(regent)->since) regency.elders.insert(each.uid);
+}
+
+static void endRegency(Player& lord, double) {
+    const Alliance* alliance = allianceOf(lord);
+    if (!alliance || alliance->regency.absent != lord.uid || !isInRegency(*alliance)) return;
+    const Id regent = alliance->leader();
+    const Alliance::Regency ended = alliance->regency;
+    setLeader(change(*alliance), lord.uid);
+    if (alliance->member(ended.regent)) setRank(change(*alliance), ended.regent, ended.rank);
+    for (const Id& uid : {regent, lord.uid}) tellOfLeader(uid, *alliance, lord, "alliance_leads_again");
+}
+
+// Of those who still come, one with the highest rank follows a leader who stays away.
+static bool isNext(const Alliance& alliance, int rank) {
+    return std::ranges::none_of(alliance.members, [rank](const Alliance::Member& member) {
+        const Player& lord = *lookAt(member.uid);
+        return member.rank > rank && !lord.isNeighbour() && turnTime() - lastSeen(lord) < kLeaderAwayLimit;
+    });
+}
+
 static Dictionary* takeOver(Call& call) {
     const int rank = allianceRankOf(call.player);
     if (!rank) return refusal(kNoAlliance);
     if (rank == kLowestRank || rank == kLeaderRank) return refusal(kNoAllianceRight);
     Alliance& alliance = change(*allianceOf(call.player));
     if (call.now - lastSeen(*lookAt(alliance.leader())) < kLeaderAwayLimit) return refusal("alliance_leader_is_here");
+    if (!isNext(alliance, rank)) return refusal("alliance_officer_is_here");
     if (const char* why = chargeGold(call.player, switchOf("alliance_cost", "k7"))) return refusal(why);
     const Id former = alliance.leader();
+    beginRegency(alliance, call.player.uid);
     setLeader(alliance, call.player.uid);
     tellOfLeader(former, alliance, call.player);
     return wireOf({{"alliance", describeAlliance(alliance, call.player)}, {"gold", goldOf(call.player)}});
+}
+
+// Who stands above the lowest rank may take over from a leader who stays away. If all of those do too, the oldest member who still comes is
+// raised, but nobody who has joined since. Sample lords lead no alliance but their own.
+static void raiseDeputies(double now) {
+    for (const Alliance* alliance : alliancesOf(0)) {
+        const auto comes = [&](const Alliance::Member& member) {
+            const Player& lord = *lookAt(member.uid);
+            return now - lastSeen(lord) < kLeaderAwayLimit && (member.rank == kLeaderRank || !lord.isNeighbour());
+        };
+        const auto isDeputy = [&](const Alliance::Member& member) { return member.rank > kLowestRank && comes(member); };
+        const auto oldest = std::ranges::find_if(
+            alliance->members, [&](const Alliance::Member& member) { return comes(member) && now - member.since >= kLeaderAwayLimit; });
+        if (oldest == alliance->members.end() || std::ranges::any_of(alliance->members, isDeputy)) continue;
+        const Id uid = oldest->uid;
+        setRank(change(*alliance), uid, kLowestRank + 1);
+        tellAllianceChanged(*alliance);
+        sendMail(uid, {.title = "alliance_deserted", .contents = "alliance_deputy"}, now);
+    }
 }
 
 constexpr HandlerRow rankHandlers[] = {
@@ -116,6 +168,10 @@ constexpr HandlerRow rankHandlers[] = {
     {"al.setrank", changeRank},
 };
 
-void addRankRules(Rules& rules) { rules.add(rankHandlers); }
+void addRankRules(Rules& rules) {
+    rules.add(rankHandlers);
+    rules.add(CalendarRow{raiseDeputies});
+    rules.add(PresenceRow{endRegency});
+}
 
 }  // namespace server::alliances

@@ -167,6 +167,7 @@ static Dictionary* giveUpBuilding(Call& call) {
     if (!site || !areOwners(*site, call.player.uid)) return merged(refusal(kNoBuilding), reply);
     const Key key(site->subject);
     if (const char* why = whyNoOfficer(call.player, key.id)) return merged(refusal(why), reply);
+    if (isInRegency(*findAlliance(key.alliance))) return merged(refusal(kInRegency), reply);
     const Building& building = *buildingOf(key.alliance, key.id);
     if (building.stage == kTornDown) return merged(refusal("territory_contested"), reply);
     const int back = int(building.spent * recordOf(key.id).getDouble("recycle"));

@@ -290,6 +290,11 @@ TEST_CASE("alliance rules: the leadership is taken over after a week to the seco
     CHECK(pack.refusalOf(anna, "al.leader.replace") == "alliance_leader_is_here");
     pack.now += 1;
     CHECK(pack.refusalOf(ben, "al.leader.replace") == kNoAllianceRight);
+    Player& officer = pack.newMember(pack.uid, 4);
+    pack.realm.logIn(officer, pack.now);
+    CHECK(pack.refusalOf(anna, "al.leader.replace") == "alliance_officer_is_here");
+    pack.realm.logOut(officer, pack.now);
+    pack.now += 604800;
     CHECK(pack.ask(anna, "al.leader.replace")->getInt("gold") == 500);
     CHECK(std::pair(allianceRankOf(anna), allianceRankOf(pack.leader)) == std::pair(5, 1));
     const auto readsOf = [](Player& lord, Player& leader) {
@@ -305,6 +310,71 @@ TEST_CASE("alliance rules: the leadership is taken over after a week to the seco
     CHECK(pack.ask(anna, "get.leader.pt")->getInt("leaderWorldPoint") == cityOf(ben).index);
     REQUIRE(pack.realm.order(ben, {"place", "300", "300", ben.name(), "2"}, pack.now).isDone);
     CHECK(pack.ask(anna, "get.leader.pt")->getInt("leaderWorldPoint") == -1);
+}
+
+TEST_CASE("alliance rules: who has taken over from an absent leader can't destroy what others built, and gives way when he is back") {
+    Pack pack;
+    Player& anna = pack.newMember(pack.uid);
+    pack.now += 1;
+    Player& guest = pack.newMember(pack.uid, 2);
+    pack.now += 1;
+    Player &officer = pack.newMember(pack.uid, 4), &ben = pack.newMember(pack.uid);
+    pack.realm.logIn(pack.leader, pack.now);
+    pack.realm.logOut(pack.leader, pack.now);
+    pack.now += 7 * 86400;
+    guest.section("user").set("gold", 5000);
+    REQUIRE(pack.refusalOf(guest, "al.leader.replace") == "");
+
+    const auto keepsAll = [&](Player& regent) {
+        for (Player* elder : {&pack.leader, &anna, &officer}) CHECK(pack.on(regent, "al.kick", *elder) == kInRegency);
+        for (const char* change : {R"({"name": "Oak and Ash"})", R"({"abbr": "OAK"})"})
+            CHECK(pack.refusalOf(regent, "al.attr", change) == kInRegency);
+    };
+    CHECK(pack.setRank(guest, officer, 3) == "");
+    keepsAll(guest);
+    CHECK(pack.on(guest, "al.leader.trans", ben) == "");
+    keepsAll(ben);
+    CHECK(pack.on(ben, "al.leader.trans", guest) == "");
+    CHECK(pack.on(guest, "al.kick", ben) == "");  // he came later
+
+    SUBCASE("back in time") {
+        pack.now += 29 * 86400;
+        pack.realm.logIn(pack.leader, pack.now);
+        CHECK(std::pair(allianceRankOf(pack.leader), allianceRankOf(guest)) == std::pair(5, 2));  // what he was before
+        CHECK(pack.lastMail(guest, mailType::system)->contents == mailText("alliance_leads_again", {pack.leader.name(), "Iron Wolves"}));
+        CHECK(pack.on(pack.leader, "al.kick", guest) == "");
+    }
+    SUBCASE("away for good") {
+        pack.now += 30 * 86400;
+        CHECK(pack.on(guest, "al.kick", anna) == "");
+        pack.realm.logIn(pack.leader, pack.now);
+        CHECK(allianceRankOf(pack.leader) == 1);
+    }
+}
+
+TEST_CASE("alliance rules: a deserted alliance whose members are all of the lowest rank gets somebody who may take over") {
+    Pack pack;
+    Player &gone = pack.newMember(pack.uid), &anna = pack.newMember(pack.uid), &ben = pack.newMember(pack.uid);
+    for (Player* each : {&pack.leader, &gone, &anna, &ben}) pack.realm.logIn(*each, pack.now);
+    pack.realm.logOut(gone, pack.now);
+    pack.realm.advance(pack.now += 30 * 86400);
+    CHECK(allianceRankOf(anna) == 1);  // he is here
+    pack.realm.logOut(pack.leader, pack.now);
+    pack.realm.advance(pack.now += 6 * 86400);
+    CHECK(allianceRankOf(anna) == 1);
+    pack.realm.advance(pack.now += 3 * 86400);
+    CHECK((allianceRankOf(gone) == 1 && allianceRankOf(anna) == 2 && allianceRankOf(ben) == 1));
+    anna.section("user").set("gold", 1000);
+    CHECK(pack.refusalOf(anna, "al.leader.replace") == "");
+
+    for (Player* each : {&anna, &ben}) pack.realm.logOut(*each, pack.now);
+    pack.realm.advance(pack.now += 6 * 86400);
+    Player& newcomer = pack.newMember(pack.uid);
+    pack.realm.logIn(newcomer, pack.now);
+    pack.realm.advance(pack.now += 3 * 86400);
+    CHECK(allianceRankOf(newcomer) == 1);  // the others had gone when he came
+    pack.realm.advance(pack.now += 7 * 86400);
+    CHECK(allianceRankOf(newcomer) == 2);
 }
 
 TEST_CASE("alliance rules: what settings cost, and what they refuse") {

@@ -322,6 +322,22 @@ TEST_CASE("whoever holds another alliance's building raises no shield; its own g
     }
 }
 
+TEST_CASE("who leads for an absent leader gives up none of the land") {
+    Wolves game;
+    const auto [x, y] = game.put("6001 3 1");
+    const auto giveUp = [&](Kingdom::Player& lord) {
+        return game.refusal(lord, "territory.cancel", fmt::format(R"({{"point": {}}})", tileAt(x, y)));
+    };
+    game.order(game.ben, "alliance rank 4");
+    game.realm->logOut(game.anna, game.now);
+    game.pass(7 * 86400);
+    server::addGold(game.ben, 1000);
+    REQUIRE(game.refusal(game.ben, "al.leader.replace", "{}") == "");
+    CHECK(giveUp(game.ben) == server::kInRegency);
+    game.realm->logIn(game.anna, game.now);
+    CHECK(giveUp(game.anna) == "");
+}
+
 TEST_CASE("an attack that finds the building given up is told so") {
     Wolves game;
     const auto [x, y] = game.put("6002 3 1");

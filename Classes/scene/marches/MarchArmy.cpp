@@ -116,9 +116,10 @@ void MarchArmy::leave(Vec2 start) {
 
 void MarchArmy::showThoseOut(Vec2 start) {
     constexpr float kJustOut = 20;
-    const float walked = getPosition().distance(start);
-    std::erase_if(m_inside, [walked](Node* soldier) {
-        const float beyond = walked - soldier->getPosition().length();
+    const Vec2 way = getPosition() - start;
+    const float walked = way.length();
+    std::erase_if(m_inside, [&](Node* soldier) {
+        const float beyond = walked + soldier->getPosition().dot(way) / std::max(walked, 1.f);
         if (beyond <= 0) return false;
         soldier->setVisible(true);
         if (beyond < kJustOut) {

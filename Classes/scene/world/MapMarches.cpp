@@ -121,6 +121,8 @@ MapMarches::Route MapMarches::routeOf(const MarchInfo& march) const {
         isOneOf(march.method, {kScoutMarch, kTradeMarch, kJoinRallyMarch, kReinforceMarch, kFestiveMarch, kEventMarch, kBountyMarch});
     if (goesIn || march.method == kMissileMarch) return route;
     if (const Vec2 edge = world().getCrossPointAtCity(march); edge.x != -1) (returns ? route.from : route.to) = edge;
+    // Right beside the city, its gate lies beyond the edge.
+    if ((route.to - route.from).dot(destination - start) < 0) (returns ? route.to : route.from) = returns ? destination : start;
     return route;
 }
 
