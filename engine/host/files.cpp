@@ -87,7 +87,11 @@ std::string FileUtils::getString(const std::string& name) {
     return data ? std::string(data->begin(), data->end()) : "";
 }
 
+// The system reads a path as far as a zero byte, so what was checked isn't what it opens.
+static bool isWhole(const std::string& path) { return path.find('\0') == path.npos; }
+
 Result<Bytes> FileUtils::read(const std::string& path) {
+    if (!isWhole(path)) return Failure{"no file"};
     std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "rb"), std::fclose);
     std::error_code error;
     uint64_t size = fs::file_size(path, error);
@@ -110,7 +114,7 @@ bool FileUtils::write(const std::string& path, const void* data, size_t size) {
 
 bool FileUtils::exists(const std::string& path) {
     std::error_code error;
-    return fs::exists(path, error);
+    return isWhole(path) && fs::exists(path, error);
 }
 
 bool FileUtils::makeFolder(const std::string& path) {

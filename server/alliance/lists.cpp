@@ -55,12 +55,13 @@ static Dictionary* welcome(Call& call) {
     return wireOf({{"showType", open.empty() ? kFoundOne : kChooseOne}, {"allianceList", describeAll(open, call.player)}});
 }
 
-static Dictionary* searchLords(Call& call, int kingdom, const std::string& key, bool withAlliance) {
+static Dictionary* searchLords(Call& call, int kingdom, const std::string& name, bool withAlliance) {
     constexpr size_t kPage = 8;
+    const std::string key = lowered(name);
     std::vector<const Player*> found = kingdom == call.player.kingdom() ? lookAtAll(kingdom) : std::vector<const Player*>();
-    std::erase_if(found, [&](const Player* each) { return !holds(each->name(), lowered(key)) || (!withAlliance && allianceOf(*each)); });
+    std::erase_if(found, [&](const Player* each) { return !holds(each->name(), key) || (!withAlliance && allianceOf(*each)); });
     sortByPower(found, totalPowerOf);
-    std::ranges::stable_partition(found, [&](const Player* each) { return lowered(each->name()) == lowered(key); });
+    std::ranges::stable_partition(found, [&](const Player* each) { return lowered(each->name()) == key; });
     return wireOf(
         {{"total", found.size()}, {"list", listOf(pageOf(found, call, kPage), [](const Player* each) { return describeLord(*each); })}});
 }

@@ -220,6 +220,14 @@ TEST_CASE("files that come and go while the room is measured take none of it") {
     CHECK(least > 0);
 }
 
+TEST_CASE("a zero byte in a name doesn't lead to what stands before it") {
+    Folder folder;
+    FileUtils::write(folder / "secret", "x");
+    const std::string cut = folder / "secret" + std::string(1, '\0') + "/../allowed";
+    CHECK_FALSE(FileUtils::exists(cut));
+    CHECK_FALSE(FileUtils::read(cut));
+}
+
 TEST_CASE("compressed bytes: both kinds, cut off, and too many") {
     std::string text(300000, 'a');
     text += "end";
