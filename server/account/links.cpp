@@ -40,7 +40,7 @@ void link(Player& player, const AccountKind& kind, const std::string& id, const 
     edit(kLinkOwners, fmt::format("{}:{}", kind.idField, id)) = player.uid;
     player.section("user").set(kind.idField, id);
     player.section("user").set(kind.nameField, name.substr(0, 64));
-    rewardFirstLink(player);
+    if (!rewardFirstLink(player)) sendMoreOf(player.uid, {.title = "first_link_title", .contents = "next_link_text"}, turnTime());
 }
 
 std::string linkedIdOf(const Player& player, const AccountKind& kind) { return player.section("user").getString(kind.idField); }

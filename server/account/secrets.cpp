@@ -121,6 +121,9 @@ int beginOn(Player& player, const std::string& key) {
 
 void forgetWays(Player& player, const std::string& spared) {
     player.state->removeObjectForKey("_secrets");
+    // By this the spared phone proves its purchases, until its next login.
+    const bool playsThere = player.state->getString("_device") == spared && !player.uuid.empty();
+    if (playsThere) player.list("_secrets").addObject(String::create(sha256Of(player.uuid)));
     for (const std::string& key : idsOf(kDevices)) {
         const Device& device = *read(kDevices, key);
         if (key == spared) continue;

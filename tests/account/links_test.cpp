@@ -28,7 +28,7 @@ static std::string bindAs(const char* field, const std::string& id, int type, co
 }
 
 static size_t rewardMails(const server::Player& player) {
-    return std::ranges::count(server::mailsOf(player.uid), std::string("first_link_title"), &server::StoredMail::title);
+    return std::ranges::count(server::mailsOf(player.uid), std::string("first_link_text"), &server::StoredMail::contents);
 }
 
 static void openAccountFromCity(Game& game) {

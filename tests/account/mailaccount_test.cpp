@@ -170,11 +170,14 @@ TEST_CASE("a new password shuts out every phone but the lord's own that asked fo
     server::Realm& realm = runningServer()->realm();
     const std::string phone = CCDevice::getDeviceUid();
     game.as(me, "qj.account.bind", signInAs(me, "me@example.org", "rainy-days"));
+    const std::string secret = me.uuid;
+    REQUIRE(secret != "");
     for (server::Player* asker : {&me, &anna}) {
         game.as(*asker, "qj.account.resetpassword", R"({"userName": "me@example.org"})");
         game.play("server letter me@example.org sunny-days");  // which proves the address, too
         CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.org", "sunny-days")).has("gameUid"));
         CHECK(realm.findDevice(phone) == (asker == &me ? &me : nullptr));
+        CHECK(server::mayPlay(me, secret, "") == (asker == &me));  // purchases are proved by it
     }
     const auto lettersToNext = [&] {
         const server::Player& next = *realm.create(phone, game.now());
