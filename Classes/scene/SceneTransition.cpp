@@ -34,15 +34,15 @@ SceneTransition* SceneTransition::createTransition(const SceneRequest& request, 
     return transition;
 }
 
-bool SceneTransition::isRunning() {
-    Scene* running = Director::getInstance()->getRunningScene();
-    return running && running->getChildByTag(kTag);
+static Node* current() {  // null: none
+    Scene* scene = Director::getInstance()->getRunningScene();
+    return scene ? scene->getChildByTag(kTag) : nullptr;
 }
 
+bool SceneTransition::isRunning() { return current(); }
+
 void SceneTransition::abandon() {
-    Scene* running = Director::getInstance()->getRunningScene();
-    if (auto* transition = running ? static_cast<SceneTransition*>(running->getChildByTag(kTag)) : nullptr)
-        transition->retainRemoveFromParent();
+    if (auto* transition = static_cast<SceneTransition*>(current())) transition->retainRemoveFromParent();
 }
 
 void SceneTransition::onEnter() {

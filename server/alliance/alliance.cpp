@@ -2,7 +2,6 @@
 #include "allianceStore.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
-#include "server/chat/moderation.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/lord/commander.h"

@@ -118,12 +118,15 @@ static void endRegency(Player& lord, double) {
     for (const Id& uid : {regent, lord.uid}) tellOfLeader(uid, *alliance, lord, "alliance_leads_again");
 }
 
+// Sample lords lead no alliance but their own.
+static bool comes(const Alliance::Member& member) {
+    const Player& lord = *lookAt(member.uid);
+    return turnTime() - lastSeen(lord) < kLeaderAwayLimit && (member.rank == kLeaderRank || !lord.isNeighbour());
+}
+
 // Of those who still come, one with the highest rank follows a leader who stays away.
 static bool isNext(const Alliance& alliance, int rank) {
-    return std::ranges::none_of(alliance.members, [rank](const Alliance::Member& member) {
-        const Player& lord = *lookAt(member.uid);
-        return member.rank > rank && !lord.isNeighbour() && turnTime() - lastSeen(lord) < kLeaderAwayLimit;
-    });
+    return std::ranges::none_of(alliance.members, [rank](const Alliance::Member& each) { return each.rank > rank && comes(each); });
 }
 
 static Dictionary* takeOver(Call& call) {
@@ -142,13 +145,9 @@ static Dictionary* takeOver(Call& call) {
 }
 
 // Who stands above the lowest rank may take over from a leader who stays away. If all of those do too, the oldest member who still comes is
-// raised, but nobody who has joined since. Sample lords lead no alliance but their own.
+// raised, but nobody who has joined since.
 static void raiseDeputies(double now) {
     for (const Alliance* alliance : alliancesOf(0)) {
-        const auto comes = [&](const Alliance::Member& member) {
-            const Player& lord = *lookAt(member.uid);
-            return now - lastSeen(lord) < kLeaderAwayLimit && (member.rank == kLeaderRank || !lord.isNeighbour());
-        };
         const auto isDeputy = [&](const Alliance::Member& member) { return member.rank > kLowestRank && comes(member); };
         const auto oldest = std::ranges::find_if(
             alliance->members, [&](const Alliance::Member& member) { return comes(member) && now - member.since >= kLeaderAwayLimit; });

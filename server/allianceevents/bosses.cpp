@@ -107,12 +107,12 @@ std::set<Id> huntersOf(const Site& boss) {
 }
 
 void replaceBoss(const Site& fallen) {
-    edit(kBosses, kAllBosses).hunters.erase(keyOf(fallen));
-    const BossPlaces* bosses = read(kBosses, kAllBosses);
-    for (int zone = 1; bosses && zone <= kZones; ++zone) {
+    BossPlaces& bosses = edit(kBosses, kAllBosses);
+    bosses.hunters.erase(keyOf(fallen));
+    for (int zone = 1; zone <= kZones; ++zone) {
         const int number = zoneNumber(fallen.place.kingdom, zone);
-        if (!bosses->places.contains(number) || bosses->places.at(number) != fallen.place.index) continue;
-        edit(kBosses, kAllBosses).places[number] = 0;
+        if (!bosses.places.contains(number) || bosses.places.at(number) != fallen.place.index) continue;
+        bosses.places[number] = 0;
         at(turnTime() + kBossRests, kNextBoss, wireOf({{"kingdom", fallen.place.kingdom}, {"zone", zone}}), fmt::format("boss.{}", number));
         return;
     }

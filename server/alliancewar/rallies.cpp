@@ -268,11 +268,11 @@ constexpr WordRow rallyWords[] = {
 }
 
 const March* placeKeptFor(const Player& viewer, const March& rally) {
+    if (rally.method != kRallyMarch || !isGathering(rally) || !areAllies(rally.owner, viewer.uid)) return nullptr;
     const std::vector<const March*> members = membersOf(rally);
-    const bool mayJoin = rally.method == kRallyMarch && isGathering(rally) && areAllies(rally.owner, viewer.uid) &&
-                         !std::ranges::count(members, viewer.uid, &March::owner);
-    const long long soldiers = sizeOf(soldiersAtHome(viewer));
-    return mayJoin && hasPlace(members, placesBeside(rally), soldiers) ? whoMakesWay(members, placesBeside(rally)) : nullptr;
+    if (std::ranges::count(members, viewer.uid, &March::owner)) return nullptr;
+    const int places = placesBeside(rally);
+    return hasPlace(members, places, sizeOf(soldiersAtHome(viewer))) ? whoMakesWay(members, places) : nullptr;
 }
 
 long long rallyRoom(const Player& leader) { return levelSum(leader, kWarRoom, "para1"); }

@@ -1,6 +1,5 @@
 // What is said in a new home's channels before its player comes, and the driver's words.
 #include "channels.h"
-#include "moderation.h"
 #include "server/alliance/alliance.h"
 #include "server/items/redPackets.h"
 #include "server/reports/reports.h"

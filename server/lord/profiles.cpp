@@ -6,7 +6,6 @@
 #include "records/account/photoVersions.h"
 #include "records/core/textLimits.h"
 #include "server/alliance/alliance.h"
-#include "server/chat/moderation.h"
 #include "server/city/city.h"
 #include "server/city/defence.h"
 #include "server/deeds.h"

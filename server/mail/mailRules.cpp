@@ -198,11 +198,11 @@ static Dictionary* setSaved(Call& call, const Entries& entries, bool saved) {
     if (entries.empty()) return refusal(kNoSuchMail);
     // Of a conversation that is written on and saved again and again, the rest makes room as if it had come later.
     constexpr int kMostSaved = 200;
-    enum { kNotSaved, kSaved, kCameLater };
     for (const Entry& entry : entries) {
-        auto left = kMostSaved - std::ranges::count(entry.mails, kSaved, &StoredMail::save);
+        auto left = kMostSaved - std::ranges::count(entry.mails, kSavedItself, &StoredMail::save);
         for (const StoredMail* mail : entry.mails | std::views::reverse)
-            if (mail->save != saved) findMail(call.player.uid, mail->uid)->save = !saved ? kNotSaved : left-- > 0 ? kSaved : kCameLater;
+            if (mail->save != saved)
+                findMail(call.player.uid, mail->uid)->save = !saved ? kNotSaved : left-- > 0 ? kSavedItself : kCameLater;
     }
     if (saved && std::ranges::count_if(entriesOf(call.player), &Entry::isSaved) > switchOf("mail", "k3")) return refusal("2210002");
     return withCounts(call.player);

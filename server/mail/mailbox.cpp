@@ -8,7 +8,7 @@
 
 namespace server::mailbox {
 
-constexpr int kLinesKept = 200, kReportsKept = 100, kSavedItself = 1, kCameLater = 2;
+constexpr int kLinesKept = 200, kReportsKept = 100;
 constexpr size_t kDeletionsKept = 200;
 
 static std::string prefixOf(const Id& owner) { return owner + "m"; }

@@ -7,6 +7,7 @@ namespace server::mailbox {
 
 constexpr Kind<StoredMail> kMails{"mail"};  // a uid begins with its owner's, and those of one mailbox sort by age
 constexpr const char* kNoSuchMail = "2210001";
+constexpr int kNotSaved = 0, kSavedItself = 1, kCameLater = 2;  // `StoredMail::save`
 
 struct Ledger {  // of one lord
     struct Deleted {

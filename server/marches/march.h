@@ -211,10 +211,11 @@ bool mayGather(const Player& lord, int resource);    // his headquarters have op
 std::map<int, long long> plunderable(Player& lord);  // by resource: what exceeds his Depot
 long long embassyRoom(const Player& host);           // for soldiers who reinforce him
 bool isPlunderBarred(const Player& lord);
-void strikeWall(Player& lord, int points, int burningSeconds = 1800);  // it burns; at 0 the city falls
-void tellCityMarks(Player& lord);                                      // to those who see it, after a change that no march tells of
-bool isYoung(const Player& lord);                                      // a newcomer, by his Headquarters
-bool isGuest(const Player& lord);                                      // from another State
+constexpr int kBurningSeconds = 1800;
+void strikeWall(Player& lord, int points, int burningSeconds = kBurningSeconds);  // it burns; at 0 the city falls
+void tellCityMarks(Player& lord);  // to those who see it, after a change that no march tells of
+bool isYoung(const Player& lord);  // a newcomer, by his Headquarters
+bool isGuest(const Player& lord);  // from another State
 int homeKingdomOf(const Player& lord);
 void setVisits(int kingdom, bool areOpen);  // from the other State; guests go home when they end
 Id kingOf(int kingdom);                     // "": none

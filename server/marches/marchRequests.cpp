@@ -8,7 +8,6 @@
 #include "server/heroes/heroes.h"
 #include "server/items/states.h"
 #include "server/lord/armedSkills.h"
-#include "server/mail/mail.h"
 
 namespace server {
 

@@ -17,7 +17,7 @@
 namespace server {
 namespace {
 
-constexpr int kPlunderBonus = 50, kBurningSeconds = 1800;
+constexpr int kPlunderBonus = 50;
 constexpr const char* kShielded = "march_target_shielded";
 
 // --- a city on the map

@@ -294,9 +294,10 @@ void placeStrayCities(double) {
 // They ask for nothing themselves. Whoever was attacked has his wall and his soldiers back by morning, and a day's harvest.
 void restoreNeighbours(double now) {
     for (const Player* each : lookAtAll()) {
+        if (!each->isNeighbour()) continue;
         const bool hasSuffered = !cityOf(*each).index || each->section("world").getInt("cityDefValue") < mostDefence(*each, now) ||
                                  sizeOf(countsIn(*each, kWounded)) + sizeOf(countsIn(*each, kLost)) > 0;
-        if (!each->isNeighbour() || !hasSuffered) continue;
+        if (!hasSuffered) continue;
         Player& neighbour = lord(each->uid);
         if (!cityOf(neighbour).index) moveCity(neighbour, placeForNewcomer(neighbour.kingdom(), toInt(neighbour.uid)));
         restoreWall(neighbour, now);

@@ -16,6 +16,7 @@
 #include "server/mail/mail.h"
 #include "server/net/GameServer.h"
 #include "server/stateFile.h"
+#include "tests/house.h"
 #include "tests/logged.h"
 #include "tests/mishaps.h"
 #include "tests/test.h"
@@ -27,9 +28,11 @@ std::string signInAs(const server::Player& sender, const std::string& address, c
         R"({{"userName": "{}", "newEmail": "{}", "pwd": "{}"}})", address, address, AesEncryptor(sender.uid).EncryptString(password));
 }
 
+std::string lettersNow(Game& game) { return fetched(game, service::address("pictureHost", "picturePort") + "/letters").value_or(""); }
+
 // The page behind the link of the newest letter that says so.
 std::string openLetter(Game& game, const std::string& text) {
-    const std::string host = service::address("pictureHost", "picturePort"), letters = fetched(game, host + "/letters").value_or("");
+    const std::string host = service::address("pictureHost", "picturePort"), letters = lettersNow(game);
     const size_t letter = letters.find(text);
     REQUIRE(letter != letters.npos);
     const std::string link = letters.substr(letters.find("/account/", letter));
@@ -80,15 +83,14 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "rainy-days")).getString("gameUid") == game.player().uid);
 
     game.as(anna, "qj.account.bind", signInAs(anna, "<i>@example.org", "night-shift"));
-    const auto lettersNow = [&] { return fetched(game, service::address("pictureHost", "picturePort") + "/letters").value_or(""); };
-    const std::string letters = lettersNow();
+    const std::string letters = lettersNow(game);
     CHECK(letters.find("&lt;i&gt;@example.org") != letters.npos);
     CHECK(letters.find("<i>") == letters.npos);
 
     CHECK(game.as(anna, "qj.account.resetpassword", R"({"userName": "nobody@example.com"})").getBool("success"));
-    const size_t before = splitText(lettersNow(), "/account/reset").size();
+    const size_t before = splitText(lettersNow(game), "/account/reset").size();
     for (int i = 0; i < 9; ++i) game.as(anna, "qj.account.resetpassword", R"({"userName": "me@example.com"})");
-    CHECK(splitText(lettersNow(), "/account/reset").size() == before + 5);
+    CHECK(splitText(lettersNow(game), "/account/reset").size() == before + 5);
     game.play("server letter me@example.com storm-coming");
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "rainy-days")).getInt("status") == 2);
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).has("gameUid"));
@@ -145,7 +147,7 @@ TEST_CASE("letters to invented addresses drive none to a confirmed one from the 
     server::Player& anna = game.addLord("Anna");
     game.as(anna, "qj.account.bind", signInAs(anna, "anna@example.org", "rainy-days"));
     for (int i = 80; i < 105; ++i) {
-        guests[i]->state->set("_begunAt", "192.0.2.7");
+        liveTogether(*guests[i]);
         const std::string his = fmt::format(R"({{"userName": "{}@example.com"}})", i);
         for (int letter = 0; letter < 5; ++letter) game.as(*guests[i], "qj.account.resetpassword", his);
     }

@@ -8,6 +8,7 @@
 #include "server/stock.h"
 #include "server/world/land.h"
 #include "tests/game.h"
+#include "tests/house.h"
 #include "tests/marches/kingdom.h"
 #include "tests/packagedData.h"
 #include "tests/test.h"
@@ -541,7 +542,7 @@ TEST_CASE("alliance rules: nobody empties the log by coming and going, and who i
     Pack pack;
     Player &stranger = pack.newLord(), &ben = pack.newMember(pack.uid);
     const std::vector<Player*> hisGames = {&stranger, &pack.newLord(), &pack.newLord(), &pack.newLord(), &pack.newLord()};
-    for (Player* game : hisGames) game->state->set("_begunAt", "192.0.2.7");
+    for (Player* game : hisGames) liveTogether(*game);
     for (int i = 0; i < 100; ++i) {
         Player& game = *hisGames[i % hisGames.size()];
         pack.now += 5;

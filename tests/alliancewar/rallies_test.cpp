@@ -5,6 +5,7 @@
 #include "server/marches/marchStore.h"
 #include "server/stock.h"
 #include "tests/game.h"
+#include "tests/house.h"
 #include "tests/marches/kingdom.h"
 
 namespace {
@@ -225,7 +226,7 @@ TEST_CASE("one house's many games keep nobody out of a full rally, and a family 
         const server::Id team = game.rally(toInt(words[0]), toInt(words[1]));
         for (int i = 0; i < 5; ++i) {
             Kingdom::Player& each = game.lord(280 + 4 * i, 320, 15);
-            each.state->set("_begunAt", "192.0.2.7");
+            liveTogether(each);
             server::joinAlliance(each, game.alliance);
             game.join(each, team, isFamily ? 1000 : 300);
         }

@@ -8,6 +8,7 @@
 #include "server/mail/mail.h"
 #include "server/stock.h"
 #include "tests/game.h"
+#include "tests/house.h"
 #include "tests/packagedData.h"
 #include "tests/test.h"
 #include "tests/wireData.h"
@@ -157,8 +158,8 @@ TEST_CASE("chat: a horn takes its item or gold, and a call for recruits the pric
     CHECK(goldOf(talk.ben) == 950);
     CHECK(talk.linesOf(talk.anna, 0) == Names{"Join us", "Again", "Hear me"});
 
-    talk.change(talk.ben, [](Player& ben) { ben.state->set("_begunAt", "192.0.2.7"); });
-    talk.change(talk.warden, [](Player& his) { his.state->set("_begunAt", "192.0.2.7"), his.section("user").set("gold", 1000); });
+    talk.change(talk.ben, [](Player& ben) { liveTogether(ben); });
+    talk.change(talk.warden, [](Player& his) { liveTogether(his), his.section("user").set("gold", 1000); });
     for (int i = 0; i < 5; ++i) CHECK(talk.say(i % 2 ? talk.ben : talk.warden, "Hey", "chat.notice", R"(, "usePoint": 1)") == "");
     CHECK(talk.say(talk.ben, "Hey", "chat.notice", R"(, "usePoint": 1)") == "105307");  // each lies over all screens for a while
     CHECK(talk.say(talk.anna, "Peace", "chat.notice", R"(, "usePoint": 1)") == "");

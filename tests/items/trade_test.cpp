@@ -5,6 +5,7 @@
 #include "server/mail/mail.h"
 #include "server/stock.h"
 #include "tests/cityPlay.h"
+#include "tests/house.h"
 #include "tests/mishaps.h"
 #include "tests/wireData.h"
 #include "view/items/itemWindows.h"
@@ -246,7 +247,7 @@ TEST_CASE("a red packet keeps a share for each house that may still come, and a 
     std::vector<server::Player*> family;
     for (const char* name : {"Cem", "Dilek", "Ela"}) {
         family.push_back(&game.addLord(name));
-        family.back()->state->set("_begunAt", "192.0.2.7");
+        liveTogether(*family.back());
     }
     game.play("server item 208016 1; wait .2");
     const std::string id = game.as(game.player(), "send.red.pack", R"({"total": 4, "num": 4, "useGold": true})").getString("uuid");

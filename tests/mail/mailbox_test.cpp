@@ -10,6 +10,7 @@
 #include "server/social/friends.h"
 #include "server/stock.h"
 #include "server/world/land.h"
+#include "tests/house.h"
 #include "tests/packagedData.h"
 #include "tests/test.h"
 #include "tests/wireData.h"
@@ -174,7 +175,7 @@ TEST_CASE("what a lord's request brings to others is his, whatever he is called 
 
 TEST_CASE("gifts of one house wait in no more than a hundred letters, and none is lost") {
     PostOffice post;
-    for (Player* lord : {&post.ben, &post.cleo}) post.change(*lord, [](Player& his) { his.state->set("_begunAt", "192.0.2.7"); });
+    for (Player* lord : {&post.ben, &post.cleo}) post.change(*lord, [](Player& his) { liveTogether(his); });
     for (int i = 0; i < 240; ++i)
         post.send(post.anna, {.type = mailType::gift, .fromUid = (i % 2 ? post.ben : post.cleo).uid, .reward = "goods,200205,1"});
     const auto letters = mailsOf(post.anna.uid);
@@ -319,7 +320,7 @@ TEST_CASE("nobody fills a lord's rooms or floods them, and whose row he has dele
     const auto roomsOfAnna = [&] { return rooms::roomsOf(post.anna.uid); };
     for (int i = 0; i < 20; ++i) found(post.ben);
     CHECK(roomsOfAnna().size() == 5);
-    for (Player* his : {&post.ben, &post.cleo}) his->state->set("_begunAt", "192.0.2.7");
+    for (Player* his : {&post.ben, &post.cleo}) liveTogether(*his);
     CHECK(found(post.cleo) == "105344");  // another game of his
     befriend(post.anna, post.cleo);
     CHECK(found(post.cleo) == "");

@@ -8,6 +8,7 @@
 #include "server/items/items.h"
 #include "server/lord/armedSkills.h"
 #include "server/mail/mail.h"
+#include "tests/house.h"
 #include <random>
 #include <unistd.h>
 
@@ -358,7 +359,7 @@ TEST_CASE("a wall is struck by the victors' number, and by the games of one hous
     const auto strike = [&](int soldiers) {
         Player& his = kingdom.lord(x, 610, 5);
         x += 3;
-        his.state->set("_begunAt", "192.0.2.7");
+        liveTogether(his);
         kingdom.arrive(kingdom.send(his, 1110, 600, soldiers));
     };
     for (int i = 0; i < 3; ++i) strike(1);

@@ -16,6 +16,7 @@
 #include "server/store.h"
 #include "server/wire.h"
 #include "tests/game.h"
+#include "tests/house.h"
 #include "tests/logged.h"
 #include "tests/packagedData.h"
 #include "tests/test.h"
@@ -384,7 +385,7 @@ TEST_CASE("turns: whoever fills a list makes room in it, also among friends who 
     std::map<char, Id> lords{{' ', ""}};
     for (const char letter : std::string("abcdefghABCDEFGH")) {
         Player& lord = home.newLord();
-        if (std::isupper(letter)) lord.state->set("_begunAt", "192.0.2.7");
+        if (std::isupper(letter)) liveTogether(lord);
         lords[letter] = lord.uid;
     }
     struct Case {

@@ -7,6 +7,7 @@
 #include "records/data.h"
 #include "records/social/notices.h"
 #include "server/wire.h"
+#include "tests/house.h"
 #include "tests/mishaps.h"
 #include "tests/test.h"
 #include "view/lord/lord.h"
@@ -157,7 +158,7 @@ TEST_CASE("what the server allows") {
     // Of many games begun in one house, one makes way for whoever lives elsewhere, however weak he is.
     server::Player& strong = game.addLord("Strong", 12);
     CHECK(errorOf(game.as(strong, "contact.apply", to(zoe))).empty());
-    for (server::Player* each : {&grown, &strong}) each->state->set("_begunAt", "192.0.2.7");
+    for (server::Player* each : {&grown, &strong}) liveTogether(*each);
     CHECK(errorOf(game.as(*fresh[49], "contact.apply", to(zoe))).empty());
     CHECK((server::contactOf(grown, zoe.uid) == Contact::stranger) != (server::contactOf(strong, zoe.uid) == Contact::stranger));
     game.as(zoe, "chat.lock", fmt::format(R"({{"uid": "{}"}})", fresh[0]->uid));

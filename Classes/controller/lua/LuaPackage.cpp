@@ -78,8 +78,7 @@ std::vector<std::string> LuaPackage::listed(const char* name) const {
 // --- what is there
 
 bool LuaPackage::hasAll(const std::vector<std::string>& names) const {
-    return std::ranges::all_of(
-        names, [&](const std::string& name) { return !FileUtils::getInstance().fullPathForFilename(root() + "/" + name).empty(); });
+    return std::ranges::all_of(names, [&](const std::string& name) { return FileUtils::getInstance().isFileExist(root() + "/" + name); });
 }
 
 bool LuaPackage::checkLuaFiles() const {

@@ -41,9 +41,6 @@ const EnemyInfo* EnemyInfoController::firstOfType(int march) const { return firs
 
 static bool hasArrived(const EnemyInfo& enemy) { return enemy.lastArrival() <= data().getWorldTime(); }
 
-// All at once: a crowd of called-off marches must not hide the one that comes.
-void EnemyInfoController::checkEnemyData() { std::erase_if(enemies, hasArrived); }
-
 void EnemyInfoController::removeEnemiesAt(int index) {
     if (std::erase_if(enemies, [index](const EnemyInfo& enemy) { return enemy.defenceIndex == index; }))
         postNotification(notice::enemiesChanged);
@@ -76,9 +73,8 @@ void EnemyInfoController::onInitIgnoreList(const std::string& uuid) {
 }
 
 void EnemyInfoController::onEnterFrame() {
-    const size_t known = enemies.size();
-    checkEnemyData();
-    if (enemies.size() < known) postNotification(notice::enemiesChanged);
+    // All at once: a crowd of called-off marches must not hide the one that comes.
+    if (std::erase_if(enemies, hasArrived)) postNotification(notice::enemiesChanged);
     int level = -1;
     for (const EnemyInfo& enemy : enemies) {
         if (isOneOf(level, {kAttackMarch, kRallyMarch, kKnightMarch})) break;  // nothing is worse

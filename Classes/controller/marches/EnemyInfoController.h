@@ -13,8 +13,7 @@ public:
     void initEnemyData(const Dictionary& world);
     void pushEnemyData(Dictionary& march);
     const EnemyInfo* firstOfType(int march) const;  // null: none
-    void checkEnemyData();
-    void removeEnemiesAt(int index);  // the player has left that tile
+    void removeEnemiesAt(int index);                // the player has left that tile
     void clearEnemies();
     static bool isFriend(const EnemyInfo& enemy);
 

@@ -202,7 +202,7 @@ static void drawThroneTile(const TileBrush& brush) {
     brush.stand(fmt::format("throne_tower_{}.png", id));
     const WorldActivityState state = tile.throne.times.stateAt(worldNow());
     const bool isHeld = state >= kAtPeace && !tile.ownerName.empty();
-    brush.namePlate(isHeld ? nameWithTag(tile.ownerName, tile.allianceTag) : lang(launchCentre ? "171880" : "110140"), palette::amber);
+    brush.namePlate(isHeld ? nameWithTag(tile.ownerName, tile.allianceTag) : throneName(world().getCurrentServerId()), palette::amber);
     drawWarPrompt(brush, state);
     drawHolder(brush, tile.throne.times);
 }

@@ -515,9 +515,7 @@ class MonsterTile : public NewBaseTileInfo {
 
 class ThroneTile : public NewBaseTileInfo {
     bool isThrone() const { return m_tile.type == kThroneTile; }
-    std::string favoriteName() const override {
-        return lang(!isThrone() ? "world_gun" : world().isInGreatLaunchCenter() ? "171880" : "110140");
-    }
+    std::string favoriteName() const override { return isThrone() ? throneName(world().getCurrentServerId()) : lang("world_gun"); }
     void refreshView() override {
         const WorldCityInfo::Hold& hold = isThrone() ? m_tile.throne : m_tile.trebuchet;
         const int index = m_tile.objectIndex();

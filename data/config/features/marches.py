@@ -2,11 +2,18 @@
 from cells import texts, tidy
 
 FIRST_HORDE, MARCHING_HORDE, FIRST_BOSS = 9400, 9430, 9440
-FIGURES = 'pangman;7;30;1;100;S;5;-25|gunman;20;-23;1;100;S;0;-15|redman;-28;-10;1;100;S;0;-15'
+PLACES = '7;30;1;100;S;5;-25', '20;-23;1;100;S;0;-15', '-28;-10;1;100;S;0;-15'
+
+
+def figures(*names):
+    return '|'.join(f'{name};{place}' for name, place in zip(names, PLACES))
+
+
+FIGURES = figures('pangman', 'gunman', 'redman')
 NAMED_FIGURES = {        # hordes that aren't any zombies, by their looks
-    3: 'butcher;7;30;1;100;S;5;-25|gunman;20;-23;1;100;S;0;-15|redman;-28;-10;1;100;S;0;-15',
-    4: 'raider;7;30;1;100;S;5;-25|raider_gun;20;-23;1;100;S;0;-15|raider;-28;-10;1;100;S;0;-15',
-    5: 'warlord;7;30;1;100;S;5;-25|raider_gun;20;-23;1;100;S;0;-15|raider;-28;-10;1;100;S;0;-15',
+    3: figures('butcher', 'gunman', 'redman'),
+    4: figures('raider', 'raider_gun', 'raider'),
+    5: figures('warlord', 'raider_gun', 'raider'),
 }
 CLASSES = 107000, 107100, 107200, 107300
 
