@@ -344,6 +344,8 @@ using namespace territories;
 
 // --- what other rules ask
 
+Id allianceOfBuilding(const std::string& subject) { return Key(subject).alliance; }
+
 bool isBuildingOf(const Site& site, const Id& uid) { return isBuilding(site) && areOwners(site, uid); }
 
 bool isOfficerOfGarrison(const Site& site, const Player& lord) {

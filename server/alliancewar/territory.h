@@ -12,8 +12,9 @@ void listFallingBuildings(const Alliance& alliance, const Player& viewer, Array&
 void addBorders(Place centre, Array& tiles);                                             // for "world.get"
 bool isOfficerOfGarrison(const Site& building, const Player& lord);                      // of the alliance whose troops are there
 bool isBuildingOf(const Site& site, const Id& uid);                                      // his alliance's
-Dictionary* emptyBuilding(const Site& site);  // as a scout sees it; null: somebody is there, or it is none
-Id ownerOfLand(Place place);                  // the alliance; "": nobody's
+Dictionary* emptyBuilding(const Site& site);        // as a scout sees it; null: somebody is there, or it is none
+Id allianceOfBuilding(const std::string& subject);  // of its site or of a march to it
+Id ownerOfLand(Place place);                        // the alliance; "": nobody's
 bool isInOwnTerritory(Player& lord, Place place);
 double territoryGathering(Player& lord, Place field);         // per cent, within the own territory
 double fasterFire(const Player& lord);                        // per cent, for a city in the range of another alliance's main building

@@ -133,7 +133,7 @@ void writeSampleFights(Player& player, int level, double now) {
 std::set<Id> alliancesAt(const Site& site) {
     std::set<Id> found;
     for (const Id& uid : lordsAt(site)) found.insert(allianceOfLord(uid));
-    if (isOneOf(site.type, {kTerritoryTile, kAllianceResourceTile})) found.insert(site.subject.substr(0, site.subject.find('/')));
+    if (isOneOf(site.type, {kTerritoryTile, kAllianceResourceTile})) found.insert(allianceOfBuilding(site.subject));
     found.erase("");
     return found;
 }

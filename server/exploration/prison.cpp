@@ -129,11 +129,8 @@ void free(Player& owner, int id) {
 
 // He and his new allies hold nobody of each other's.
 void freeAmongAllies(Player& lord, const Alliance& alliance) {
-    for (const Dictionary* hero : rows(lord.list("userHero")))
-        if (hero->getInt("heroState") == kHeroCaptured && alliance.member(hero->getString("ownerUid"))) free(lord, hero->getInt("heroId"));
-    for (const Dictionary* entry : rows(lord.list("_convicts")))
-        if (Player* owner = alliance.member(entry->getString("uid")) ? findLord(entry->getString("uid")) : nullptr)
-            free(*owner, entry->getInt("hero"));
+    freeHeroesOf(lord, &alliance);
+    releaseConvicts(lord, &alliance);
 }
 
 // --- mails to the owner
@@ -299,17 +296,19 @@ void settleCaptives(BattleOutcome& outcome, const Id& city) {
     if (loser.hero.id && captureHero(captor, owner, loser.hero.id)) outcome.captured = {loser.hero.id, loser.hero.level};
 }
 
-int releaseConvicts(Player& captor) {
+int releaseConvicts(Player& captor, const Alliance* of) {
     std::vector<std::pair<Id, int>> all;
-    for (const Dictionary* entry : rows(captor.list("_convicts"))) all.emplace_back(entry->getString("uid"), entry->getInt("hero"));
+    for (const Dictionary* entry : rows(captor.list("_convicts")))
+        if (!of || of->member(entry->getString("uid"))) all.emplace_back(entry->getString("uid"), entry->getInt("hero"));
     for (auto& [uid, hero] : all)
         if (Player* owner = findLord(uid)) free(*owner, hero);
     return int(all.size());
 }
 
-void freeHeroesOf(Player& owner) {
+void freeHeroesOf(Player& owner, const Alliance* heldBy) {
     for (const Dictionary* hero : rows(owner.list("userHero")))
-        if (hero->getInt("heroState") == kHeroCaptured) free(owner, hero->getInt("heroId"));
+        if (hero->getInt("heroState") == kHeroCaptured && (!heldBy || heldBy->member(hero->getString("ownerUid"))))
+            free(owner, hero->getInt("heroId"));
 }
 
 // --- requests

@@ -6,10 +6,12 @@
 
 namespace server {
 
+struct Alliance;
+
 // After a fight between lords: who has lost his hero, and whether the loser's cells were opened. `city`: that was fought for, or "".
 void settleCaptives(BattleOutcome& outcome, const Id& city);
-int releaseConvicts(Player& captor);  // all of them walk home; answers how many
-void freeHeroesOf(Player& owner);     // whoever holds them
+int releaseConvicts(Player& captor, const Alliance* of = nullptr);   // all of them, or its members', walk home; answers how many
+void freeHeroesOf(Player& owner, const Alliance* heldBy = nullptr);  // null: whoever holds them
 
 // The types of "user.hero" that are about captives and clones.
 Dictionary* releaseHero(Call& call, int id);

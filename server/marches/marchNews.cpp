@@ -1,5 +1,6 @@
 // What clients are told of marches, and who hears of them.
 #include "marchStore.h"
+#include "server/alliancewar/territory.h"
 #include "server/items/states.h"
 #include "server/lord/commander.h"
 
@@ -82,8 +83,7 @@ Dictionary* toWire(const March& march, const Id& address) {
         for (int piece : march.pieces) pieces->addObject(wireOf("mt", piece));
         wire->setObject(pieces, "mt2");
     }
-    if (isOneOf(march.targetType, {kTerritoryTile, kAllianceResourceTile}))
-        wire->set("tali", march.subject.substr(0, march.subject.find('/')));
+    if (isOneOf(march.targetType, {kTerritoryTile, kAllianceResourceTile})) wire->set("tali", allianceOfBuilding(march.subject));
     else if (const Player* target = march.warned.empty() ? nullptr : lookAt(*march.warned.begin()))
         wire->set("tali", allianceIdOf(*target));
     if (!march.team.empty()) wire->set("team", march.team);
