@@ -12,13 +12,13 @@
 struct Value::Content {
     std::string text;
     std::vector<Value> items;
-    std::vector<std::string> keys;                   // of a map, beside its items
-    std::unordered_map<std::string, size_t> places;  // only once there are many keys
+    std::vector<std::string> keys;                      // of a map, beside its items
+    std::map<std::string, size_t, std::less<>> places;  // only once there are many keys; sorted, for whoever sends them may choose them
 
     static constexpr size_t kMany = 12;
     size_t find(std::string_view key) const {
         if (!places.empty()) {
-            auto place = places.find(std::string(key));
+            auto place = places.find(key);
             return place == places.end() ? keys.size() : place->second;
         }
         return std::find(keys.begin(), keys.end(), key) - keys.begin();

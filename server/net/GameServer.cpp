@@ -16,6 +16,7 @@ namespace server {
 
 // Clients say little. What they take from us may be far longer.
 constexpr size_t kLongestOfStranger = 16 << 10, kLongestOfPlayer = 256 << 10;
+constexpr size_t kMostKeys = 1000;  // of a request's dictionary
 
 // --- ports
 
@@ -195,7 +196,7 @@ void GameServer::warnOfStranger(const std::string& what) {
 }
 
 void GameServer::onMessage(Session& session, std::span<const uint8_t> body) {
-    const CCSafeObject<Dictionary> message = readObject(body);
+    const CCSafeObject<Dictionary> message = readObject(body, {.mostKeys = kMostKeys});
     if (!message) return warnOfStranger(fmt::format("a message of {} bytes that can't be read", body.size()));
     CCSafeObject<Dictionary> params = message->getDictionary("p");
     if (!params) params = Dictionary::create();
@@ -213,7 +214,7 @@ void GameServer::onMessage(Session& session, std::span<const uint8_t> body) {
         send(session, kSystem, kLogout, reply);
         leave(session);
     } else if (controller == kExtension && action == kExtensionCall) {
-        const CCSafeObject<Dictionary> call = unwrapped(params->getDictionary("p"), session.reader.longest);
+        const CCSafeObject<Dictionary> call = unwrapped(params->getDictionary("p"), {session.reader.longest, kMostKeys});
         onCall(session, params->getString("c"), call ? *call : *Dictionary::create());
     }
 }
@@ -228,7 +229,7 @@ void GameServer::refuse(Session& session, const std::string& reason) {
 }
 
 void GameServer::onLogin(Session& session, const Dictionary& params) {
-    CCSafeObject<Dictionary> device = unwrapped(params.getDictionary("p"), session.reader.longest);
+    CCSafeObject<Dictionary> device = unwrapped(params.getDictionary("p"), {session.reader.longest, kMostKeys});
     if (!device) device = Dictionary::create();
     const std::string name = params.getString("un"), visitor = "cr_";
     if (name.starts_with(visitor)) return onVisit(session, name.substr(visitor.size()), params.getString("zn"));

@@ -182,8 +182,8 @@ void Writer::otherValue(Ref* object) {
 // Its functions answer objects with the reference that `new` gave, or null when the bytes are damaged.
 class Reader {
 public:
-    explicit Reader(std::span<const uint8_t> bytes)
-        : m_at(bytes.data()), m_end(bytes.data() + bytes.size()), m_rows(bytes.size() < 1024 ? 7 : 509) {}
+    Reader(std::span<const uint8_t> bytes, size_t mostKeys)
+        : m_at(bytes.data()), m_end(bytes.data() + bytes.size()), m_mostKeys(mostKeys), m_rows(bytes.size() < 1024 ? 7 : 509) {}
     Dictionary* top() { return number<uint8_t>() == kObject ? static_cast<Dictionary*>(object()) : nullptr; }
 
 private:
@@ -258,7 +258,9 @@ private:
     Ref* object() {
         const size_t first = m_keys.size();
         size_t signature = 0;
-        for (int left = count(); left > 0 && !m_damaged; --left) {
+        const int entries = count();
+        if (entries > int(m_mostKeys)) m_damaged = true;
+        for (int left = entries; left > 0 && !m_damaged; --left) {
             const std::string_view key = textView();
             if (Ref* entry = value()) {
                 m_keys.emplace_back(key.data(), key.size());
@@ -306,6 +308,7 @@ private:
 
     static const Read readers[19];
     const uint8_t *m_at, *m_end;
+    const size_t m_mostKeys;
     int m_depth = 1;
     bool m_damaged = false;
     std::vector<std::string_view> m_keys;  // of the dictionaries that are being read, the innermost last
@@ -345,10 +348,10 @@ std::vector<uint8_t> writeObject(const Dictionary& dictionary) {
     return writer.take();
 }
 
-CCSafeObject<Dictionary> readObject(std::span<const uint8_t> bytes) {
+CCSafeObject<Dictionary> readObject(std::span<const uint8_t> bytes, const ObjectLimits& limits) {
     std::optional<valueMemory::Batch> batch;
     if (bytes.size() >= kLargeMessage) batch.emplace();
-    return CCSafeObject<Dictionary>::adopt(Reader(bytes).top());
+    return CCSafeObject<Dictionary>::adopt(Reader(bytes, limits.mostKeys).top());
 }
 
 std::vector<uint8_t> writeSecretObject(const Dictionary& dictionary, Packing packing, const std::string& key) {
@@ -358,9 +361,11 @@ std::vector<uint8_t> writeSecretObject(const Dictionary& dictionary, Packing pac
     return secret;
 }
 
-CCSafeObject<Dictionary> readSecretObject(std::span<const uint8_t> bytes, Packing packing, const std::string& key, size_t longest) {
+CCSafeObject<Dictionary> readSecretObject(std::span<const uint8_t> bytes, Packing packing, const std::string& key,
+                                          const ObjectLimits& limits) {
     std::vector<uint8_t> plain;
-    const bool readable = packing == Packing::zlib ? aes_decode_buf_with_uncompress(bytes.data(), bytes.size(), keyOr(key), plain, longest)
-                                                   : aes_decode_buf(bytes.data(), bytes.size(), keyOr(key), plain);
-    return readObject(readable && !plain.empty() ? std::span<const uint8_t>(plain) : bytes);
+    const bool readable = packing == Packing::zlib
+                              ? aes_decode_buf_with_uncompress(bytes.data(), bytes.size(), keyOr(key), plain, limits.longest)
+                              : aes_decode_buf(bytes.data(), bytes.size(), keyOr(key), plain);
+    return readObject(readable && !plain.empty() ? std::span<const uint8_t>(plain) : bytes, limits);
 }
