@@ -277,6 +277,12 @@ TEST_CASE("an order that is refused or lost charges nothing, and the next one wo
     game.refuse("pay.before.check", "88160021");
     game.buy("9000");
     CHECK(game.find(lang("88160021")));
+    game.play("close; wait .5");
+    game.answer("pay.before.check", wireData(R"({"productId":"zuanshi_1"})"));  // an order without a number
+    game.buy("9000");
+    CHECK(unconsumedReceipts().empty());
+    CHECK(game.find(lang("101296", "Google")));
+    game.play("close; wait .5");
     game.answer("pay.before.check", nullptr);
     game.buy("9000");
     game.skip(kTimeOut, 2);

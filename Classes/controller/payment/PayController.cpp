@@ -84,8 +84,10 @@ struct PayChannels {
     static void byMycard(PayController& payments, GoldExchangeItem& package) {
         if (!CCDevice::isMycardPermissionAvailable() || package.product_id.empty()) return payments.endPurchase();
         auto authorized = [](const Dictionary& reply) {
+            const std::string code = reply.getString("authcode");
+            if (code.empty()) return ended();
             if (PayController::getInstance()->leaveForBilling(java::payment::mycardPay))
-                JavaBridge::getInstance().run(java::payment::mycardPay, reply.getString("authcode"));
+                JavaBridge::getInstance().run(java::payment::mycardPay, code);
         };
         (new MycardStartCommand(package.product_id, package.id))->then(authorized)->orElse(ended)->sendAndRelease();
     }
@@ -167,6 +169,7 @@ void PayController::paymentFunction() {
 
 void PayController::startChannel(const std::string& itemId) {
     if (!m_package) return;
+    if (itemId.empty()) return onPayFailed(-1);  // nobody would know what the money was for
     setItemId(itemId);
     PayChannels::current().start(*this, *m_package);
 }
