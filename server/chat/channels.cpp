@@ -211,7 +211,7 @@ template <int type> static Dictionary* sayLine(Call& call) {
     const auto channel = channelOf(call.player, type);
     if (!channel) return refusal(kNotInAlliance);
     if (trimmed(line.text).empty()) return refusal(kNothingSaid);
-    if (countUtf8(line.text) > textLimits::kChatLine) return refusal(kTooLong);
+    if (roomOfLine(line.text) > textLimits::kChatLine) return refusal(kTooLong);
     if (isMuted(call.player, call.now)) return addMute(call.player, *refusal("105201"));
     if (speaksTooFast(call)) return refusal(kTooFast);
     const auto row = std::ranges::find(chatPostRows(), line.post, &ChatPostRow::post);

@@ -77,6 +77,8 @@ static Dictionary* unmuteLord(Call& call) {
 
 // --- blocks: a lord's own, who keep nobody else from hearing them
 
+size_t roomOfLine(std::string_view text) { return countUtf8(text) + 19 * std::ranges::count(text, '\n'); }
+
 bool hasBlocked(const Player& lord, const Id& otherUid) {
     Array* blocked = lord.state->getArray("chatShield");
     return blocked && std::ranges::any_of(rows(*blocked), [&](Dictionary* entry) { return entry->getString("other") == otherUid; });

@@ -9,6 +9,7 @@ bool isMuted(const Player& lord, double now);
 void mute(Player& lord, double until, const std::string& by = {});  // UTC seconds; -1: for good, 0: no longer
 Dictionary* addMute(const Player& lord, Dictionary& wire);          // "banTime" and "banGmName", while he is muted
 bool speaksTooFast(Call& call);                                     // counts a line of his, wherever others read it at once
+size_t roomOfLine(std::string_view text);                           // letters; a line break takes the room of twenty
 bool hasBlocked(const Player& lord, const Id& otherUid);
 
 // Flags 2, 4 and 5 answer players; 4 also appoints others.

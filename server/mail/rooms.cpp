@@ -250,7 +250,7 @@ static std::vector<Id> newcomers(Call& call, const Room* room) {
 static const char* whyNotSay(Call& call, const std::string& text, size_t longest) {
     if (isMuted(call.player, call.now)) return kMuted;
     if (trimmed(text).empty()) return "105311";
-    if (countUtf8(text) > longest) return "2210007";
+    if (roomOfLine(text) > longest) return "2210007";
     return speaksTooFast(call) ? kTooFast : nullptr;
 }
 

@@ -180,8 +180,8 @@ void GameServer::workOffAll() {
         if (session->isBehind) behind.push_back(session.get());
     if (behind.empty()) return;
     std::map<std::string, uint64_t> lastTurns;
-    for (auto& [id, session] : m_sessions) lastTurns[session->host()] = std::max(lastTurns[session->host()], session->lastTurn);
-    std::ranges::sort(behind, {}, [&](const Session* session) { return std::pair(lastTurns[session->host()], session->lastTurn); });
+    for (auto& [id, session] : m_sessions) lastTurns[session->machine()] = std::max(lastTurns[session->machine()], session->lastTurn);
+    std::ranges::sort(behind, {}, [&](const Session* session) { return std::pair(lastTurns[session->machine()], session->lastTurn); });
     for (Session* session : behind) workOff(*session);
 }
 
@@ -239,7 +239,7 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
     const std::string secret = device->getString("uuid"), phone = device->getString("deviceId");
     bool isNew = uid.empty() || (uid == m_realm.nextUid() && secret.empty());
     Player* known = isNew ? nullptr : m_realm.find(uid);
-    if (isNew && (!mayBegin(phone) || !mayBeginFrom(session.host()))) {
+    if (isNew && (!mayBegin(phone) || !mayBeginFrom(session.machine()))) {
         // Nobody is locked out for that: he goes on where he last played.
         known = m_realm.lastEverOn(phone);
         if (!known) return refuse(session, "E100903");
@@ -250,7 +250,7 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
             beginNextIn(phone, params.getString("zn"));
             return true;
         });
-    Player* player = isNew ? m_realm.create(phone, m_now, {}, session.host()) : known;
+    Player* player = isNew ? m_realm.create(phone, m_now, {}, session.machine()) : known;
     if (!player) return refuse(session, isNew ? m_realm.whyNotSaved() : "E001");
     std::string refused;
     m_realm.turn(m_now, [&] {
@@ -282,12 +282,12 @@ bool GameServer::mayBegin(const std::string& device) {
 }
 
 // A house of friends, but not a guest with a crowd of games. Each game stays for good.
-bool GameServer::mayBeginFrom(const std::string& host) {
+bool GameServer::mayBeginFrom(const std::string& machine) {
     constexpr int kMostInDay = 10, kMostInWeek = 20;
     int ofDay = 0, ofWeek = 0;
     m_realm.turn(m_now, [&] {
         for (const Player* player : lookAtAll()) {
-            if (player->state->getString("_begunAt") != host) continue;
+            if (player->state->getString("_begunAt") != machine) continue;
             const double age = m_now - player->section("user").getDouble("regTime") / 1000;
             ofDay += age < 86400;
             ofWeek += age < 7 * 86400;

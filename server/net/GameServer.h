@@ -68,6 +68,7 @@ private:
         uint64_t lastTurn = 0;  // when something of it was read, counted over all
         bool isBehind = false;  // more has come than its share of a step allows, and is read on when that is worked off
         bool isOver = false;
+        std::string machine() const { return machineOf(host()); }
     };
     explicit GameServer(const Options& options);
     Player* playerOf(Session& session);
@@ -89,12 +90,13 @@ private:
     void accept(Session& session, Dictionary* reply);
     void enter(Session& session, Player& player, Dictionary* reply);
     bool mayBegin(const std::string& device);
-    bool mayBeginFrom(const std::string& host);
+    bool mayBeginFrom(const std::string& machine);
 
     void onWebData(Session& session);
     bool playsFrom(const Id& uid, const std::string& host) const;
     bool mayRead(const struct PageRow& page, const WebRequest& request) const;
     size_t longestRequest(const WebRequest& request) const;
+    bool waitsForTooMuch(const Session& session) const;
     std::string answerWeb(const WebRequest& request);
     std::string serverList(const WebRequest& request);
     class Value listEntry(const KingdomInfo& kingdom, const std::string& address) const;

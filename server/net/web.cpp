@@ -132,7 +132,8 @@ std::string GameServer::serverList(const WebRequest& request) {
     }
     if (value("sig") != md5Hex(device + value("t") + value("accList") + service::text("listSalt"))) return response(403);
     Player* player = m_realm.findDevice(device);
-    if (!player && mayBeginFrom(request.host)) player = m_realm.create(device, m_now, {}, request.host);
+    if (const std::string machine = machineOf(request.host); !player && mayBeginFrom(machine))
+        player = m_realm.create(device, m_now, {}, machine);
     // Whoever can't begin a game hears at his login why not.
     Value server = listEntry(kingdoms[player ? player->kingdom() - 1 : 0], request.reached);
     if (player) {
@@ -197,10 +198,8 @@ static std::optional<std::string> nameIn(const PageRow& row, std::string_view pa
     return behind.empty() || name.find('/') == name.npos ? std::optional(name) : std::nullopt;
 }
 
-static bool isThisMachine(std::string_view host) { return host == "::1" || host.starts_with("127."); }
-
 bool GameServer::mayRead(const PageRow& page, const WebRequest& request) const {
-    if (page.readers == kThisMachineOnly) return isThisMachine(request.host);
+    if (page.readers == kThisMachineOnly) return request.host == request.reached || request.host.starts_with("127.");
     return page.readers == kEverybody || playsFrom(valueOf(request.query, "uid"), request.host);
 }
 
@@ -209,6 +208,15 @@ size_t GameServer::longestRequest(const WebRequest& request) const {
     const PageRow* row =
         firstWhere(pageRows(), [&](const PageRow& page) { return nameIn(page, request.path).has_value() && mayRead(page, request); });
     return row ? row->longest : PageRow{}.longest;
+}
+
+// Of one machine, a few files may be on their way at once.
+bool GameServer::waitsForTooMuch(const Session& session) const {
+    constexpr int kMostFiles = 4;
+    const auto isFile = [](const Session& each) { return each.webLength > PageRow{}.longest; };
+    return isFile(session) && std::ranges::count_if(m_sessions, [&](auto& entry) {
+                                  return isFile(*entry.second) && entry.second->machine() == session.machine();
+                              }) > kMostFiles;
 }
 
 void GameServer::onWebData(Session& session) {
@@ -226,7 +234,7 @@ void GameServer::onWebData(Session& session) {
         request.reached = session.reached();
         return request;
     };
-    if (session.webLength > longestRequest(requestWith({}))) return session.close();
+    if (session.webLength > longestRequest(requestWith({})) || waitsForTooMuch(session)) return session.close();
     if (session.webLength > all.size()) return;
     const WebRequest request = requestWith(all.substr(end + 4));
     const std::string answer = answerWeb(request);

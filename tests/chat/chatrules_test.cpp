@@ -108,6 +108,7 @@ TEST_CASE("chat: what may not be said is refused, and costs nothing") {
     } cases[] = {
         {"chat.country", "  ", "", "105311"},
         {"chat.country", std::string(501, 'x'), "", "2210007"},
+        {"chat.country", replaceAll(std::string(25, '|'), "|", R"(\n)") + "x", "", "2210007"},
         {"al.msg", "Hello", "", "E100068"},
         {"chat.country", "Forged", R"(, "post": 6)", "E100085"},
         {"chat.country", "Forged", R"(, "post": 12, "redPackets": "1")", "E100085"},

@@ -238,6 +238,10 @@ TEST_CASE("server: neither a device nor an address begins games without end") {
     s.now += 7 * kDay;
     begin("next week");
     CHECK(s.server->realm().nextUid() == "1022");
+
+    CHECK(machineOf("192.168.0.10") != machineOf("192.168.0.11"));
+    CHECK(machineOf("2001:db8:1:2::7") == machineOf("2001:db8:1:2:3:4:5:6"));
+    CHECK(machineOf("2001:db8:1:2::7") != machineOf("2001:db8:1:3::7"));
 }
 
 TEST_CASE("server: oddities are told once a minute, however many come") {

@@ -6,6 +6,9 @@
 #include <utility>
 #include <vector>
 
+// What counts as one machine: by IPv6 each has a whole network of addresses, told by their first half.
+std::string machineOf(const std::string& host);
+
 struct PeerPlace {
     // Whoever has left the game, or was put out of it, may come back; till then he is the first to make room.
     enum Standing { kLeft, kStranger, kClient, kPlayer };
@@ -14,6 +17,7 @@ struct PeerPlace {
     std::string host;        // where the other end is, without its port
     uint32_t lastHeard = 0;  // milliseconds
     Standing standing = kStranger;
+    std::string machine = machineOf(host);
 };
 
 // Who has been silent longest, first of a machine that has more than half of the places, then of the lowest standing.
