@@ -56,7 +56,11 @@ struct Room {
 };
 struct Seat {
     Id broughtBy;
-    void fields(auto& field) { field("by", broughtBy); }
+    int readsFrom = 0;  // the first line since he came, or since he deleted the others
+    void fields(auto& field) {
+        field("by", broughtBy);
+        field("readsFrom", readsFrom);
+    }
 };
 constexpr Kind<Room> kRooms{"room"};
 constexpr Kind<Seat> kSeats{"room.seat"};  // "lord/room"
@@ -112,18 +116,22 @@ static Dictionary* messageOf(const Room& room, const Line& line) {
     return message;
 }
 
+static int firstLineFor(const Player& reader, const Room& room) {
+    return std::max(room.lines.front().seqId, read(kSeats, reader.uid + "/" + room.id)->readsFrom);
+}
+
 // What somebody says whom the reader has blocked. Who comes and goes he is told all the same.
 static bool isHidden(const Player& reader, const Line& line) { return line.kind == spoken && hasBlocked(reader, line.sender); }
 
 static String* jsonOf(const Room& room, const Line& line) { return String::create(writeState(*messageOf(room, line))); }
 
-static Dictionary* summaryOf(const Room& room) {
+static Dictionary* summaryOf(const Player& reader, const Room& room) {
     Dictionary* summary = Dictionary::create();
     summary->set("id", room.id);
     summary->set("roomName", room.name);
     summary->set("name", room.name);
     summary->set("founder", room.founder);
-    summary->set("firstSeqId", room.lines.front().seqId);
+    summary->set("firstSeqId", firstLineFor(reader, room));
     summary->set("lastSeqId", room.lines.back().seqId);
     summary->setObject(facesOf(room.members), "members");
     return summary;
@@ -132,11 +140,11 @@ static Dictionary* summaryOf(const Room& room) {
 void addChannels(Player& lord, const std::map<std::string, int>& knownByChannel, Array& channels) {
     for (const Id& id : roomsOf(lord.uid)) {
         const Room& room = *read(kRooms, id);
-        const int after = valueIn(knownByChannel, id);
+        const int after = std::max(valueIn(knownByChannel, id), firstLineFor(lord, room) - 1);
         Array* lines = Array::create();
         for (auto line = room.lines.rbegin(); line != room.lines.rend() && line->seqId > after && lines->count() < kMailPage; ++line)
             if (!isHidden(lord, *line)) lines->addObject(messageOf(room, *line));
-        Dictionary* channel = summaryOf(room);
+        Dictionary* channel = summaryOf(lord, room);
         channel->set("type", 3);
         channel->setObject(lines, "msg");
         channels.addObject(channel);
@@ -145,8 +153,10 @@ void addChannels(Player& lord, const std::map<std::string, int>& knownByChannel,
 
 // --- changes
 
+static int nextLineOf(const Room& room) { return room.lines.empty() ? 1 : room.lines.back().seqId + 1; }
+
 static void post(Room& room, Line line, const std::vector<Id>& hearers, double now) {
-    line.seqId = room.lines.empty() ? 1 : room.lines.back().seqId + 1;
+    line.seqId = nextLineOf(room);
     line.time = now;
     room.lines.push_back(line);
     keepLast(kLinesKept, room.lines, &Line::sender);
@@ -188,7 +198,7 @@ static void seat(Room& room, const Id& uid, const Id& broughtBy, double now) {
     if (others.size() >= kMostRooms && spare != others.end())
         unseat(edit(kRooms, *spare), {.kind = left, .sender = uid, .lords = {uid}}, now);
     room.members.push_back(uid);
-    edit(kSeats, uid + "/" + room.id) = {broughtBy};
+    edit(kSeats, uid + "/" + room.id) = {broughtBy, nextLineOf(room)};
 }
 
 Id found(const Player& founder, const std::string& name, const std::vector<Id>& others, double now) {
@@ -217,13 +227,16 @@ Array* linesBetween(Player& member, const Id& id, int firstSeqId, int lastSeqId)
     Array* lines = Array::create();
     if (const Room* room = roomOf(member, id))
         for (auto line = room->lines.rbegin(); line != room->lines.rend(); ++line)
-            if (line->seqId >= firstSeqId && line->seqId <= lastSeqId && !isHidden(member, *line))
+            if (line->seqId >= std::max(firstSeqId, firstLineFor(member, *room)) && line->seqId <= lastSeqId && !isHidden(member, *line))
                 lines->addObject(messageOf(*room, *line));
     return lines;
 }
 
 void hide(Player& lord, const Id& id) {
-    if (roomOf(lord, id)) edit(kRooms, id).hiddenFor.insert(lord.uid);
+    const Room* room = roomOf(lord, id);
+    if (!room) return;
+    edit(kSeats, lord.uid + "/" + id).readsFrom = nextLineOf(*room);
+    edit(kRooms, id).hiddenFor.insert(lord.uid);
 }
 
 // --- requests
@@ -269,7 +282,7 @@ static Dictionary* makeRoom(Call& call) {
     if (!hasSeatLeft(call.player, call.player.uid)) return refusal(kTooManyRooms);
     const Id id = found(call.player, name, others, call.now);
     if (!first.empty()) say(id, call.player, first, call.now);
-    return summaryOf(*read(kRooms, id));
+    return summaryOf(call.player, *read(kRooms, id));
 }
 
 template <Dictionary* (*rule)(Call&, const Room&)> static Dictionary* ofMember(Call& call) {
@@ -327,21 +340,24 @@ static Dictionary* renameRoom(Call& call, const Room& before) {
     return Dictionary::create();
 }
 
-static Dictionary* listMembers(Call&, const Room& room) { return summaryOf(room); }
+static Dictionary* listMembers(Call& call, const Room& room) { return summaryOf(call.player, room); }
 
 // "count" lines from "seqId" on, oldest first. Older ones stand in for those that are hidden or gone: fewer would mean that there are no
 // more.
 static Dictionary* listLines(Call& call, const Room& room) {
     const int count = call.params.getInt("count");
-    const long long first = call.params.getInt("seqId"), end = first + count;
+    const long long wanted = call.params.getInt("seqId"), end = wanted + count;
+    const int oldest = firstLineFor(call.player, room);
     std::vector<const Line*> found;
-    for (auto line = room.lines.rbegin(); line != room.lines.rend() && (line->seqId >= first || int(found.size()) < count); ++line)
+    for (auto line = room.lines.rbegin();
+         line != room.lines.rend() && line->seqId >= oldest && (line->seqId >= wanted || int(found.size()) < count);
+         ++line)
         if (line->seqId < end && !isHidden(call.player, *line)) found.push_back(&*line);
     Array* lines = Array::create();
     for (auto line = found.rbegin(); line != found.rend(); ++line) lines->addObject(jsonOf(room, **line));
     Dictionary* reply = Dictionary::create();
     reply->setObject(lines, "msg");
-    reply->set("firstSeqId", room.lines.front().seqId);
+    reply->set("firstSeqId", oldest);
     return reply;
 }
 
@@ -351,7 +367,7 @@ static Dictionary* listRooms(Call& call) {
         const Room& room = *read(kRooms, id);
         if (room.hiddenFor.contains(call.player.uid)) continue;
         const auto newest = std::find_if(room.lines.rbegin(), room.lines.rend(), [&](auto& line) { return !isHidden(call.player, line); });
-        Dictionary* summary = summaryOf(room);
+        Dictionary* summary = summaryOf(call.player, room);
         summary->setObject(jsonOf(room, newest == room.lines.rend() ? room.lines.back() : *newest), "msg");
         list->addObject(summary);
     }
