@@ -46,6 +46,11 @@ TEST_CASE("wherever a purchase is cut off, the next start ends with one credit, 
              game.refuse("pay");
              game.buy("9000");
          }},
+        {"the reply says neither yes nor no",
+         [](Buyer& game) {
+             game.answer("pay", wireData(R"({"itemId":"9000"})"));
+             game.buy("9000");
+         }},
         {"the reply is lost",
          [](Buyer& game) {
              loseAnswer(game, "pay", [&] { game.buy("9000"); });

@@ -99,7 +99,7 @@ int payParseData(Dictionary* result, bool report) {
     enum { kDone, kFailed, kHandledBefore };
     if (!result) return 0;
     std::string orderId = result->getString("orderId"), itemId = result->getString("itemId");
-    const int status = result->getInt("status");
+    const int status = result->getInt("status", -1);
     if (status < kDone || status > kHandledBefore) return 0;
     if (status == kFailed) PayController::removeOrderCache(orderId);
     else payments().addToPurchaseIdList(orderId);

@@ -76,7 +76,7 @@ void PayController::verify(const StoreReceipt& whole) {
         request->with("pf", data().publishRegion)->with("cid", receipt.orderId.starts_with("Alipay") ? "Alipay" : "PayPal");
     request->then([receipt](const Dictionary& reply) {
         if (receipt.store == "google" || receipt.store == "AppStore") (new GoldExchangeInfoCommand)->sendAndRelease();
-        consumeReceipt(receipt, reply.getInt("status"));
+        if (reply.has("status")) consumeReceipt(receipt, reply.getInt("status"));  // or else it waits for the next start
     });
     request->sendAndRelease();
 }
