@@ -174,7 +174,6 @@ void paySiege(const Id& alliance) {
     HordeSiege& siege = edit(kSieges, alliance);
     siege.isPaid = true;
     siege.end = std::min(siege.end, turnTime() - kUntilRewards);
-    const Ranking alliances = rankedAlliances(), lords = rankedDefenders();
     for (auto& [uid, defender] : siege.defenders) {
         const Player* lord = lookAt(uid);
         if (!lord) continue;
@@ -185,8 +184,6 @@ void paySiege(const Id& alliance) {
                         .wavesBeaten = defender.victories,
                         .points = int(std::min<long long>(defender.kills, INT_MAX))});
         payGoals(uid, defender, siege.all.kills);
-        payRank(uid, "siege_alliance_paid", "alliance", rankIn(alliances, alliance));
-        payRank(uid, "siege_lord_paid", "lord", rankIn(lords, uid));
     }
 }
 
@@ -354,7 +351,15 @@ void endSieges(const EventRun& event) {
         cancel(siegeStep(alliance));
         paySiege(alliance);
     }
-    if (const Ranking alliances = rankedAlliances(); !alliances.empty()) keepResult(event.start, alliances, rankedDefenders());
+    // Each alliance calls its siege when it likes: who is first is known now.
+    const Ranking alliances = rankedAlliances(), lords = rankedDefenders();
+    for (const Id& alliance : idsOf(kSieges))
+        for (auto& [uid, defender] : read(kSieges, alliance)->defenders) {
+            if (!lookAt(uid)) continue;
+            payRank(uid, "siege_alliance_paid", "alliance", rankIn(alliances, alliance));
+            payRank(uid, "siege_lord_paid", "lord", rankIn(lords, uid));
+        }
+    if (!alliances.empty()) keepResult(event.start, alliances, lords);
     eraseAll(kSieges);
 }
 

@@ -49,10 +49,11 @@ TEST_CASE("officers call the siege once; twenty waves come, nobody dies, and a c
     CHECK((info->getInt("userRank") == 1 && info->getInt("allRank") == 1 && info->getInt("allKill") >= info->getInt("userKill")));
     game.pass(600);
     CHECK(Besieged::mailsTo(game.anna, "siege_goals_paid") == 1);
+    CHECK(Besieged::mailsTo(game.anna, "siege_lord_paid") == 0);  // others may still outdo her
+    game.pass(7200);                                              // the event ends
+    CHECK(Besieged::mailsTo(game.anna, "siege_goals_paid") == 1);
     CHECK(Besieged::mailsTo(game.anna, "siege_lord_paid") == 1);
     CHECK(Besieged::mailsTo(game.cora, "siege_alliance_paid") == 1);
-    game.pass(7200);  // the event ends, and pays nothing twice
-    CHECK(Besieged::mailsTo(game.anna, "siege_lord_paid") == 1);
     const auto past = game.ask(game.anna, "ms.get.top.info")->getArray("list");
     REQUIRE(past->count() == 1);
     CHECK(past->getDictionary(0)->getArray("roundList")->getDictionary(0)->getString("abbr") == "IRW");
@@ -126,7 +127,7 @@ TEST_CASE("whoever was besieged alone and founds the next alliance is paid for h
         game.pass(500);
         REQUIRE(game.refusal(eve, "al.dismiss", "{}") == "");
     }
-    game.pass(20 * 240 + 600);
+    game.pass(3 * 3600);
     CHECK(Besieged::mailsTo(eve, "siege_lord_paid") == 1);
     CHECK(Besieged::mailsTo(eve, "siege_alliance_paid") == 0);  // it is no more
 }
