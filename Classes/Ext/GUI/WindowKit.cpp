@@ -159,6 +159,7 @@ void AmountPicker::hear() {
         m_typing = true;
         setAmount(typed);
         m_typing = false;
+        if (m_amount < typed) show();  // the window allows less
     };
     const auto settle = [this] { setAmount(m_edit->getText().empty() ? m_amount : typedNumber(m_edit->getText())); };
     const auto clear = [this] { m_edit->setText(""); };  // what is typed takes the amount's place

@@ -95,7 +95,7 @@ void LogoutCommand::doReload(float) {
 
 // --- a new player
 
-NewACCCommand::NewACCCommand(int old, int step) : CommandBase("new_account") {
+NewACCCommand::NewACCCommand(int old, int step, bool asksAgain) : CommandBase("new_account"), m_asksAgain(asksAgain) {
     putParam("old", old);
     if (step == 2) putParam("confirm", 1);
     m_spinner = true;
@@ -103,7 +103,7 @@ NewACCCommand::NewACCCommand(int old, int step) : CommandBase("new_account") {
 
 bool NewACCCommand::handleRecieve(Dictionary* reply) {
     const Dictionary* params = reply->getDictionary("params");
-    if (params && params->has("errorCode")) {
+    if (params && params->has("errorCode") && (m_asksAgain || params->has("limitmainlevel"))) {
         m_errors = Errors::none;
         if (params->has("limitmainlevel")) toast("171201", params->getString("limitmainlevel"));
         else postNotification(notice::accountWarningBack);

@@ -21,7 +21,10 @@ private:
 
 class NewACCCommand : public CommandBase {  // a brand-new player on this device
 public:
-    NewACCCommand(int old, int step);
+    NewACCCommand(int old, int step, bool asksAgain = true);
     bool handleRecieve(Dictionary* reply) override;
     void onReply(const Dictionary& params) override;
+
+private:
+    bool m_asksAgain;  // whether he still means it, when he is refused; or else he is told why
 };

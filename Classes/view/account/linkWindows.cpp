@@ -289,7 +289,7 @@ public:
         PlayerHead::in(m_iconNode, LordFace::own(), 96);
         m_newActLabel->setString(lang(data().deviceBindTimes < data().accountK1 ? "105235" : "137437"));
         TapArea::over(m_findTouch, [this] { askText(lang(data().aiServiceSwitch ? "171025" : "171026"), findCountLink); });
-        m_observers.on(notice::accountWarningBack, [this] { warn(lang("105262"), lang("105265"), live([this] { onSendNewAccount(); })); });
+        m_observers.on(notice::accountWarningBack, [this] { warn(lang("105262"), lang("105265"), live([] { sendNewAccount(false); })); });
         m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45212"); });
         for (const char* change : {notice::accountLinked, notice::linkCancelled})
             m_observers.onAny(change, [this](Ref*) { onUpdateState(); });
@@ -358,7 +358,7 @@ private:
     }
 
     void onStartNewAccount() {
-        const auto send = live([this] { onSendNewAccount(); });
+        const auto send = live([] { sendNewAccount(true); });
         if (data().functionOn3K8 && linkedId(accountKind("fb")).empty() && linkedId(accountKind("gp")).empty())
             warn(lang("105261"), lang("106011"), nullptr, lang("106012"));
         else if (newGamesLeft() < 1)
@@ -367,9 +367,9 @@ private:
         else YesNoDialog::open({.text = lang("171043"), .hasCancel = true, .yes = CallFunc::create(send)});
     }
 
-    void onSendNewAccount() {
+    static void sendNewAccount(bool asksAgain) {
         constexpr int kSameState = 1, kConfirmed = 2;
-        (new NewACCCommand(kSameState, kConfirmed))->sendAndRelease();
+        (new NewACCCommand(kSameState, kConfirmed, asksAgain))->sendAndRelease();
     }
 
     static void findCountLink() {

@@ -7,6 +7,7 @@
 #include "controller/lua/LuaController.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
+#include "records/lord/notices.h"
 #include "records/mail/notices.h"
 #include "records/payment/StoreState.h"
 #include "view/contests/contests.h"
@@ -297,18 +298,23 @@ public:
         m_type = type;
         m_candidate = candidate;
         m_list.make(m_listNode, {608, 96});
+        m_observers.on(notice::officeChanged, [this] { fetch(); });
         return true;
     }
 
     void onShown() override {
         setTitleName(m_candidate.uid.empty() ? lang("alliance_offices") : written::titled(lang("110064"), m_candidate.name));
+        fetch();
+    }
+
+private:
+    void fetch() {
         (new KingdomOfficesCommand(m_type))
             ->fills(m_list)
             ->then(this, [this](const Dictionary& params) { showRows(params); })
             ->sendAndRelease();
     }
 
-private:
     void showRows(const Dictionary& params) {
         const Array* offices = params.getArray("offices");
         const Dictionary* governor = offices ? offices->getDictionary(0) : nullptr;
@@ -345,6 +351,7 @@ private:
     LordFace m_candidate;
     bool m_governs = false;
     MixedList m_list;
+    Observers m_observers{this};
 };
 }
 

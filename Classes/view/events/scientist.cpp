@@ -77,10 +77,11 @@ public:
         if (!load("Act_CrazyScientistPopUp", {common(15)})) return false;
         const bool talks = phase != kVisitComing && phase != kVisitRunning;
         m_nextTalk->setVisible(talks);
-        if (phase == kVisitRunning) m_readyTime->setString(lang("170806"));
+        if (phase == kVisitRunning) tellOfWork();
         if (phase == kVisitComing)
             m_countdown.start([this](int left) { m_readyTime->setString(lang("170805", written::countdown(left))); },
-                              sciences().getStartTime());
+                              sciences().getStartTime(),
+                              [this] { tellOfWork(); });
         if (talks) m_readyTime->setString(lang(kTalk[0]));
         closeOutside(m_bgNode);
         return true;
@@ -89,6 +90,10 @@ public:
 private:
     static constexpr const char* kTalk[] = {"170813", "170803", "170804"};
     BIND_ALL(m_bgNode, m_readyTime, m_nextTalk, onNextTalk, onActProfile);
+    void tellOfWork() {
+        m_readyTime->setString(lang("170806"));
+        m_countdown.start([](int) {}, sciences().getEndTime(), [this] { closeSelf(); });
+    }
     void onNextTalk() {
         if (++m_step == std::size(kTalk)) return closeSelf();
         m_readyTime->setString(lang(kTalk[m_step]));

@@ -50,14 +50,15 @@ static std::string scoutedLordOf(const MailInfo& mail) {
 }
 
 static std::string expeditionSummaryOf(const MailInfo& mail) {
-    std::string summary, lost;
+    std::string summary;
     eachDictionary(mail.exploreReward, [&](const Dictionary& reward) {
         if (summary.empty() && reward.getInt("type") == Reward::kExp)
             summary = lang("107509") + " " + written::change(reward.getInt("value")) + "  ";
     });
     const Dictionary& traps = *CCCommonUtils::castDict(mail.trap);
-    for (const std::string& key : traps.allKeys()) lost = lang("105019") + written::count(traps.getInt(key));
-    return summary + lost;
+    long long lost = 0;
+    for (const std::string& key : traps.allKeys()) lost += traps.getInt(key);
+    return lost > 0 ? summary + lang("105019") + written::count(lost) : summary;
 }
 
 // "" leaves the sender and the title.
