@@ -158,12 +158,11 @@ static Dictionary* findLords(Call& call) {
     };
     const std::string wanted = small(call.params.getString("name"));
     std::vector<std::tuple<bool, std::string, const Player*>> found;  // the very name first
-    std::vector<const Player*> lords = lookAtAll(call.player.kingdom());
-    if (const Alliance* own = allianceOf(call.player))  // a guest has left most of them at home
-        for (const Id& uid : own->uids())
-            if (const Player* member = lookAt(uid); member->kingdom() != call.player.kingdom()) lords.push_back(member);
-    for (const Player* each : lords)
-        if (const std::string name = small(each->name()); name.find(wanted) != name.npos) found.emplace_back(name != wanted, name, each);
+    // Whoever is there, and his own people, wherever they are guests.
+    for (const Player* each : lookAtAll())
+        if (each->kingdom() == call.player.kingdom() || homeKingdomOf(*each) == homeKingdomOf(call.player))
+            if (const std::string name = small(each->name()); name.find(wanted) != name.npos)
+                found.emplace_back(name != wanted, name, each);
     std::ranges::sort(found);
     Array* list = Array::create();
     const size_t first = size_t(std::max(1, call.params.getInt("page")) - 1) * kPage;

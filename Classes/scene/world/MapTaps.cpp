@@ -28,6 +28,7 @@ void MapTaps::tap(Vec2 point) {
     // Land of a neighbour has the same indexes as the far end of this kingdom.
     if (world().getWorldCityInfo(index) || m_view.ground().getServerIdByViewPoint(point) == world().getCurrentServerId())
         openTilePanel(index);
+    else if (NewBaseTileInfo* open = popup()) open->closeThis();
 }
 
 void MapTaps::openTilePanel(int index) {

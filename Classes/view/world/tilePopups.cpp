@@ -217,7 +217,8 @@ private:
 
     // A Governor's button takes the place below the others.
     std::vector<TileButton> withAppointment(std::vector<TileButton> buttons) {
-        if (!appoints()) return buttons;
+        const bool isGuest = m_tile.srcServer > 0 && m_tile.srcServer != player().serverId;
+        if (!appoints() || isGuest) return buttons;
         buttons.push_back({6, {19, "110064", "appoint"}, [this] {
                                withOwnerUid(m_ownerUid, [name = m_tile.ownerName](const std::string& uid) { openAppointment(uid, name); });
                            }});
