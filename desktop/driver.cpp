@@ -10,6 +10,7 @@
 #include "controller/core/SceneController.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
+#include "engine/base/terminal.h"
 #include "engine/base/utf8.h"
 #include "engine/host/files.h"
 #include "engine/host/process_memory.h"
@@ -117,7 +118,7 @@ int Driver::run(std::istream& in) {
             text = "error: " + failure.what;
             anyFailed = true;
         }
-        m_out << text << std::endl;
+        m_out << forTerminal(text) << std::endl;
     }
     return anyFailed;
 }
@@ -308,7 +309,7 @@ std::string Driver::tree(const Words&, const std::string& text) {
     std::function<void(Node*, int)> add = [&](Node* node, int depth) {
         if (!node->isVisible() || depth > deepest) return;
         Rect box = rectangleOf(node);
-        std::string name = node->getName(), text = textOf(node);
+        std::string name = inOneLine(node->getName()), text = inOneLine(textOf(node));
         auto* view = dynamic_cast<const LayoutView*>(node);
         std::string source = view ? view->source() : "";
         lines += fmt::format("{}{}{} {:.0f},{:.0f} {:.0f}x{:.0f}{}{}\n",

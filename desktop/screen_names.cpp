@@ -1,6 +1,7 @@
 #include "screen_names.h"
 #include "Ext/GUI/PopupBaseView.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "engine/base/terminal.h"
 #include "engine/scene/clip.h"
 #include "engine/scene/director.h"
 #include "engine/text/label.h"
@@ -46,14 +47,13 @@ bool isSeen(const Node* node, const Rect& part) {
 }
 
 std::string pathOf(const Node* node) {
-    std::string own = node->getName().empty() ? classOf(node) : node->getName();
+    const std::string own = node->getName().empty() ? classOf(node) : inOneLine(node->getName());
     return node->getParent() ? pathOf(node->getParent()) + "/" + own : own;
 }
 
 std::string describe(Node* node) {
     Rect box = rectangleOf(node);
-    std::string text = textOf(node);
-    for (size_t at = 0; (at = text.find('\n', at)) != std::string::npos; at += 2) text.replace(at, 1, "\\n");
+    const std::string text = inOneLine(textOf(node));
     return fmt::format("{} {} {:.0f},{:.0f} {:.0f}x{:.0f} {}{}",
                        pathOf(node),
                        classOf(node),

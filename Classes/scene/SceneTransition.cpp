@@ -42,7 +42,7 @@ static Node* current() {  // null: none
 bool SceneTransition::isRunning() { return current(); }
 
 void SceneTransition::abandon() {
-    if (auto* transition = static_cast<SceneTransition*>(current())) transition->retainRemoveFromParent();
+    if (auto* transition = dynamic_cast<SceneTransition*>(current())) transition->retainRemoveFromParent();
 }
 
 void SceneTransition::onEnter() {

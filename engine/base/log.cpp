@@ -1,5 +1,5 @@
 #include "log.h"
-#include <algorithm>
+#include "terminal.h"
 #include <cstdio>
 #include <mutex>
 
@@ -14,10 +14,7 @@ void logText(LogLevel level, std::string_view text) {
     if (sink) return sink(level, text);
     if (level < least) return;
     static const char* names[] = {"debug", "info", "warn", "error"};
-    // Texts come from outside too, and terminals obey some characters.
-    std::string shown(text);
-    std::ranges::replace_if(shown, [](unsigned char c) { return (c < ' ' && c != '\n' && c != '\t') || c == 127; }, '?');
-    std::fprintf(stderr, "%s: %s\n", names[int(level)], shown.c_str());
+    std::fprintf(stderr, "%s: %s\n", names[int(level)], forTerminal(text).c_str());
 }
 
 void setLogLevel(LogLevel level) {

@@ -5,6 +5,7 @@
 #include "engine/host/files.h"
 #include "engine/host/plist.h"
 #include "engine/host/zip.h"
+#include "engine/scene/child.h"
 #include <openssl/evp.h>
 #include <rapidxml/rapidxml.hpp>
 
@@ -232,7 +233,7 @@ TMXTiledMap* TMXTiledMap::create(const std::string& file) {
     return map;
 }
 
-TMXLayer* TMXTiledMap::getLayer(const std::string& name) const { return dynamic_cast<TMXLayer*>(getChildByName(name)); }
+TMXLayer* TMXTiledMap::getLayer(const std::string& name) const { return childOf<TMXLayer>(this, name); }
 
 static int indexOf(const TMXMapInfo::Layer& layer, Vec2 tile, size_t count) {
     int x = int(std::floor(tile.x)), y = int(std::floor(tile.y));

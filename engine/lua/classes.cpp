@@ -88,6 +88,26 @@ static void addChild(Node& parent, Node& child) {
     else parent.addChild(&child);
 }
 
+// The game still points to much of what it hung up itself. So whatever a script takes from there lives as long as the place.
+static void keepFor(Node& place, Node* child) {
+    const ScriptEngine& scripts = *ScriptEngine::getInstance();
+    for (Node* node = child; node; node = node->getParent())
+        if (scripts.isOwn(node)) return;
+    place.addEndCallback([kept = CCSafeObject<Node>(child)] {});
+}
+
+static void removeFromParent(Node& node) {
+    if (Node* parent = node.getParent()) keepFor(*parent, &node);
+    node.removeFromParent();
+}
+
+static void removeAllChildren(Node& node) {
+    const auto* view = dynamic_cast<ScrollView*>(&node);
+    Node& place = view ? *view->getContainer() : node;
+    for (Node* child : place.getChildren()) keepFor(place, child);
+    node.removeAllChildren();
+}
+
 static void bindNodes(ScriptEngine& scripts) {
     bindClass<void>(scripts, {"cc.Director"}, {{"getWinSize", [] { return Director::getInstance()->getWinSize(); }}});
     bindClass<Node>(scripts,
@@ -100,14 +120,13 @@ static void bindNodes(ScriptEngine& scripts) {
                         {"findByName", &Node::findByName},
                         {"getChildByTag", &Node::getChildByTag},
                         {"getContentSize", &Node::getContentSize},
-                        {"getParent", &Node::getParent},
                         {"getPositionX", &Node::getPositionX},
                         {"getPositionY", &Node::getPositionY},
                         {"getTag", &Node::getTag},
                         {"isRunning", &Node::isRunning},
                         {"isVisible", &Node::isVisible},
-                        {"removeAllChildren", &Node::removeAllChildren},
-                        {"removeFromParent", &Node::removeFromParent},
+                        {"removeAllChildren", removeAllChildren},
+                        {"removeFromParent", removeFromParent},
                         {"runAction", [](Node& node, Action& action) { node.runAction(&action); }},
                         {"setAnchorPoint", [](Node& node, float x, float y) { node.setAnchorPoint({x, y}); }},
                         {"setColor", [](Node& node, uint8_t red, uint8_t green, uint8_t blue) { node.setColor({red, green, blue}); }},

@@ -1,6 +1,7 @@
 #include "script.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "engine/base/made_objects.h"
 #include "engine/host/files.h"
@@ -479,7 +480,19 @@ void ScriptEngine::pushObject(lua_State* L, Ref* object) {
     Known& known = m_objects[object];
     known.box = box;
     known.slot = luaL_ref(L, LUA_REGISTRYINDEX);
+    const auto* node = dynamic_cast<Node*>(object);
+    known.isOwn = node && !node->getParent();
     object->watch(Ref::scripts);
+}
+
+bool ScriptEngine::knows(Ref* object) const {
+    const Known* known = findIn(m_objects, object);
+    return known && known->box;
+}
+
+bool ScriptEngine::isOwn(Ref* node) const {
+    const Known* known = findIn(m_objects, node);
+    return known && known->isOwn;
 }
 
 Ref* ScriptEngine::objectAt(lua_State* L, int index) const {

@@ -75,6 +75,8 @@ public:
     void define(const ScriptClass& type, std::vector<ScriptCall> calls);  // a second time: more calls
     void push(lua_State* L, const ScriptValue& value);
     Ref* objectAt(lua_State* L, int index) const;  // null for anything else, and for one that has died
+    bool knows(Ref* object) const;                 // scripts were given it
+    bool isOwn(Ref* node) const;                   // it was made for them: it hung nowhere when they were given it
 
     // A function for each object and kind; gone with the object.
     enum Handler { touch, key, shown, kHandlers };
@@ -95,6 +97,7 @@ private:
     struct Known {
         Ref** box = nullptr;
         int slot = 0;
+        bool isOwn = false;
         std::array<ScriptFunction, kHandlers> handlers;
     };
     struct Chunk {

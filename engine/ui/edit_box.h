@@ -1,6 +1,8 @@
 #pragma once
 // A one-line field: tap it, type, and the return key ends it.
 #include "engine/scene/nine_slice.h"
+#include "engine/scene/scene.h"
+#include "engine/text/label.h"
 #include "engine/ui/control.h"
 #include "engine/ui/text_input.h"
 
@@ -61,8 +63,8 @@ private:
     bool m_editing = false;
     EditBoxDelegate* m_delegate = nullptr;
     CCSafeObject<Scale9Sprite> m_background;
-    Node* m_window = nullptr;  // clips the text
-    Label* m_label = nullptr;
-    LayerColor* m_cursor = nullptr;
+    CCSafeObject<Node> m_window;  // clips the text
+    CCSafeObject<Label> m_label;
+    CCSafeObject<LayerColor> m_cursor;
     CCSafeObject<TouchListener> m_outside;  // while typing
 };

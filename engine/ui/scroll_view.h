@@ -1,6 +1,7 @@
 #pragma once
 // A window onto something larger. It claims touches but doesn't swallow them, so rows and the window behind hear the same drag.
 // The offset is the place of the content's lower left corner: a list at its top stands at `minContainerOffset`, at its end at 0.
+#include "engine/scene/clip.h"
 #include "engine/scene/scene.h"
 
 class ScrollViewDelegate {
@@ -83,8 +84,8 @@ private:
 
     Direction m_direction = both;
     Size m_viewSize;
-    ClipNode* m_clip = nullptr;  // a child; the container hangs in it
-    Node* m_container = nullptr;
+    CCSafeObject<ClipNode> m_clip;  // a child; the container hangs in it
+    CCSafeObject<Node> m_container;
     ScrollViewDelegate* m_scrollDelegate = nullptr;
     bool m_bounceable = true, m_momentumCapped = true, m_clips = true;
     std::vector<Sample> m_trail;

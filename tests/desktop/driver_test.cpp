@@ -68,6 +68,10 @@ struct SmallGame : Application {
         edit->setPosition(500, 60);
         scene->addChild(edit);
         scene->addChild(Label::createWithSystemFont("Level 12", "", 20));
+        scene->addChild(Label::createWithSystemFont("Host\n\x1b]0;title\a\xC2\x9B"
+                                                    "2J\x9B",
+                                                    "",
+                                                    20));
         auto* row = Node::create();
         row->setName("m_row");
         row->setContentSize({640, 600});
@@ -139,6 +143,12 @@ TEST_CASE("nodes are found by their text, and fields take what is typed") {
     CHECK(play.answers[5].ends_with("EditBox 400,35 200x50 visible \"Nora 市\""));
     CHECK(play.answers[7] == "error: no field is open");  // the key closed the keyboard
     CHECK(play.answers[8].ends_with("\"Level 12\""));     // that node alone
+}
+
+TEST_CASE("no text on screen commands the terminal, or looks like an answer of its own") {
+    Play play("find Host\ntree Host\n");
+    REQUIRE(play.answers.size() == 2);
+    for (const std::string& answer : play.answers) CHECK(answer.ends_with("\"Host\\n?]0;title??2J?\""));
 }
 
 TEST_CASE("a command that fails says so, and the next one is read") {

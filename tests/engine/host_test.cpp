@@ -66,6 +66,26 @@ TEST_CASE("settings come back from the file as they were") {
     CHECK_FALSE(FileUtils::exists(folder / "settings.new"));
 }
 
+TEST_CASE("nobody fills the disk with settings") {
+    Folder folder;
+    UserDefault settings;
+    settings.open(folder / "settings");
+    settings.setStringForKey("account", "1001");
+    Logged log;
+    settings.setStringForKey(std::string(60'000, 'k'), "1");
+    const std::string much = std::string(1'000'000, 'x');
+    for (int i = 0; i < 10; ++i) settings.setStringForKey("read" + std::to_string(i), much);
+    settings.setStringForKey("account", "9");
+    settings.deleteValueForKey("read0");
+    settings.setStringForKey("later", "1");
+    settings.flush();
+    CHECK(log.take().size() == 1 + 6);
+    CHECK(textOf(folder / "settings").size() < 4'000'000);
+    settings.open(folder / "settings");
+    CHECK(settings.getStringForKey("account") == "9");
+    CHECK(settings.getStringForKey("later") == "1");
+}
+
 TEST_CASE("a settings file that is cut anywhere counts as none") {
     Folder folder;
     UserDefault settings;
@@ -134,11 +154,18 @@ TEST_CASE("JSON reads and writes in order, with defaults") {
     CHECK(many["k39"].asInt() == 39);
 }
 
-TEST_CASE("damaged or too deep JSON gives nothing and one line") {
+TEST_CASE("damaged, too deep or too large JSON gives nothing and one line") {
     auto nested = [](int levels) { return std::string(levels, '[') + std::string(levels, ']'); };
     CHECK(Value::parse(nested(1000)).size() == 1);
-    for (std::string text :
-         {nested(1001), nested(200000), std::string("{\"a\":1"), std::string("{} x"), std::string("{}\0{}", 5), std::string("[1e999]")}) {
+    std::string many = "[";
+    for (int i = 0; i < 1'000'000; ++i) many += "[],";
+    for (std::string text : {many + "0]",
+                             nested(1001),
+                             nested(200000),
+                             std::string("{\"a\":1"),
+                             std::string("{} x"),
+                             std::string("{}\0{}", 5),
+                             std::string("[1e999]")}) {
         Logged log;
         CHECK(Value::parse(text).isNull());
         CHECK(log.take().size() == 1);

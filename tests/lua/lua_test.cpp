@@ -11,6 +11,7 @@
 #include "engine/host/json.h"
 #include "engine/host/settings.h"
 #include "engine/lua/script.h"
+#include "engine/ui/scroll_view.h"
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
 #include "records/events/ActivityEventObj.h"
@@ -279,6 +280,43 @@ TEST_CASE("what scripts ask of the game") {
     }
 }
 
+TEST_CASE("scripts reach no further than the window that they stand in, and what they take from it lives on") {
+    ScriptedGame game;
+    CHECK(lua("return L:getChatNoticeContainer():getParent()") == "nil");
+
+    auto* window = PopupBaseView::create();
+    Node *part = Node::create(), *frame = Node::create();
+    window->addChild(part);
+    part->addChild(frame);
+    openPanel(window);
+    game.wait(1);
+    scripting().showExchangeSale(frame, "", "", "", "");
+    const std::string top = "local top = host:getSaleViewContainer() while top:getParent() do top = top:getParent() end ";
+    CHECK(lua(top + "top:setName('the top')") == "nil");
+    CHECK(window->getName() == "the top");
+
+    const WeakObject<Node> taken = part;
+    lua(top + "top:removeAllChildren()");
+    game.wait(0.1);
+    CHECK(!part->getParent());
+    CHECK(taken);
+    game.play("close");
+    game.wait(1);
+    CHECK(!taken);
+
+    // Nor can they take a widget's own parts from it.
+    ScrollView* list = ScrollView::create();
+    const WeakObject<Node> content = list->getContainer();
+    frame = Node::create();
+    frame->addChild(list);
+    const CCSafeObject<Node> kept = frame;
+    scripting().showExchangeSale(frame, "", "", "", "");
+    lua("host:getSaleViewContainer():getChildByTag(-1):getChildByTag(-1):getChildByTag(-1):removeFromParent()");
+    game.wait(0.1);
+    CHECK(content);
+    CHECK(!content->getParent());
+}
+
 TEST_CASE("a script's fault gives nothing, one entry with its trace, and leaves the stack as it was") {
     ScriptedGame game;
     lua("gone = cc.Node:create()");
@@ -428,7 +466,7 @@ TEST_CASE("scripts have Lua's language, but neither files nor programs nor memor
     for (const char* greedy : {"('x'):rep(1048576) .. i",
                                "cc.Label:create(('x'):rep(50000) .. i)",
                                "cc.String:create(('x'):rep(1048576) .. i)",
-                               "cc.Json:decode('[' .. ('1,'):rep(1048576) .. i .. ']')"}) {
+                               "cc.Json:decode('[' .. ('1,'):rep(500000) .. i .. ']')"}) {
         INFO(greedy);
         CHECK_FALSE(
             ScriptEngine::getInstance()->runString(fmt::format("kept = {{}} for i = 1, 1000 do kept[i] = {} end", greedy)).succeeded);

@@ -3,8 +3,10 @@
 #include "controller/dailyrewards/SevenDayController.h"
 #include "engine/base/values.h"
 #include "records/equipment/notices.h"
+#include "records/heroes/notices.h"
 #include "records/marches/notices.h"
 #include "scene/cropscene/DozizedoScene.h"
+#include "scene/cropscene/FunBuild.h"
 #include "tests/game.h"
 #include "tests/test.h"
 
@@ -68,9 +70,23 @@ TEST_CASE("the phone tells that friends were asked for help") {
     game.play(fmt::format("until {} 1", lang("107081")));
 }
 
+TEST_CASE("what isn't a building is none, though it has a building's place and tag") {
+    Game game({.level = 12});
+    DozizedoScene& city = *DozizedoScene::shown();
+    for (int site = 0; site < 60; ++site) {
+        Node* building = city.getBuildNodeByPos(site);
+        if (!building) continue;
+        Node* impostor = Node::create();
+        building->setTag(777);
+        building->getParent()->addChild(impostor, 0, site);
+        CHECK(city.getBuildNodeByPos(site) == nullptr);
+    }
+    game.wait(2);
+}
+
 TEST_CASE("what scripts post may be of any kind") {
     Game game({.level = 12});
-    for (const char* name : {notice::firstKill, notice::researchWanted, notice::pieceForged})
+    for (const char* name : {notice::firstKill, notice::researchWanted, notice::pieceForged, notice::heroPromoted, notice::heroToAnnounce})
         for (Ref* object : std::initializer_list<Ref*>{String::create(std::string(4096, 'A')), Node::create(), nullptr})
             postNotification(name, object);
     game.play("wait 1");

@@ -137,7 +137,7 @@ TableViewCell* ListBase::shownCell(int index) const {
     TableViewCell* row = m_table && index >= 0 ? m_table->cellAtIndex(index / m_options.columns) : nullptr;
     if (!row || m_options.columns == 1) return row;
     const size_t place = index % m_options.columns;
-    return place < row->getChildrenCount() ? static_cast<TableViewCell*>(row->getChildren()[place].get()) : nullptr;
+    return place < row->getChildrenCount() ? dynamic_cast<TableViewCell*>(row->getChildren()[place].get()) : nullptr;
 }
 
 TableViewCell* ListBase::filled(TableViewCell* cell, int index) {

@@ -48,7 +48,7 @@ protected:
     void showCount(int count, bool keepPlace);
     TableViewCell* shownCell(int index) const;
     virtual TableViewCell* makeCell(int index, Size size) = 0;
-    virtual bool fits(TableViewCell*, int /*index*/) const { return true; }
+    virtual bool fits(TableViewCell* cell, int index) const = 0;  // the row may have been given another
     virtual float lengthOf(int index) const;
     template <class Cell> static TableViewCell* makeSized(Size size) {
         Cell* cell = Cell::create();
@@ -100,10 +100,11 @@ public:
         m_fill = std::move(fill);
         showCount(count, keepPlace);
     }
-    Cell* cellAt(int index) const { return static_cast<Cell*>(shownCell(index)); }  // null: out of sight
+    Cell* cellAt(int index) const { return dynamic_cast<Cell*>(shownCell(index)); }  // null: out of sight
 
 private:
     TableViewCell* makeCell(int, Size size) override { return makeSized<Cell>(size); }
+    bool fits(TableViewCell* cell, int) const override { return dynamic_cast<Cell*>(cell); }
     void fill(TableViewCell* any, int index) override {
         auto* cell = static_cast<Cell*>(any);
         if constexpr (requires { cell->setOpen(true); }) cell->setOpen(index == openGroup());

@@ -5,6 +5,7 @@
 #include "engine/gfx/renderer.h"
 #include "engine/host/files.h"
 #include "engine/host/threads.h"
+#include "engine/scene/child.h"
 #include <fcntl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
@@ -258,7 +259,7 @@ void VQTMXTiledMap::updateMap(const Vec2& centre, const Vec2& offset) {
         if (auto* layer = dynamic_cast<VQTMXLayer*>(child.get())) layer->setupTilesByCoordinate(centre, offset);
 }
 
-VQTMXLayer* VQTMXTiledMap::getLayer(const std::string& name) const { return dynamic_cast<VQTMXLayer*>(getChildByName(name)); }
+VQTMXLayer* VQTMXTiledMap::getLayer(const std::string& name) const { return childOf<VQTMXLayer>(this, name); }
 
 const TMXMapInfo::ObjectGroup* VQTMXTiledMap::getObjectGroup(const std::string& name) const {
     return firstWith(m_map->objectGroups, name, &TMXMapInfo::ObjectGroup::name);

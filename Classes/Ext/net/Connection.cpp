@@ -233,8 +233,17 @@ void Connection::beat(double now) {
     line_->write(SNCHelper::requestPacket("time.heartbeat.check", params, secret_));
 }
 
+// A message takes many times the memory that it took on the line, so only a few are read ahead. With a stepped clock this is the main
+// thread itself.
+void Connection::waitForMainThread() {
+    constexpr int kMostUntold = 8;
+    while (untold_ >= kMostUntold && !closing_ && !gameClock::usesSteps()) std::this_thread::sleep_for(std::chrono::milliseconds(2));
+}
+
 void Connection::onBody(std::span<const uint8_t> body) {
     if (ended_) return;
+    waitForMainThread();
+    const AutoreleasePool::Inner untilRead;
     const ServerMessage message = SNCHelper::readMessage(body);
     if (!connected_) {
         // Whatever else comes first isn't our server.
@@ -242,7 +251,13 @@ void Connection::onBody(std::span<const uint8_t> body) {
         connected_ = true;
         return tell([](Events& events) { events.connected(); });
     }
-    if (message.content) tell([content = message.content](Events& events) { events.received(content); });
+    if (message.content) {
+        ++untold_;
+        tell([this, content = message.content](Events& events) {
+            --untold_;
+            events.received(content);
+        });
+    }
     if (message.kind == ServerMessage::ended) end(false);
     if (message.kind == ServerMessage::dropped) end(true);
 }

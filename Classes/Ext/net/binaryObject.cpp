@@ -182,8 +182,9 @@ void Writer::otherValue(Ref* object) {
 // Its functions answer objects with the reference that `new` gave, or null when the bytes are damaged.
 class Reader {
 public:
-    Reader(std::span<const uint8_t> bytes, size_t mostKeys)
-        : m_at(bytes.data()), m_end(bytes.data() + bytes.size()), m_mostKeys(mostKeys), m_rows(bytes.size() < 1024 ? 7 : 509) {}
+    Reader(std::span<const uint8_t> bytes, const ObjectLimits& limits)
+        : m_at(bytes.data()), m_end(bytes.data() + bytes.size()), m_mostKeys(limits.mostKeys), m_valuesLeft(limits.mostValues),
+          m_rows(bytes.size() < 1024 ? 7 : 509) {}
     Dictionary* top() { return number<uint8_t>() == kObject ? static_cast<Dictionary*>(object()) : nullptr; }
 
 private:
@@ -210,7 +211,8 @@ private:
     }
     int count() {
         const int16_t entries = number<int16_t>();
-        if (entries < 0) m_damaged = true;
+        if (entries < 0 || size_t(entries) > m_valuesLeft) m_damaged = true;
+        else m_valuesLeft -= size_t(entries);
         return entries;
     }
     // A few bytes may claim many entries, but each takes at least one.
@@ -309,6 +311,7 @@ private:
     static const Read readers[19];
     const uint8_t *m_at, *m_end;
     const size_t m_mostKeys;
+    size_t m_valuesLeft;
     int m_depth = 1;
     bool m_damaged = false;
     std::vector<std::string_view> m_keys;  // of the dictionaries that are being read, the innermost last
@@ -351,7 +354,7 @@ std::vector<uint8_t> writeObject(const Dictionary& dictionary) {
 CCSafeObject<Dictionary> readObject(std::span<const uint8_t> bytes, const ObjectLimits& limits) {
     std::optional<valueMemory::Batch> batch;
     if (bytes.size() >= kLargeMessage) batch.emplace();
-    return CCSafeObject<Dictionary>::adopt(Reader(bytes, limits.mostKeys).top());
+    return CCSafeObject<Dictionary>::adopt(Reader(bytes, limits).top());
 }
 
 std::vector<uint8_t> writeSecretObject(const Dictionary& dictionary, Packing packing, const std::string& key) {

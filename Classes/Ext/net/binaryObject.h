@@ -8,8 +8,9 @@
 std::vector<uint8_t> writeObject(const Dictionary& dictionary);
 // What is still read of an object from somebody else.
 struct ObjectLimits {
-    size_t longest = 64 << 20;  // bytes, once uncompressed
-    size_t mostKeys = 32767;    // of one dictionary: keys chosen to share a place in its table make each look-up a search
+    size_t longest = 64 << 20;      // bytes, once uncompressed
+    size_t mostKeys = 32767;        // of one dictionary: keys chosen to share a place in its table make each look-up a search
+    size_t mostValues = 1'000'000;  // in all: one that takes a byte on the wire, and hardly any compressed, takes some 45 in memory
 };
 // Null when the bytes are no whole object, or nested deeper than 64 levels. Bytes behind it don't matter. Any thread.
 CCSafeObject<Dictionary> readObject(std::span<const uint8_t> bytes, const ObjectLimits& limits = {});

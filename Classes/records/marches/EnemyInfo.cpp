@@ -34,7 +34,7 @@ EnemyInfo::EnemyInfo(Dictionary& dict)
     setArrival(dict.getDouble("arrivalTime"));
     if (const Dictionary* attack = dict.getDictionary("attackInfo")) readSteps(*attack);
     if (!dict.has("name")) return;
-    source = &dict;
+    isKnown = true;
     readDetails(dict);
 }
 

@@ -26,7 +26,7 @@ public:
     std::map<int, int> soldiers, talents, sciences;
     std::map<std::string, int> generals;
     std::vector<int> abilities;
-    CCSafeObject<Dictionary> source;
+    bool isKnown = false;  // the Radar tells more than that it comes
 
 private:
     void readSteps(const Dictionary& attack);

@@ -18,6 +18,7 @@
 #include "controller/quests/QuestController.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
+#include "engine/scene/child.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "records/dailyrewards/notices.h"
@@ -306,9 +307,7 @@ void CityGuide::playArrowOnWatchTower() {
 
 // --- battles
 
-BattlefieldSceneNew* CityGuide::getFirstBattle() const {
-    return static_cast<BattlefieldSceneNew*>(m_battles->getChildByTag(kFirstBattleTag));
-}
+BattlefieldSceneNew* CityGuide::getFirstBattle() const { return childOf<BattlefieldSceneNew>(m_battles, kFirstBattleTag); }
 
 bool CityGuide::blocksTaps() { return getFirstBattle() && !getFirstBattle()->isOver(); }
 

@@ -9,6 +9,7 @@
 #include "controller/core/SceneController.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
+#include "engine/scene/child.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
 #include "records/city/notices.h"
@@ -113,7 +114,7 @@ Node* DozizedoBaseScene::getSiteNode(int site) const {
 
 FunBuild* DozizedoBaseScene::getBuildNodeByPos(int site) const {
     Node* node = getSiteNode(site);
-    return node ? static_cast<FunBuild*>(node->getChildByTag(site)) : nullptr;
+    return node ? childOf<FunBuild>(node, site) : nullptr;
 }
 
 FunBuild* DozizedoBaseScene::getFunBuildByBuild(int id) const {

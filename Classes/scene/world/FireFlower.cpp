@@ -46,5 +46,6 @@ bool FireFlower::init() {
 
 void FireFlower::updateTimes(int seconds) {
     if (seconds <= 0) return;
-    for (Node* launcher : getChildren()) static_cast<FireFlowerNode*>(launcher)->updateTimes(seconds);
+    for (Node* child : getChildren())
+        if (auto* launcher = dynamic_cast<FireFlowerNode*>(child)) launcher->updateTimes(seconds);
 }

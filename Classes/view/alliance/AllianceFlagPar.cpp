@@ -3,6 +3,7 @@
 #include "allianceKit.h"
 #include "engine/base/clock.h"
 #include "engine/base/find.h"
+#include "engine/scene/child.h"
 
 namespace {
 constexpr int kClothTag = 444;
@@ -84,7 +85,7 @@ void AllianceFlagPar::createPar() {
 }
 
 AllianceFlagPar* AllianceFlagPar::in(Node* holder, const std::string& picture, float height) {
-    auto* flag = dynamic_cast<AllianceFlagPar*>(holder->getChildByName("m_flag"));
+    auto* flag = childOf<AllianceFlagPar>(holder, "m_flag");
     if (flag && flag->m_picture == picture) return flag;
     holder->removeAllChildren();
     holder->addChild(flag = create(picture));

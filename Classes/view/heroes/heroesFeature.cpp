@@ -47,7 +47,11 @@ constexpr WindowRow heroWindows[] = {
     {"UseSkillPopUpView", openUseSkill},
 };
 
-static std::string heroOf(Ref* posted) { return dynamic_cast<String&>(*posted).getCString(); }
+// Scripts may post it too, with anything or nothing.
+static std::string heroOf(Ref* posted) {
+    const auto* heroId = dynamic_cast<String*>(posted);
+    return heroId ? heroId->str() : "";
+}
 
 // Of several that come at once only the last is announced, when the reply that brought them has been shown.
 static void announceHero(Ref* posted) {

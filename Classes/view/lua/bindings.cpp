@@ -53,6 +53,13 @@ static PopupBaseView* window(Node* node) { return dynamic_cast<PopupBaseView*>(n
 // One that hangs somewhere else can't be opened as well.
 static PopupBaseView* unopened(Node* node) { return node && !node->getParent() ? window(node) : nullptr; }
 
+// How far up a script can go: to the window that it stands in, or else to what it was given. Above lies the rest of the game.
+static Node* parentInReach(Node& node) {
+    for (Node* above = node.getParent(); above; above = above->getParent())
+        if (window(above) || ScriptEngine::getInstance()->knows(above)) return node.getParent();
+    return nullptr;
+}
+
 static void bindHost(ScriptEngine& scripts) {
     bindClass<L>(scripts,
                  {.type = "LuaController", .base = "cc.Ref", .only = L::getInstance()},
@@ -294,6 +301,7 @@ template <class Manager> struct Handle : Ref {
 };
 
 static void bindOthers(ScriptEngine& scripts) {
+    bindClass<Node>(scripts, {"cc.Node"}, {{"getParent", parentInReach}});
     using Bus = Handle<CCSafeNotificationCenter>;
     bindClass<Bus>(
         scripts,

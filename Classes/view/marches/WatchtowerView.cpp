@@ -23,7 +23,7 @@ const char* purposeOf(const EnemyInfo& enemy) {
 
 std::string knownTroops(const EnemyInfo& enemy) {
     if (enemy.type == kMissileMarch) return QJMissileController::getName(enemy.missileId);
-    if (isOneOf(enemy.type, {kScoutMarch, kTradeMarch}) && enemy.source) return "";
+    if (isOneOf(enemy.type, {kScoutMarch, kTradeMarch}) && enemy.isKnown) return "";
     if (enemy.totalTroops == 0) return lang("radar_too_weak");
     std::vector<std::string> parts;
     for (auto [id, count] : enemy.soldiers)
@@ -45,7 +45,7 @@ public:
         setContentSize({getContentSize().width, height});
         m_bg->setContentSize({getContentSize().width - 4, height - 4});
         m_topNode->setPositionY(height);
-        const bool isKnown = enemy.source, isFriend = EnemyInfoController::isFriend(enemy);
+        const bool isKnown = enemy.isKnown, isFriend = EnemyInfoController::isFriend(enemy);
         const LordFace sender{enemy.uid, isKnown ? enemy.name : lang("radar_unknown"), enemy.allianceTag, enemy.pic, enemy.picVer};
         m_uuid = enemy.uuid;
         m_target = enemy.defenceIndex;

@@ -3,6 +3,7 @@
 #include "ScienceView.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/quests/QuestController.h"
+#include "engine/scene/child.h"
 #include "records/queue/notices.h"
 #include "records/research/ScienceField.h"
 #include "records/research/notices.h"
@@ -24,7 +25,7 @@ void scrollToTop(ScrollView* list, float contentHeight) {
 }
 
 ProgressTimer* barOfTaggedSprite(Node* holder, Vec2 from) {
-    CCSafeObject<Sprite> sprite = dynamic_cast<Sprite*>(holder->getChildByTag(110));
+    CCSafeObject<Sprite> sprite = childOf<Sprite>(holder, 110);
     if (sprite) sprite->removeFromParent();
     ProgressTimer* bar = ProgressTimer::create(sprite ? sprite.get() : Sprite::create());
     bar->setType(ProgressTimer::Type::bar);

@@ -4,6 +4,7 @@
 #include "Ext/utils/written.h"
 #include "controller/lua/LuaController.h"
 #include "engine/base/convert.h"
+#include "engine/scene/child.h"
 #include "offerViews.h"
 #include "records/lua/scriptTexts.h"
 #include "records/payment/StoreState.h"
@@ -60,7 +61,7 @@ bool ActivityBox::init(int kind, const std::string& id) {
 
 void ActivityBox::showMonthTexts() {
     for (auto [tag, text] : {std::pair{100, lang("80170014")}, {101, "30"}})
-        if (auto* label = dynamic_cast<Label*>(m_contentNode->getChildByTag(tag))) label->setString(text);
+        if (auto* label = childOf<Label>(m_contentNode, tag)) label->setString(text);
     m_timeLabel->setString(lang("101283"));
 }
 

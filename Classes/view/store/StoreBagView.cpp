@@ -5,6 +5,7 @@
 #include "Ext/utils/written.h"
 #include "engine/base/find.h"
 #include "engine/scene/actions.h"
+#include "engine/scene/child.h"
 #include "records/data.h"
 #include "records/items/notices.h"
 #include "view/hud/UIComponent.h"
@@ -57,7 +58,7 @@ void StoreBagCell::setData(std::span<const int> ids, StoreBagView* bag) {
 
 void StoreBagCell::fillSlot(Node* slot, int itemId, StoreBagView* bag) {
     const Reward held = Reward::item(itemId, toolOf(itemId).getCNT());
-    auto* shown = dynamic_cast<ItemCell*>(slot->getChildByName("item" + std::to_string(itemId)));
+    auto* shown = childOf<ItemCell>(slot, "item" + std::to_string(itemId));
     const bool isNew = std::ranges::count(tools().newGoodsList, itemId);
     if (shown && shown->reward() == held && bool(shown->getChildByName("m_newNode")) == isNew) return;  // only the selection has moved
     slot->removeAllChildren();

@@ -3,6 +3,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/troops/TroopsController.h"
+#include "engine/scene/child.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/heroes/notices.h"
@@ -39,8 +40,8 @@ void QJHeroInfoCell::setData(const std::string& heroId, int level) {
     m_nameNode->setVisible(m_kind == kWithName);
     m_editNode->setVisible(m_kind != kWithName);
     unselect();
-    if (auto* name = dynamic_cast<Label*>(m_nameNode->getChildByTag(1))) name->setString(lang(CCCommonUtils::getPropById(heroId, "name")));
-    if (auto* label = dynamic_cast<Label*>(m_nameNode->getChildByTag(2))) label->setString(level > 0 ? written::level(level) : "");
+    if (auto* name = childOf<Label>(m_nameNode, 1)) name->setString(lang(CCCommonUtils::getPropById(heroId, "name")));
+    if (auto* label = childOf<Label>(m_nameNode, 2)) label->setString(level > 0 ? written::level(level) : "");
 }
 
 void QJHeroInfoCell::setStar(int count) {

@@ -8,6 +8,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
+#include "engine/scene/child.h"
 #include "engine/ui/control_button.h"
 #include "scene/cropscene/citySites.h"
 #include "view/events/events.h"
@@ -172,7 +173,7 @@ void SpeBuild::addParticles(const std::string& prefix, std::initializer_list<int
 
 Sprite* SpeBuild::addEffectPop(const std::string& icon, std::function<void()> tapped) {
     // The same one stays: a finger may be on it.
-    if (icon != m_popIcon) {
+    if (icon != m_popIcon || !lastChildOf<Sprite>(m_bubbleNode)) {
         removeSpeBuildState();
         m_popIcon = icon;
         CCCommonUtils::addEffectPop(m_bubbleNode, icon)
@@ -181,7 +182,7 @@ Sprite* SpeBuild::addEffectPop(const std::string& icon, std::function<void()> ta
                 own();
             });
     }
-    return static_cast<Sprite*>(m_bubbleNode->getChildren().back().get());
+    return lastChildOf<Sprite>(m_bubbleNode);
 }
 
 void SpeBuild::removeSpeBuildState() {
