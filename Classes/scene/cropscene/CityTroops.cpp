@@ -150,7 +150,8 @@ void DozizedoScene::onPlayMoveTroops(int id) {
     if (MainCityArmy* army = MainCityArmy::create(*this, id)) addChild(army);
 }
 
-// --- the tutorial's reinforcements: a banner, then fifteen soldiers march in
+// --- the tutorial's reinforcements: a banner, then fifteen soldiers march in by the road that leads to the gate
+constexpr Vec2 kOnTheRoad{1805, 920}, kGate{2395, 1193}, kInside{2665, 1318};
 
 static std::string ownCountry() { return CCCommonUtils::changeChinaFlag(player().countryFlag); }
 
@@ -168,12 +169,12 @@ void CityTroops::showBackupTroopCartoon() {
         flag->setPosition(flagPlace);
         banner->addChild(flag);
     }
-    auto look = CallAction::create([this] { m_city.onMoveToPos(2886, 894, kMoveCentre, 1, 0.7f, true, true); });
+    auto look = CallAction::create([this] { m_city.onMoveToPos(kOnTheRoad.x, kOnTheRoad.y, kMoveCentre, 1, 0.7f, true, true); });
     banner->runAction(Sequence::create(FadeIn::create(0.5f), look, DelayTime::create(2), FadeOut::create(0.5f), RemoveSelf::create()));
     m_cartoon.once(3.1f, [this] {
         showBackUpTroops();
-        moveColumn({2337, 1339}, 150, [this] {
-            for (auto& soldier : m_backup) soldier->stand("NW");
+        moveColumn(kGate, 150, [this] {
+            for (auto& soldier : m_backup) soldier->stand("NE");
             tellGuide("backup_troops");
         });
     });
@@ -188,7 +189,11 @@ void CityTroops::showBackUpTroops() {
         }
     }
     m_column->setVisible(true);
-    turnColumn("NW", {2931, 1007});
+    m_column->setPosition(kOnTheRoad);
+    for (int i = 0; i < 15; ++i) {
+        m_backup[i]->setPosition(Vec2(-55, -25) * float(i / 3) + Vec2(-30, 25) * float(i % 3));
+        m_backup[i]->setLocalZOrder(-int(m_backup[i]->getPositionY()));
+    }
     Figure* bearer = m_backup[1];
     bearer->removeAllChildren();
     Sprite* pole = CCLoadSprite::createSprite("flagpole.png");
@@ -204,19 +209,9 @@ void CityTroops::showBackUpTroops() {
     }
 }
 
-void CityTroops::turnColumn(const std::string& direction, Vec2 place) {
-    const bool north = direction == "NW";
-    m_column->setPosition(place);
-    for (int i = 0; i < 15; ++i) {
-        const Vec2 row = north ? Vec2(55, -20) : Vec2(50, 25), file = north ? Vec2(35, 25) : Vec2(-30, 30);
-        m_backup[i]->setPosition(row * float(i / 3) + file * float(i % 3));
-        m_backup[i]->setLocalZOrder(-int(m_backup[i]->getPositionY()));
-        m_backup[i]->march(direction);
-    }
-}
-
 void CityTroops::moveColumn(Vec2 target, float speed, std::function<void()> then) {
     const float seconds = m_column->getPosition().distance(target) / speed;
+    for (auto& soldier : m_backup) soldier->march("NE");
     m_column->stopAllActions();
     m_column->runAction(Sequence::create(MoveTo::create(seconds, target), CallAction::create(std::move(then))));
     m_city.onMoveToPos(target.x, target.y, kMoveCentre, seconds - 0.1f, 0.8f, true, true);
@@ -224,30 +219,19 @@ void CityTroops::moveColumn(Vec2 target, float speed, std::function<void()> then
 
 // Rank by rank through the gate.
 void CityTroops::troopsEnterCity() {
-    if (!m_column) showBackUpTroops();
-    turnColumn("NW", m_column->getPosition());
-    moveColumn({2032, 1448}, 100, [] {});
-    for (int i = 0; i < 15; ++i) m_backup[i]->runAction(Sequence::create(DelayTime::create(i / 3 * 0.5f), FadeOut::create(0.5f)));
-    m_cartoon.once(2.6f, [this] { troopsMoveTwo(); });
-}
-
-void CityTroops::troopsMoveTwo() {
-    turnColumn("SW", {1949, 1401});
-    for (auto& soldier : m_backup) soldier->runAction(FadeIn::create(0.3f));
-    auto arrived = [this] {
+    if (!m_column) {
+        showBackUpTroops();
+        return moveColumn(kGate, 200, [this] { troopsEnterCity(); });
+    }
+    moveColumn(kInside, 100, [] {});
+    for (int i = 0; i < 15; ++i) m_backup[i]->runAction(Sequence::create(DelayTime::create(i / 3 * 0.6f), FadeOut::create(0.5f)));
+    m_cartoon.once(3, [this] {
         m_column->setVisible(false);
         for (auto [id, count] : {std::pair("107000", 310), {"107100", 300}, {"107200", 300}})
             if (ArmyInfo* army = troopState().getArmyInfo(id)) army->free = count;
         postNotification(notice::armyChanged);
         postNotification(notice::troopsShownChanged);
-    };
-    moveColumn({1300, 1094}, 200, [this, arrived] {
-        turnColumn("NW", {920, 1100});
         tellGuide("backup_troops2");
         postNotification(notice::guideRepair);
-        moveColumn({568, 1247}, 200, [this, arrived] {
-            turnColumn("SW", {552, 1213});
-            moveColumn({186, 772}, 200, arrived);
-        });
     });
 }

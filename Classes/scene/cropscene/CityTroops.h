@@ -32,9 +32,7 @@ public:
 private:
     bool playIntro(Touch* touch);
     void showBackUpTroops();
-    void turnColumn(const std::string& direction, Vec2 place);
     void moveColumn(Vec2 target, float speed, std::function<void()> then);
-    void troopsMoveTwo();
 
     CCSafeObject<Node> m_parade, m_column;
     std::vector<CCSafeObject<Figure>> m_backup;
