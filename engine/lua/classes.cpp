@@ -84,15 +84,16 @@ static void addChild(Node& parent, Node& child) {
     int levels = levelsOf(child);
     for (Node* node = &parent; node; node = node->getParent(), ++levels) isAbove |= node == &child;
     if (isAbove || child.getParent()) logWarn("script: a node can hang in one place only");
+    else if (!ScriptEngine::getInstance()->isOwn(&child)) logWarn("script: the game's nodes hang where it wants them");
     else if (levels > kMostLevels) logWarn("script: no more than {} nodes hang one below the other", kMostLevels);
     else parent.addChild(&child);
 }
 
 // The game still points to much of what it hung up itself. So whatever a script takes from there lives as long as the place.
 static void keepFor(Node& place, Node* child) {
-    const ScriptEngine& scripts = *ScriptEngine::getInstance();
+    ScriptEngine& scripts = *ScriptEngine::getInstance();
     for (Node* node = child; node; node = node->getParent())
-        if (scripts.isOwn(node)) return;
+        if (scripts.isOwn(node)) return scripts.makeOwn(child);
     place.addEndCallback([kept = CCSafeObject<Node>(child)] {});
 }
 

@@ -481,7 +481,7 @@ void ScriptEngine::pushObject(lua_State* L, Ref* object) {
     known.box = box;
     known.slot = luaL_ref(L, LUA_REGISTRYINDEX);
     const auto* node = dynamic_cast<Node*>(object);
-    known.isOwn = node && !node->getParent();
+    known.isOwn = node && !node->getParent() && !known.isLent;
     object->watch(Ref::scripts);
 }
 
@@ -493,6 +493,15 @@ bool ScriptEngine::knows(Ref* object) const {
 bool ScriptEngine::isOwn(Ref* node) const {
     const Known* known = findIn(m_objects, node);
     return known && known->isOwn;
+}
+
+void ScriptEngine::makeOwn(Ref* node) {
+    if (Known* known = findIn(m_objects, node)) known->isOwn = true;
+}
+
+void ScriptEngine::lend(Ref* node) {
+    m_objects[node].isLent = true;
+    node->watch(Ref::scripts);
 }
 
 Ref* ScriptEngine::objectAt(lua_State* L, int index) const {

@@ -11,6 +11,7 @@
 #include "engine/host/json.h"
 #include "engine/host/settings.h"
 #include "engine/lua/script.h"
+#include "engine/scene/child.h"
 #include "engine/ui/scroll_view.h"
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
@@ -296,7 +297,7 @@ TEST_CASE("scripts reach no further than the window that they stand in, and what
     CHECK(window->getName() == "the top");
 
     const WeakObject<Node> taken = part;
-    lua(top + "top:removeAllChildren()");
+    lua(top + "local part = host:getSaleViewContainer():getParent() part:removeFromParent() top:addChild(part)");
     game.wait(0.1);
     CHECK(!part->getParent());
     CHECK(taken);
@@ -304,16 +305,16 @@ TEST_CASE("scripts reach no further than the window that they stand in, and what
     game.wait(1);
     CHECK(!taken);
 
-    // Nor can they take a widget's own parts from it.
-    ScrollView* list = ScrollView::create();
+    // Nor does a widget lose what it is made of.
+    const CCSafeObject<Node> place = Node::create();
+    scripting().showExchangeSale(place, "", "", "", "");
+    lua("list = cc.ScrollView:create(100, 100) host:getSaleViewContainer():addChild(list)");
+    const auto* list = lastChildOf<ScrollView>(place);
+    REQUIRE(list);
     const WeakObject<Node> content = list->getContainer();
-    frame = Node::create();
-    frame->addChild(list);
-    const CCSafeObject<Node> kept = frame;
-    scripting().showExchangeSale(frame, "", "", "", "");
-    lua("host:getSaleViewContainer():getChildByTag(-1):getChildByTag(-1):getChildByTag(-1):removeFromParent()");
+    lua("list:getChildByTag(-1):removeAllChildren()");
     game.wait(0.1);
-    CHECK(content);
+    REQUIRE(content);
     CHECK(!content->getParent());
 }
 

@@ -148,7 +148,15 @@ static ScriptAnswer callScript(Script script, const char* global, std::initializ
     return answer;
 }
 
-static Node* nodeOf(const ScriptAnswer& answer) { return dynamic_cast<Node*>(answer.object); }
+// To be hung up here, so it may hang nowhere yet.
+static Node* nodeOf(const ScriptAnswer& answer) {
+    auto* node = dynamic_cast<Node*>(answer.object);
+    return node && !node->getParent() ? node : nullptr;
+}
+static Node* lent(Node* node) {
+    if (ScriptEngine* scripts = ScriptEngine::getInstance()) scripts->lend(node);
+    return node;
+}
 static bool hasUpdateScript() { return scripting().isLuaOpen() && FileUtils::getInstance().isFileExist(kUpdateScript); }
 
 static Node* troopWindow(const char* global) {
@@ -174,13 +182,13 @@ int LuaController::recvLuaNetMessage(const std::string& json) {
 void LuaController::showExchangeSale(Node* node, const std::string& offer, const std::string& a, const std::string& b,
                                      const std::string& c) {
     if (!node) return;
-    m_saleView = node;
+    m_saleView = lent(node);
     callScript(Script::package, "showGoldExchangeView", {getLuaPath(), offer, a, b, c});
 }
 
 Rect LuaController::createExchangeAdvCell(Node* node, const std::string& offer, bool) {
     if (!node) return {};
-    m_advCellContainer = node;
+    m_advCellContainer = lent(node);
     const bool isFirstPackage = m_startClientVersion == "1.0.1";  // it knows no buy button
     const ScriptAnswer answer =
         callScript(Script::package, isFirstPackage ? "createGoldExchangeAdvCell" : "createGoldExchangeAdvCell1", {getLuaPath(), offer});
@@ -191,13 +199,13 @@ Rect LuaController::createExchangeAdvCell(Node* node, const std::string& offer, 
 
 void LuaController::updateExchangeAdvCell(Node* node, const std::string& offer) {
     if (!node) return;
-    m_advCell = node;
+    m_advCell = lent(node);
     callScript(Script::package, "updateGoldExchangeAdvCell", {offer});
 }
 
 void LuaController::createExchangeIcon(Node* node, const std::string& offer) {
     if (!node) return;
-    m_iconContainer = node;
+    m_iconContainer = lent(node);
     callScript(Script::package, "createGoldExchangeIcon", {getLuaPath(), offer});
 }
 
@@ -206,13 +214,13 @@ static void callForGift(const char* global, const std::string& offer, bool downl
 }
 void LuaController::showGoldRandView(Node* node, const std::string& offer, bool downloaded) {
     if (!node) return;
-    m_saleView = node;
+    m_saleView = lent(node);
     callForGift("showGoldRandView", offer, downloaded);
 }
 void LuaController::refreshRandView(const std::string& offer, bool downloaded) { callForGift("refreshRandView", offer, downloaded); }
 void LuaController::createExchangeRandIcon(Node* node, const std::string& offer, bool downloaded) {
     if (!node) return;
-    m_iconContainer = node;
+    m_iconContainer = lent(node);
     callForGift("createExchangeRandIcon", offer, downloaded);
 }
 
