@@ -70,7 +70,7 @@ const std::vector<Driver::Command>& Driver::commands() {
     // clang-format off
     static const std::vector<Command> all = {
         // name, arguments, function, before the game, what it does
-        {"wait",       "SECONDS",                   &Driver::wait,       false, "lets game time pass"},
+        {"wait",       "SECONDS",                   &Driver::wait,       false, "lets game time pass, frame by frame; `clock` is quicker for hours"},
         {"until",      "NAME [SECONDS]",            &Driver::until,      false, "waits for a node on screen, 30 s at most"},
         {"tap",        "NAME | X,Y",                &Driver::tap,        false, "touches a node's middle, or a point of the 640-wide view, y up"},
         {"drag",       "X,Y X,Y SECONDS",           &Driver::drag,       false, "moves a finger"},

@@ -6,8 +6,11 @@
 #include "other_server.h"
 #include "server_hook.h"
 #include "window.h"
+#include <csignal>
+#include <execinfo.h>
 #include <iostream>
 #include <malloc.h>
+#include <unistd.h>
 
 static constexpr const char* usage = R"(usage: desktop [OPTION...]
   --headless           no window: commands on standard input, see "help" there
@@ -65,7 +68,17 @@ static int play(const Options& options) {
     return host.launch() ? playInWindow(host) : 1;
 }
 
+// Whoever changes the game reads where it was.
+static void tellCrash(int signal) {
+    void* addresses[40];
+    backtrace_symbols_fd(addresses, backtrace(addresses, int(std::size(addresses))), STDERR_FILENO);
+    std::signal(signal, SIG_DFL);
+    std::raise(signal);
+}
+
 int main(int count, char** words) {
+    if (struct sigaction present; sigaction(SIGSEGV, nullptr, &present) == 0 && present.sa_handler == SIG_DFL)
+        std::signal(SIGSEGV, tellCrash);
     // Large blocks are pictures on their way to the graphics card. Fixed, this makes their memory go back to the system afterwards.
     mallopt(M_MMAP_THRESHOLD, 1 << 20);
     setLogLevel(LogLevel::warn);

@@ -29,6 +29,13 @@ TextRoom roomInside(Node* node, TextRoom room) {
     return room;
 }
 
+bool hasMiddleOf(Node* node, const TextRoom& room) {
+    const Rect own = rectangleOf(node);
+    const bool isBeside = own.getMidX() < room.area.getMinX() || own.getMidX() > room.area.getMaxX();
+    const bool isAboveOrBelow = own.getMidY() < room.area.getMinY() || own.getMidY() > room.area.getMaxY();
+    return (room.freeX || !isBeside) && (room.freeY || !isAboveOrBelow);
+}
+
 bool leaves(Label* label, const TextRoom& room) {
     const Rect text = label->getNodeToWorldTransform().bounds(label->getTextRect());
     // Lines have room above and below their letters.
@@ -70,6 +77,7 @@ void inspect(Node* node, const TextRoom& room, bool inWindow, std::vector<std::s
         else if (leaves(label, room)) faults.push_back(fmt::format("leaves {}: {}", room.name, describe(label)));
         if (hasOpenPlace(label->getString())) faults.push_back("isn't filled in: " + describe(label));
     }
+    if (inWindow && dynamic_cast<EditBox*>(node) && !hasMiddleOf(node, room)) faults.push_back("can't be reached: " + describe(node));
     const TextRoom inside = roomInside(node, room);
     for (auto& child : node->getChildren()) inspect(child, inside, inWindow, faults);
 }

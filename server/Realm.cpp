@@ -352,6 +352,8 @@ void ifTakenBack(std::function<void()> rule) { realmInTurn().ifTakenBack = std::
 
 Id at(double time, const char* event, Dictionary* args, const Id& name) {
     Realm::Inside& realm = realmInTurn();
+    const bool isOwn = std::string_view(event) == kDueEvent || std::string_view(event) == kDayEvent;
+    if (!isOwn && !rowNamed(rules().events, event, &EventRow::name)) logError("server: no row runs the event {}", event);
     const Id id = name.empty() ? newId(kStoredEvents) : name;
     const StoredEvent& stored = edit(kStoredEvents, id) = {std::max(time, realm.now), ++realm.lastSerial, event, args};
     realm.agenda.emplace(stored.time, stored.serial, id);

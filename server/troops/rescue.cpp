@@ -67,7 +67,7 @@ static Dictionary* stationInfo(Player& player) {
             kind.set("currentArmyNum", count - taken);
             kind.set("singleTime", seconds * 1000);
             kind.setObject(number(start), "startTime");
-            kind.setObject(number(start + double(taken) * seconds), "lastOperateTime");
+            kind.setObject(number(std::ceil(start + double(taken) * seconds)), "lastOperateTime");
             kind.setObject(number(start + double(count) * seconds), "endTime");
         });
     Array* list = Array::create();

@@ -4,6 +4,7 @@
 #include "desktop/window_faults.h"
 #include "engine/base/result.h"
 #include "engine/ui/control_button.h"
+#include "engine/ui/edit_box.h"
 #include "engine/ui/scroll_view.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
@@ -139,6 +140,23 @@ TEST_CASE("buttons that can't be tapped are found") {
         const std::vector<std::string> faults = windowFaults();
         CHECK(faults.size() == (*fault ? 1 : 0));
         for (const std::string& each : faults) CHECK(each.starts_with(fault));
+        closeAllWindows();
+    }
+}
+
+TEST_CASE("a field that lies outside the screen is found") {
+    Game game;
+    for (const auto& [place, isFound] : {std::pair{Vec2(300, 300), false}, {Vec2(-60, 300), true}}) {
+        PopupBaseView* view = PopupBaseView::create();
+        view->init();
+        view->setContentSize({640, 1136});
+        EditBox* field = EditBox::create({200, 40});
+        field->setPosition(place);
+        view->addChild(field);
+        openPanel(view);
+        const std::vector<std::string> faults = windowFaults();
+        INFO((faults.empty() ? "" : faults[0]));
+        CHECK(faults.size() == size_t(isFound));
         closeAllWindows();
     }
 }

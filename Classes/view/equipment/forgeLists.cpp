@@ -101,10 +101,12 @@ void QJEquipmentSetView::open(const Dictionary& entry) {
 void QJEquipmentSetView::showForging() {
     m_qid = queues().getMinTimeQidByType(queueTypes::kForging);
     const QueueInfo* queue = queues().getQueueInfoById(m_qid);
+    const bool isMade = queue && queue->hasJob() && !queue->isBusy(data().getWorldTime());
     if (queue && !queue->isBusy(data().getWorldTime())) queue = nullptr;
     if (!queue) m_qid = QUEUE_NONE;
     m_bottomNode->setVisible(queue);
     m_noItemLabel->setVisible(!queue);
+    m_noItemLabel->setString(lang(isMade ? "equip_collect_first" : "77100058"));
     m_timeLeft.stop();
     if (!queue) return;
     m_itemName->setString(CCCommonUtils::getNameById(std::to_string(queue->itemId)));

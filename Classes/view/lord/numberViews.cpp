@@ -6,6 +6,7 @@
 #include "lordParts.h"
 #include "lordWindows.h"
 #include "records/data.h"
+#include "records/heroes/notices.h"
 #include "view/troops/QJHeroInfoCell.h"
 
 // --- record and power
@@ -96,10 +97,16 @@ public:
         m_tabs.use({m_baseBtn, m_defenseBtn, m_marchBtn, m_collectBtn}, [this](int) { showPage(); });
         m_tabs.mark(0);
         m_species->setString(lang(kPages[0].title));
+        m_observers.on(notice::heroesChanged, [this] { fetch(); });
         return true;
     }
     void onShown() override {
         setTitleName(lang("77100070"));
+        fetch();
+    }
+
+private:
+    void fetch() {
         (new GetPowerInfoCommand)
             ->then(this,
                    [this](const Dictionary& reply) {
@@ -109,7 +116,6 @@ public:
             ->sendAndRelease();
     }
 
-private:
     BIND_ALL(m_baseBtn, m_defenseBtn, m_marchBtn, m_collectBtn, m_species, m_infoList, m_officerNode);
     static constexpr struct {
         const char *key, *title;
@@ -173,6 +179,7 @@ private:
     bool m_hasHeroes = false;
     HeroPicker m_heroes;
     Tabs m_tabs;
+    Observers m_observers{this};
     ListOf<QJRolePropertyCell> m_list;
 };
 
