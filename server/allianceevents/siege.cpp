@@ -46,8 +46,9 @@ struct Defender : Score {
 struct HordeSiege {
     double start = 0, end = 0;  // UTC seconds, until the last horde has arrived
     Place ruin;
-    int wave = 0;  // the last that has left
-    bool isPaid = false;
+    int wave = 0;                            // the last that has left
+    bool isPaid = false, ranksWait = false;  // ranks are paid when the event ends
+    bool wasHeld = false;                    // its alliance stood till it was over
     Score all;
     std::map<Id, Defender> defenders;
     void fields(auto& field) {
@@ -56,6 +57,8 @@ struct HordeSiege {
         field("ruin", ruin);
         field("wave", wave);
         field("isPaid", isPaid);
+        field("ranksWait", ranksWait);
+        field("wasHeld", wasHeld);
         field("all", all);
         field("defenders", defenders);
     }
@@ -95,7 +98,7 @@ Ranking ranked(Ranking all) {
 Ranking rankedAlliances() {
     Ranking all;
     for (const Id& alliance : idsOf(kSieges))
-        if (findAlliance(alliance)) all.emplace_back(alliance, read(kSieges, alliance)->all);
+        if (findAlliance(alliance) || read(kSieges, alliance)->wasHeld) all.emplace_back(alliance, read(kSieges, alliance)->all);
     return ranked(all);
 }
 Ranking rankedDefenders() {
@@ -172,7 +175,8 @@ void payGoals(const Id& uid, const Defender& defender, long long all) {
 void paySiege(const Id& alliance) {
     if (!read(kSieges, alliance) || read(kSieges, alliance)->isPaid) return;
     HordeSiege& siege = edit(kSieges, alliance);
-    siege.isPaid = true;
+    siege.isPaid = siege.ranksWait = true;
+    siege.wasHeld = findAlliance(alliance);
     siege.end = std::min(siege.end, turnTime() - kUntilRewards);
     for (auto& [uid, defender] : siege.defenders) {
         const Player* lord = lookAt(uid);
@@ -355,7 +359,7 @@ void endSieges(const EventRun& event) {
     const Ranking alliances = rankedAlliances(), lords = rankedDefenders();
     for (const Id& alliance : idsOf(kSieges))
         for (auto& [uid, defender] : read(kSieges, alliance)->defenders) {
-            if (!lookAt(uid)) continue;
+            if (!lookAt(uid) || !read(kSieges, alliance)->ranksWait) continue;
             payRank(uid, "siege_alliance_paid", "alliance", rankIn(alliances, alliance));
             payRank(uid, "siege_lord_paid", "lord", rankIn(lords, uid));
         }

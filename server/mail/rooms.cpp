@@ -140,6 +140,7 @@ static Dictionary* summaryOf(const Player& reader, const Room& room) {
 void addChannels(Player& lord, const std::map<std::string, int>& knownByChannel, Array& channels) {
     for (const Id& id : roomsOf(lord.uid)) {
         const Room& room = *read(kRooms, id);
+        if (room.hiddenFor.contains(lord.uid)) continue;
         const int after = std::max(valueIn(knownByChannel, id), firstLineFor(lord, room) - 1);
         Array* lines = Array::create();
         for (auto line = room.lines.rbegin(); line != room.lines.rend() && line->seqId > after && lines->count() < kMailPage; ++line)

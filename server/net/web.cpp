@@ -213,7 +213,7 @@ size_t GameServer::longestRequest(const WebRequest& request) const {
 // Of one machine, a few files may be on their way at once.
 bool GameServer::waitsForTooMuch(const Session& session) const {
     constexpr int kMostFiles = 4;
-    const auto isFile = [](const Session& each) { return each.webLength > PageRow{}.longest; };
+    const auto isFile = [](const Session& each) { return !each.isOver && each.webLength > PageRow{}.longest; };
     return isFile(session) && std::ranges::count_if(m_sessions, [&](auto& entry) {
                                   return isFile(*entry.second) && entry.second->machine() == session.machine();
                               }) > kMostFiles;

@@ -169,7 +169,8 @@ void Connection::tell(std::function<void(Events&)> event) {
 
 void Connection::run() {
     while (pass()) {
-        line_->wait(backgroundSince_ > 0 ? kBackgroundPause : kPause, waker_);
+        if (isAhead()) std::this_thread::sleep_for(std::chrono::milliseconds(5));  // what waits on the line would end its own pause
+        else line_->wait(backgroundSince_ > 0 ? kBackgroundPause : kPause, waker_);
         AutoreleasePool::current().drain();
     }
     line_ = nullptr;
@@ -207,12 +208,18 @@ bool Connection::pass() {
     if (!line_->update()) end(true);
     if (closing) return false;
 
+    if (isAhead()) lastReceived_ = now;  // nobody has listened
     std::vector<uint8_t> bytes;
-    while (!ended_ && line_->read(bytes)) {
-        lastReceived_ = now;
-        if (!reader_.read(bytes)) {
+    while (!ended_ && !isAhead()) {
+        using Next = SNCHelper::PacketReader::Next;
+        const Next next = reader_.handOnNext();
+        if (next == Next::tooLong) {
             logWarn("connection: the server's packets can't be told apart any more");
             end(true);
+        } else if (next == Next::none) {
+            if (!line_->read(bytes)) break;
+            lastReceived_ = now;
+            reader_.add(bytes);
         }
     }
     // An attempt that nobody answers ends quietly: whoever made it has a time-out of its own.
@@ -235,14 +242,13 @@ void Connection::beat(double now) {
 
 // A message takes many times the memory that it took on the line, so only a few are read ahead. With a stepped clock this is the main
 // thread itself.
-void Connection::waitForMainThread() {
+bool Connection::isAhead() const {
     constexpr int kMostUntold = 8;
-    while (untold_ >= kMostUntold && !closing_ && !gameClock::usesSteps()) std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    return untold_ >= kMostUntold && !gameClock::usesSteps();
 }
 
 void Connection::onBody(std::span<const uint8_t> body) {
     if (ended_) return;
-    waitForMainThread();
     const AutoreleasePool::Inner untilRead;
     const ServerMessage message = SNCHelper::readMessage(body);
     if (!connected_) {

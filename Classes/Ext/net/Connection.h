@@ -40,7 +40,7 @@ private:
     bool openLine();
     void beat(double now);
     void onBody(std::span<const uint8_t> body);
-    void waitForMainThread();
+    bool isAhead() const;
     void tell(std::function<void(Events&)> event);
     void end(bool lost);
 
