@@ -89,12 +89,10 @@ static void addChild(Node& parent, Node& child) {
     else parent.addChild(&child);
 }
 
-// The game still points to much of what it hung up itself. So whatever a script takes from there lives as long as the place.
+// The game still points to much of what it hung up itself, also in views that it made for a script, and that points back. So whatever a
+// script takes from there lives as long as the place, and hangs nowhere else.
 static void keepFor(Node& place, Node* child) {
-    ScriptEngine& scripts = *ScriptEngine::getInstance();
-    for (Node* node = child; node; node = node->getParent())
-        if (scripts.isOwn(node)) return scripts.makeOwn(child);
-    place.addEndCallback([kept = CCSafeObject<Node>(child)] {});
+    if (!ScriptEngine::getInstance()->isOwn(child)) place.addEndCallback([kept = CCSafeObject<Node>(child)] {});
 }
 
 static void removeFromParent(Node& node) {

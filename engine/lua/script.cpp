@@ -495,10 +495,6 @@ bool ScriptEngine::isOwn(Ref* node) const {
     return known && known->isOwn;
 }
 
-void ScriptEngine::makeOwn(Ref* node) {
-    if (Known* known = findIn(m_objects, node)) known->isOwn = true;
-}
-
 void ScriptEngine::lend(Ref* node) {
     m_objects[node].isLent = true;
     node->watch(Ref::scripts);

@@ -76,10 +76,8 @@ public:
     void push(lua_State* L, const ScriptValue& value);
     Ref* objectAt(lua_State* L, int index) const;  // null for anything else, and for one that has died
     bool knows(Ref* object) const;                 // scripts were given it
-    // A node is theirs if it was made for them, so that it hung nowhere when they were given it, or came from such a one.
-    bool isOwn(Ref* node) const;
-    void makeOwn(Ref* node);
-    void lend(Ref* node);  // the game's, for them to fill
+    bool isOwn(Ref* node) const;                   // a node that was made for them: it hung nowhere when they were given it
+    void lend(Ref* node);                          // the game's, for them to fill
 
     // A function for each object and kind; gone with the object.
     enum Handler { touch, key, shown, kHandlers };

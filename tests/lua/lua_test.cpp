@@ -305,6 +305,13 @@ TEST_CASE("scripts reach no further than the window that they stand in, and what
     game.wait(1);
     CHECK(!taken);
 
+    // The same in a view that was made for them.
+    const CCSafeObject<Node> view = Node::create(), inside = Node::create();
+    view->addChild(inside, 0, 7);
+    lua("function take(view) child = view:getChildByTag(7) child:removeFromParent() cc.Node:create():addChild(child) end");
+    REQUIRE(ScriptEngine::getInstance()->call("take", std::array{ScriptValue(view.get())}).succeeded);
+    CHECK(!inside->getParent());
+
     // Nor does a widget lose what it is made of.
     const CCSafeObject<Node> place = Node::create();
     scripting().showExchangeSale(place, "", "", "", "");
