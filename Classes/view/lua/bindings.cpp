@@ -55,8 +55,13 @@ static PopupBaseView* unopened(Node* node) { return node && !node->getParent() ?
 
 // How far up a script can go: to the window that it stands in, or else to what it was given. Above lies the rest of the game.
 static Node* parentInReach(Node& node) {
-    for (Node* above = node.getParent(); above; above = above->getParent())
-        if (window(above) || ScriptEngine::getInstance()->knows(above)) return node.getParent();
+    ScriptEngine& scripts = *ScriptEngine::getInstance();
+    Node* parent = node.getParent();
+    for (Node* above = parent; above; above = above->getParent())
+        if (window(above) || scripts.knows(above)) {
+            if (!scripts.knows(parent)) scripts.lend(parent);  // a window that waits to be shown again hangs nowhere
+            return parent;
+        }
     return nullptr;
 }
 
