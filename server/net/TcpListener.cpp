@@ -83,19 +83,29 @@ bool TcpListener::receive(Id id, uint32_t current) {
 }
 
 bool TcpListener::flush(Peer& peer, uint32_t current) {
-    size_t done = 0;
     bool isOpen = true;
-    while (done < peer.unsent.size()) {
-        const ssize_t sent = send(peer.socket, peer.unsent.data() + done, peer.unsent.size() - done, MSG_NOSIGNAL);
+    while (peer.sent < peer.unsent.size()) {
+        const ssize_t sent = send(peer.socket, peer.unsent.data() + peer.sent, peer.unsent.size() - peer.sent, MSG_NOSIGNAL);
         if (sent < 0) {
             isOpen = errno == EAGAIN || errno == EINTR;
             break;
         }
-        done += sent;
+        peer.sent += sent;
         peer.lastHeard = current;  // a long download is no silence
     }
-    peer.unsent.erase(peer.unsent.begin(), peer.unsent.begin() + done);
+    // The rest isn't moved for every few bytes that go out.
+    if (peer.sent > peer.unsent.size() / 2) {
+        peer.unsent.erase(peer.unsent.begin(), peer.unsent.begin() + peer.sent);
+        peer.sent = 0;
+    }
     return isOpen;
+}
+
+size_t TcpListener::waitingFor(const std::string& machine) const {
+    size_t waiting = 0;
+    for (auto& [id, peer] : m_peers)
+        if (peer.machine == machine) waiting += peer.unsent.size() - peer.sent;
+    return waiting;
 }
 
 void TcpListener::Write(Id id, std::span<const uint8_t> bytes) {
@@ -103,7 +113,9 @@ void TcpListener::Write(Id id, std::span<const uint8_t> bytes) {
     if (found == m_peers.end()) return;
     Peer& peer = found->second;
     // Without one answer the others would mean something else, so the connection ends.
-    if (!peer.unsent.empty() && peer.unsent.size() + bytes.size() > UDPListener::MostWaiting) peer.isLost = true;
+    if (!peer.unsent.empty() && (peer.unsent.size() - peer.sent + bytes.size() > UDPListener::MostWaiting ||
+                                 waitingFor(peer.machine) + bytes.size() > UDPListener::MostForMachine))
+        peer.isLost = true;
     if (!peer.isLost) peer.unsent.insert(peer.unsent.end(), bytes.begin(), bytes.end());
 }
 

@@ -170,12 +170,22 @@ void UDPListener::readMessages(Id id) {
     }
 }
 
+static size_t waitingIn(const ikcpcb& kcp) { return size_t(ikcp_waitsnd(&kcp)) * kcp.mtu; }
+
+size_t UDPListener::waitingFor(const std::string& machine) const {
+    size_t waiting = 0;
+    for (auto& [id, session] : sessions_)
+        if (session->machine == machine) waiting += waitingIn(*session->kcp);
+    return waiting;
+}
+
 bool UDPListener::Write(Id id, std::span<const uint8_t> bytes) {
     Session* session = find(id);
     if (!session) return false;
-    const size_t waiting = size_t(ikcp_waitsnd(session->kcp.get())) * session->kcp->mtu;
+    const size_t waiting = waitingIn(*session->kcp);
     // Without one answer the others would mean something else, so the session ends.
-    if (waiting > 0 && waiting + bytes.size() > MostWaiting) session->isLost = true;
+    if (waiting > 0 && (waiting + bytes.size() > MostWaiting || waitingFor(session->machine) + bytes.size() > MostForMachine))
+        session->isLost = true;
     while (!session->isLost && !bytes.empty()) {
         const auto piece = bytes.first(std::min(bytes.size(), LongestPiece));
         ikcp_send(session->kcp.get(), reinterpret_cast<const char*>(piece.data()), int(piece.size()));

@@ -17,7 +17,7 @@ class UDPListener {
 public:
     using Id = uint64_t;  // of a session; never used again
     // Bytes beside one answer, which may be a large file: who doesn't read must not fill our memory.
-    static constexpr size_t MostWaiting = 4 << 20;
+    static constexpr size_t MostWaiting = 4 << 20, MostForMachine = 4 * MostWaiting;  // a house of friends
 
     // Nothing when the port is taken. Port 0 takes a free one.
     static std::unique_ptr<UDPListener> Listen(const std::string& address, int port);
@@ -69,6 +69,7 @@ private:
     void input(const std::string& address, in_addr own, const char* datagram, long length, uint32_t current);
     void makeRoom(uint32_t current);
     void readMessages(Id id);
+    size_t waitingFor(const std::string& machine) const;
     void end(Id id);
     Session* find(Id id);
 
