@@ -297,7 +297,7 @@ void FunBuild::showSelf() {
 
 void FunBuild::showLevel(bool shown) {
     m_lvLabel->setVisible(shown && m_work == Work::none);
-    m_lvBG->setVisible(shown);
+    m_lvBG->setVisible(shown && m_work == Work::none);
 }
 
 void FunBuild::showSkin(const std::string& skin) {
