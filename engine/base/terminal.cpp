@@ -1,4 +1,5 @@
 #include "terminal.h"
+#include "convert.h"
 #include "utf8.h"
 
 std::string forTerminal(std::string_view text) {
@@ -15,7 +16,4 @@ std::string forTerminal(std::string_view text) {
     return shown;
 }
 
-std::string inOneLine(std::string text) {
-    for (size_t at = 0; (at = text.find('\n', at)) != std::string::npos; at += 2) text.replace(at, 1, "\\n");
-    return text;
-}
+std::string inOneLine(std::string text) { return replaceAll(std::move(text), "\n", "\\n"); }

@@ -47,7 +47,7 @@ struct HordeSiege {
     double start = 0, end = 0;  // UTC seconds, until the last horde has arrived
     Place ruin;
     int wave = 0;                            // the last that has left
-    bool isPaid = false, ranksWait = false;  // ranks are paid when the event ends
+    bool isPaid = false, ranksWait = false;  // till the event ends; earlier versions paid them with the goals
     bool wasHeld = false;                    // its alliance stood till it was over
     Score all;
     std::map<Id, Defender> defenders;

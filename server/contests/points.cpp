@@ -226,7 +226,8 @@ static void addToAlliance(const Contest& contest, const Stage& stage, const Alli
                           std::map<Id, Won>& crates) {
     AllianceScore& score = edit(kAllianceScores, keyOf(contest, stage, alliance.uid));
     if (score.expectedOf.empty()) score.expectedOf = expectedOfMembers(contest, stage.phase, alliance);
-    score.expectedOf.try_emplace(lord.uid, expectedPoints(contest, stage.phase, highestLevel(lord, kHeadquarters)));  // has joined since
+    if (!score.expectedOf.contains(lord.uid))  // has joined since
+        score.expectedOf[lord.uid] = expectedPoints(contest, stage.phase, highestLevel(lord, kHeadquarters));
     score.members[lord.uid] += points;
     score.since = turnTime();
     winAllianceCrates(contest, stage, alliance, crates);

@@ -226,10 +226,11 @@ static const Room* roomOf(Player& member, const Id& id) {
 
 Array* linesBetween(Player& member, const Id& id, int firstSeqId, int lastSeqId) {
     Array* lines = Array::create();
-    if (const Room* room = roomOf(member, id))
-        for (auto line = room->lines.rbegin(); line != room->lines.rend(); ++line)
-            if (line->seqId >= std::max(firstSeqId, firstLineFor(member, *room)) && line->seqId <= lastSeqId && !isHidden(member, *line))
-                lines->addObject(messageOf(*room, *line));
+    const Room* room = roomOf(member, id);
+    if (!room) return lines;
+    const int first = std::max(firstSeqId, firstLineFor(member, *room));
+    for (auto line = room->lines.rbegin(); line != room->lines.rend() && line->seqId >= first; ++line)
+        if (line->seqId <= lastSeqId && !isHidden(member, *line)) lines->addObject(messageOf(*room, *line));
     return lines;
 }
 

@@ -76,6 +76,7 @@ template <class Listener> void GameServer::connect(Listener& listener, int index
                 listener.Close(id);
             };
             session->host = [&listener, id] { return listener.addressOf(id); };
+            session->machine = machineOf(session->host());
             session->reached = [&listener, id] { return listener.ownAddressOf(id); };
             session->setStanding = [&listener, id](PeerPlace::Standing standing) { listener.setStanding(id, standing); };
             session->reader.onBody = [this, s = session.get()](const std::vector<uint8_t>& body) { onMessage(*s, body); };
@@ -180,8 +181,8 @@ void GameServer::workOffAll() {
         if (session->isBehind) behind.push_back(session.get());
     if (behind.empty()) return;
     std::map<std::string, uint64_t> lastTurns;
-    for (auto& [id, session] : m_sessions) lastTurns[session->machine()] = std::max(lastTurns[session->machine()], session->lastTurn);
-    std::ranges::sort(behind, {}, [&](const Session* session) { return std::pair(lastTurns[session->machine()], session->lastTurn); });
+    for (auto& [id, session] : m_sessions) lastTurns[session->machine] = std::max(lastTurns[session->machine], session->lastTurn);
+    std::ranges::sort(behind, {}, [&](const Session* session) { return std::pair(lastTurns[session->machine], session->lastTurn); });
     for (Session* session : behind) workOff(*session);
 }
 
@@ -239,7 +240,7 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
     const std::string secret = device->getString("uuid"), phone = device->getString("deviceId");
     bool isNew = uid.empty() || (uid == m_realm.nextUid() && secret.empty());
     Player* known = isNew ? nullptr : m_realm.find(uid);
-    if (isNew && (!mayBegin(phone) || !mayBeginFrom(session.machine()))) {
+    if (isNew && (!mayBegin(phone) || !mayBeginFrom(session.machine))) {
         // Nobody is locked out for that: he goes on where he last played.
         known = m_realm.lastEverOn(phone);
         if (!known) return refuse(session, "E100903");
@@ -250,7 +251,7 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
             beginNextIn(phone, params.getString("zn"));
             return true;
         });
-    Player* player = isNew ? m_realm.create(phone, m_now, {}, session.machine()) : known;
+    Player* player = isNew ? m_realm.create(phone, m_now, {}, session.machine) : known;
     if (!player) return refuse(session, isNew ? m_realm.whyNotSaved() : "E001");
     std::string refused;
     m_realm.turn(m_now, [&] {

@@ -54,6 +54,7 @@ private:
         std::function<void(std::span<const uint8_t>)> write;
         std::function<void()> close;
         std::function<std::string()> host;     // where it comes from
+        std::string machine;                   // that it comes from
         std::function<std::string()> reached;  // the address of this machine that it has dialled
         std::function<void(PeerPlace::Standing)> setStanding;
         SNCHelper::PacketReader reader;
@@ -68,7 +69,6 @@ private:
         uint64_t lastTurn = 0;  // when something of it was read, counted over all
         bool isBehind = false;  // more has come than its share of a step allows, and is read on when that is worked off
         bool isOver = false;
-        std::string machine() const { return machineOf(host()); }
     };
     explicit GameServer(const Options& options);
     Player* playerOf(Session& session);

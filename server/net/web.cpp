@@ -215,7 +215,7 @@ bool GameServer::waitsForTooMuch(const Session& session) const {
     constexpr int kMostFiles = 4;
     const auto isFile = [](const Session& each) { return !each.isOver && each.webLength > PageRow{}.longest; };
     return isFile(session) && std::ranges::count_if(m_sessions, [&](auto& entry) {
-                                  return isFile(*entry.second) && entry.second->machine() == session.machine();
+                                  return isFile(*entry.second) && entry.second->machine == session.machine;
                               }) > kMostFiles;
 }
 

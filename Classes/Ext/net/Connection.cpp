@@ -216,6 +216,8 @@ bool Connection::pass() {
         if (next == Next::tooLong) {
             logWarn("connection: the server's packets can't be told apart any more");
             end(true);
+        } else if (next == Next::leftOut) {
+            logWarn("connection: a message that doesn't uncompress is left out");
         } else if (next == Next::none) {
             if (!line_->read(bytes)) break;
             lastReceived_ = now;

@@ -192,6 +192,7 @@ void CityTroops::showBackUpTroops() {
     m_column->setPosition(kOnTheRoad);
     for (int i = 0; i < 15; ++i) {
         m_backup[i]->setPosition(Vec2(-55, -25) * float(i / 3) + Vec2(-30, 25) * float(i % 3));
+        m_backup[i]->setOpacity(255);
         m_backup[i]->setLocalZOrder(-int(m_backup[i]->getPositionY()));
     }
     Figure* bearer = m_backup[1];
