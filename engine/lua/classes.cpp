@@ -109,37 +109,39 @@ static void removeAllChildren(Node& node) {
 
 static void bindNodes(ScriptEngine& scripts) {
     bindClass<void>(scripts, {"cc.Director"}, {{"getWinSize", [] { return Director::getInstance()->getWinSize(); }}});
-    bindClass<Node>(scripts,
-                    {"cc.Node", "cc.Ref"},
-                    {
-                        {"addChild", addChild},
-                        {"convertToNodeSpace", [](Node& node, float x, float y) { return node.convertToNodeSpace({x, y}); }},
-                        {"convertToWorldSpace", [](Node& node, float x, float y) { return node.convertToWorldSpace({x, y}); }},
-                        {"create", &Node::create},
-                        {"findByName", &Node::findByName},
-                        {"getChildByTag", &Node::getChildByTag},
-                        {"getContentSize", &Node::getContentSize},
-                        {"getPositionX", &Node::getPositionX},
-                        {"getPositionY", &Node::getPositionY},
-                        {"getTag", &Node::getTag},
-                        {"isRunning", &Node::isRunning},
-                        {"isVisible", &Node::isVisible},
-                        {"removeAllChildren", removeAllChildren},
-                        {"removeFromParent", removeFromParent},
-                        {"runAction", [](Node& node, Action& action) { node.runAction(&action); }},
-                        {"setAnchorPoint", [](Node& node, float x, float y) { node.setAnchorPoint({x, y}); }},
-                        {"setColor", [](Node& node, uint8_t red, uint8_t green, uint8_t blue) { node.setColor({red, green, blue}); }},
-                        {"setContentSize", [](Node& node, float width, float height) { node.setContentSize({width, height}); }},
-                        {"setLocalZOrder", &Node::setLocalZOrder},
-                        {"setName", &Node::setName},
-                        {"setOpacity", &Node::setOpacity},
-                        {"setPosition", [](Node& node, float x, float y) { node.setPosition(x, y); }},
-                        {"setScale", &Node::setScale},
-                        {"setScaleX", &Node::setScaleX},
-                        {"setTag", &Node::setTag},
-                        {"setVisible", &Node::setVisible},
-                        {"stopAllActions", &Node::stopAllActions},
-                    });
+    bindClass<Node>(
+        scripts,
+        {"cc.Node", "cc.Ref"},
+        {
+            {"addChild", addChild},
+            {"convertToNodeSpace", [](Node& node, float x, float y) { return node.convertToNodeSpace({x, y}); }},
+            {"convertToWorldSpace", [](Node& node, float x, float y) { return node.convertToWorldSpace({x, y}); }},
+            {"create", &Node::create},
+            {"findByName", &Node::findByName},
+            {"getChildByTag", &Node::getChildByTag},
+            {"getContentSize", &Node::getContentSize},
+            {"getPositionX", &Node::getPositionX},
+            {"getPositionY", &Node::getPositionY},
+            {"getTag", &Node::getTag},
+            {"isRunning", &Node::isRunning},
+            {"isVisible", &Node::isVisible},
+            {"removeAllChildren", removeAllChildren},
+            {"removeFromParent", removeFromParent},
+            {"runAction",
+             [](Node& node, Action& action) { node.runAction(action.clone()); }},  // one may stand in many places, but belongs to one node
+            {"setAnchorPoint", [](Node& node, float x, float y) { node.setAnchorPoint({x, y}); }},
+            {"setColor", [](Node& node, uint8_t red, uint8_t green, uint8_t blue) { node.setColor({red, green, blue}); }},
+            {"setContentSize", [](Node& node, float width, float height) { node.setContentSize({width, height}); }},
+            {"setLocalZOrder", &Node::setLocalZOrder},
+            {"setName", &Node::setName},
+            {"setOpacity", &Node::setOpacity},
+            {"setPosition", [](Node& node, float x, float y) { node.setPosition(x, y); }},
+            {"setScale", &Node::setScale},
+            {"setScaleX", &Node::setScaleX},
+            {"setTag", &Node::setTag},
+            {"setVisible", &Node::setVisible},
+            {"stopAllActions", &Node::stopAllActions},
+        });
     bindClass<Sprite>(scripts, {"cc.Sprite", "cc.Node"}, {{"getSpriteFrame", &Sprite::getSpriteFrame}});
     bindClass<Label>(
         scripts,
@@ -179,6 +181,15 @@ static void bindWidgets(ScriptEngine& scripts) {
         });
 }
 
+// All parts of an action may end in one frame, where no limit of scripts holds.
+static bool hasTooManyParts(const std::vector<FiniteTimeAction*>& actions) {
+    constexpr int kMostParts = 1000;
+    int parts = 0;
+    for (const FiniteTimeAction* action : actions) parts += action ? action->parts : 0;
+    if (parts > kMostParts) logWarn("script: no more than {} actions can be joined", kMostParts);
+    return parts > kMostParts;
+}
+
 static void bindActions(ScriptEngine& scripts) {
     const auto bind = [&](const char* type, ScriptRow create) { bindClass<void>(scripts, {type}, {create}); };
     bind("cc.CallFunc",
@@ -186,9 +197,13 @@ static void bindActions(ScriptEngine& scripts) {
     bind("cc.DelayTime", {"create", &DelayTime::create});
     bind("cc.FadeTo", {"create", [](float seconds, uint8_t opacity) { return FadeTo::create(seconds, opacity); }});
     bind("cc.MoveBy", {"create", [](float seconds, float x, float y) { return MoveBy::create(seconds, {x, y}); }});
-    bind("cc.RepeatForever", {"create", [](FiniteTimeAction* action) { return action ? RepeatForever::create(action) : nullptr; }});
+    bind("cc.RepeatForever", {"create", [](FiniteTimeAction* action) {
+                                  return action && !hasTooManyParts({action}) ? RepeatForever::create(action) : nullptr;
+                              }});
     bind("cc.ScaleTo", {"create", [](float seconds, float scale) { return ScaleTo::create(seconds, scale); }});
-    bind("cc.Sequence", {"create", [](const std::vector<FiniteTimeAction*>& actions) { return Sequence::create(actions); }});
+    bind("cc.Sequence", {"create", [](const std::vector<FiniteTimeAction*>& actions) {
+                             return hasTooManyParts(actions) ? nullptr : Sequence::create(actions);
+                         }});
 }
 
 void registerEngineClasses(ScriptEngine& scripts) {

@@ -496,7 +496,9 @@ bool ScriptEngine::isOwn(Ref* node) const {
 }
 
 void ScriptEngine::lend(Ref* node) {
-    m_objects[node].isLent = true;
+    Known& known = m_objects[node];
+    known.isLent = true;
+    known.isOwn = false;
     node->watch(Ref::scripts);
 }
 

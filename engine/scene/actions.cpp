@@ -245,6 +245,7 @@ Sequence* Sequence::create(const std::vector<FiniteTimeAction*>& actions) {
     for (FiniteTimeAction* action : actions)
         if (action) {
             sequence->m_actions.emplace_back(action);
+            sequence->parts += action->parts;
             sequence->m_duration += action->getDuration();
         }
     return sequence;
@@ -327,6 +328,7 @@ Spawn* Spawn::reverse() const { return create(reversed(m_actions)); }
 Repeat* Repeat::create(FiniteTimeAction* action, unsigned times) {
     auto* repeat = made(action->getDuration() * times, new Repeat());
     repeat->m_action = action;
+    repeat->parts += action->parts;
     repeat->m_times = times;
     return repeat;
 }

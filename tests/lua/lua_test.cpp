@@ -312,6 +312,11 @@ TEST_CASE("scripts reach no further than the window that they stand in, and what
     REQUIRE(ScriptEngine::getInstance()->call("take", std::array{ScriptValue(view.get())}).succeeded);
     CHECK(!inside->getParent());
 
+    // Each node has actions of its own, however a script joined them, and no more than can end in a frame.
+    CHECK(lua("one, other, fade = cc.Node:create(), cc.Node:create(), cc.FadeTo:create(9, 9) "
+              "one:runAction(cc.Sequence:create({fade})) other:runAction(cc.Sequence:create({fade}))") == "nil");
+    CHECK(lua("local all = cc.DelayTime:create(0) for i = 1, 40 do all = all and cc.Sequence:create({all, all}) end return all") == "nil");
+
     // Nor does a widget lose what it is made of.
     const CCSafeObject<Node> place = Node::create();
     scripting().showExchangeSale(place, "", "", "", "");
