@@ -184,7 +184,7 @@ static void bindWidgets(ScriptEngine& scripts) {
 // All parts of an action may end in one frame, where no limit of scripts holds.
 static bool hasTooManyParts(const std::vector<FiniteTimeAction*>& actions) {
     constexpr int kMostParts = 1000;
-    int parts = 0;
+    long long parts = 0;
     for (const FiniteTimeAction* action : actions) parts += action ? action->parts : 0;
     if (parts > kMostParts) logWarn("script: no more than {} actions can be joined", kMostParts);
     return parts > kMostParts;

@@ -360,6 +360,7 @@ Repeat* Repeat::reverse() const {
 RepeatForever* RepeatForever::create(FiniteTimeAction* action) {
     auto* repeat = made(action->getDuration(), new RepeatForever());
     repeat->m_action = action;
+    repeat->parts += action->parts;
     return repeat;
 }
 void RepeatForever::startWithTarget(Node* target) {

@@ -315,7 +315,8 @@ TEST_CASE("scripts reach no further than the window that they stand in, and what
     // Each node has actions of its own, however a script joined them, and no more than can end in a frame.
     CHECK(lua("one, other, fade = cc.Node:create(), cc.Node:create(), cc.FadeTo:create(9, 9) "
               "one:runAction(cc.Sequence:create({fade})) other:runAction(cc.Sequence:create({fade}))") == "nil");
-    CHECK(lua("local all = cc.DelayTime:create(0) for i = 1, 40 do all = all and cc.Sequence:create({all, all}) end return all") == "nil");
+    for (const char* joined : {"cc.Sequence:create({all, all})", "cc.RepeatForever:create(all)"})
+        CHECK(lua(fmt::format("local all = cc.DelayTime:create(0) for i = 1, 1001 do all = all and {} end return all", joined)) == "nil");
 
     // Nor does a widget lose what it is made of.
     const CCSafeObject<Node> place = Node::create();
