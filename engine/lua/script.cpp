@@ -495,6 +495,8 @@ bool ScriptEngine::isOwn(Ref* node) const {
     return known && known->isOwn;
 }
 
+bool ScriptEngine::isFree(Node* node) const { return node && !node->getParent() && isOwn(node); }
+
 void ScriptEngine::lend(Ref* node) {
     Known& known = m_objects[node];
     known.isLent = true;

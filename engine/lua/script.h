@@ -77,6 +77,7 @@ public:
     Ref* objectAt(lua_State* L, int index) const;  // null for anything else, and for one that has died
     bool knows(Ref* object) const;                 // scripts were given it
     bool isOwn(Ref* node) const;                   // a node that was made for them: it hung nowhere when they were given it
+    bool isFree(Node* node) const;                 // such a one that hangs nowhere still: only these may be hung up for them
     void lend(Ref* node);                          // the game's, for them to fill
 
     // A function for each object and kind; gone with the object.

@@ -294,6 +294,7 @@ Spawn* Spawn::create(const std::vector<FiniteTimeAction*>& actions) {
     for (FiniteTimeAction* action : actions)
         if (action) {
             spawn->m_actions.emplace_back(action);
+            spawn->parts += action->parts;
             spawn->m_duration = std::max(spawn->m_duration, action->getDuration());
         }
     return spawn;
@@ -421,6 +422,7 @@ const Curve* curveByName(std::string_view name) {
 Ease* Ease::create(FiniteTimeAction* action, Curve curve, float rate) {
     auto* ease = made(action->getDuration(), new Ease());
     ease->m_action = action;
+    ease->parts += action->parts;
     ease->m_curve = curve;
     ease->m_rate = rate;
     return ease;

@@ -151,7 +151,7 @@ static ScriptAnswer callScript(Script script, const char* global, std::initializ
 // To be hung up here, so it may hang nowhere yet.
 static Node* nodeOf(const ScriptAnswer& answer) {
     auto* node = dynamic_cast<Node*>(answer.object);
-    return node && !node->getParent() && ScriptEngine::getInstance()->isOwn(node) ? node : nullptr;
+    return node && ScriptEngine::getInstance()->isFree(node) ? node : nullptr;
 }
 static Node* lent(Node* node) {
     if (ScriptEngine* scripts = ScriptEngine::getInstance()) scripts->lend(node);

@@ -51,9 +51,7 @@ static const std::string kEmpty;
 static PopupBaseView* window(Node* node) { return dynamic_cast<PopupBaseView*>(node); }
 
 // One that hangs somewhere else can't be opened as well.
-static PopupBaseView* unopened(Node* node) {
-    return node && !node->getParent() && ScriptEngine::getInstance()->isOwn(node) ? window(node) : nullptr;
-}
+static PopupBaseView* unopened(Node* node) { return ScriptEngine::getInstance()->isFree(node) ? window(node) : nullptr; }
 
 // How far up a script can go: to the window that it stands in, or else to what it was given. Above lies the rest of the game.
 static Node* parentInReach(Node& node) {
