@@ -53,6 +53,9 @@ size_t captureBacktrace(void** addresses, size_t capacity) {
     return room.next - addresses;
 }
 
+// To read these lines, keep each release's libgame.so. An address less its "Pos", with the last three digits then set to 0, is where the
+// library lay (where lines differ, the least is right); `addr2line -Cfie libgame.so` turns what an address is above that into function,
+// file and line.
 void dumpBacktrace(void* const* addresses, size_t count) {
     for (size_t i = 0; i < count; ++i) {
         Dl_info info{};
