@@ -195,7 +195,10 @@ bool UDPListener::Write(Id id, std::span<const uint8_t> bytes) {
 }
 
 bool UDPListener::isSending() const {
-    return std::any_of(sessions_.begin(), sessions_.end(), [](auto& entry) { return ikcp_waitsnd(entry.second->kcp.get()) > 0; });
+    return std::ranges::any_of(sessions_, [](const auto& entry) {
+        const Session& session = *entry.second;
+        return session.standing != PeerPlace::kLeft && ikcp_waitsnd(session.kcp.get()) > 0;
+    });
 }
 
 std::string UDPListener::addressOf(Id id) const {

@@ -41,7 +41,7 @@ public:
     // Queues bytes of any length for the end of this Update, or the next. They leave in messages of at most 64 KiB, which
     // the client reads as one stream. False when there is no such session.
     bool Write(Id id, std::span<const uint8_t> bytes);
-    // Something written hasn't been acknowledged yet, in any session.
+    // Something written hasn't been acknowledged yet, by anybody who hasn't left.
     bool isSending() const;
     std::string addressOf(Id id) const;                     // without its port; "": there is no such session
     static std::string hostOf(const std::string& address);  // the same, of the bytes of a sockaddr
