@@ -8,6 +8,7 @@
 #include "server/items/items.h"
 #include "server/lord/armedSkills.h"
 #include "server/mail/mail.h"
+#include "server/texts.h"
 #include "tests/house.h"
 #include <random>
 #include <unistd.h>
@@ -297,18 +298,28 @@ TEST_CASE("a neighbour who was beaten, or has lost his city, is there again by m
     CHECK(siteAt(cityOf(homeless))->subject == homeless.uid);
 }
 
-TEST_CASE("hordes: a full march of their level beats them with under a tenth lost") {
+TEST_CASE("hordes: a full march of their level beats them with under a tenth lost, and so do as few as their popup tells") {
     Kingdom kingdom;
     for (int level = 1; level <= kHordeLevels; ++level) {
         const int size = 500 + (level >= 6 ? configRecord(std::to_string(buildingTypes::kLogisticsService + level))->getInt("para1") : 0);
-        int best = 107000;
-        for (auto [from, unit] : pairs(configRecord("423000")->getString("open_arms")))
+        int best = 107000, withScience = 107000;
+        for (auto [from, unit] : pairs(configRecord("423000")->getString("open_arms"))) {
+            if (from <= level) withScience = unit;
             if (from <= level && tierOf(unit) < 7) best = unit;
-        const FightResult result =
-            fight({{{{{std::to_string(best), size}}}}}, {{{troopsOfRecord(std::to_string(kFirstHorde + level - 1))}}}, {true});
+        }
+        const std::string id = std::to_string(kFirstHorde + level - 1);
+        const Side horde{{{troopsOfRecord(id)}}};
+        const FightResult result = fight({{{{{std::to_string(best), size}}}}}, horde, {true});
         INFO(level, ": ", result.attackers.fallen(), " of ", size);
         CHECK(result.winner == Winner::attacker);
         CHECK(result.attackers.fallen() * 10 < size);
+
+        // A number of beginners, or half of a march.
+        const std::string told = textIn("en", configRecord(id)->getString("description"));
+        const size_t number = told.find_first_of("123456789");
+        const Troops few = number == std::string::npos ? Troops{{std::to_string(withScience), size / 2}}
+                                                       : Troops{{"107000", std::stoi(told.substr(number))}};
+        CHECK(fight({{{few}}}, horde, {true}).winner == Winner::attacker);
     }
 }
 

@@ -35,7 +35,7 @@ def horde(config, level):
     food, fuel, speed_up = 200310 + size, 200300 + size, 200200 + min(2, level // 10)
     looks = min(5, (level - 1) // 5)
     more, faster = (level - 1) % 8 if level <= 24 else level - 25, level % 10 if level < 20 else level - 20    # until the next size of item
-    config.add('field_monster', id=ident, name=519030 + looks, description='519040,519041,519042', level=level,
+    config.add('field_monster', id=ident, name=519030 + looks, description=f'horde_strength_{min(level, 6)}', level=level,
                NPC=0, icon=f'horde_{looks}', icon_body=f'horde_{looks}', reward=f'{food},{fuel},{speed_up}', monster=NAMED_FIGURES.get(looks, FIGURES),
                troops=troops(config, level, min(level, 6) * 0.032, (107000, 107300)))    # a newcomer's first soldiers beat the first
     also = ''.join(f'|{item};{row.get("count", 1)};{row["weight"]}' for row in config.tables['horde_loot'] if int(row['from']) <= level <= int(row['to'])
