@@ -37,6 +37,11 @@ def waves(chapter, stage):
     return '|'.join(','.join(f'{kind};{count}' for kind, count in wave) for wave in out)
 
 
+def field(number):
+    """Each battle has the next one."""
+    return f'field{number % 6 + 1}'
+
+
 def rewards(*items):
     return '|'.join(f'{item};{count}' for item, count in items)
 
@@ -71,7 +76,7 @@ def zones(config):
                 army=f'{ZONE_TROOPS + 1};{30 + 12 * place}|{ZONE_TROOPS + 2};{10 + 6 * place}', tier=min(9, place // 3))
             config.add('TDStageSelect', id=f'stage{ident}', chapter=chapter, stage=number, title=f'910{zone}', describe=f'zone_story_{block}',
                        strength=0, playableCount=999, base_lv=row['level'], reward_first=rewards((EXP_ITEM, 1 + block)),
-                       reward_every=rewards((EXP_ITEM, 1)), map=row['map'], waves=waves(min(block, 5), number), hero_lv=level,
+                       reward_every=rewards((EXP_ITEM, 1)), map=field(place), waves=waves(min(block, 5), number), hero_lv=level,
                        toughness=toughness(level, number, False))
             zone += 1
     config.add('city_zone_way', id=LAST_LINE, name=190900, pic='picVAZ')    # the first block brings no land, but the way there
@@ -125,7 +130,7 @@ def make(config):
                     icon=f'td_stage_{3 if stage == STAGES else 2 if stage % 3 == 0 else 1}', title=TITLE + chapter * 100 + stage,
                     describe=ABOUT_STAGE + chapter, strength=energy, playableCount=battles, base_lv=row['from'],
                     reward_first=rewards((EXP_ITEM, 2 + chapter), (part, 2), (shard, 2)), reward_every=rewards((EXP_ITEM, 1), (shard, 1), (part, 1)),
-                    map=row['map'], waves=waves(chapter, stage), hero_lv=level, toughness=toughness(level, stage, added),
+                    map=field(chapter + stage), waves=waves(chapter, stage), hero_lv=level, toughness=toughness(level, stage, added),
                     plot=f'plot{chapter}1,plot{chapter}2' if stage == 1 and not added else '', **box)
 
 
