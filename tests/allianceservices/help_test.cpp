@@ -90,6 +90,20 @@ TEST_CASE("help: members see each other's requests come, shrink and go") {
     game.refuse("al.renderhelp");
     game.play("wait 1; until m_helpAll 1; tap m_helpBtn; wait 1; tap m_btnOk; wait 1");
     CHECK((ownAlliance().helpCount == 1 && game.find("m_helpBtn")));
+
+    // Another ally helps while the finger is down: both count.
+    server::Player& ben = addFellow(game, "Ben");
+    const Array& helps = *game.as(ann, "al.showhelp").getArray("helps");
+    const std::string help = helpOf(*helps.getDictionary(helps.count() - 1));
+    const Node* button = game.find("m_helpBtn");
+    const Vec2 place = button->convertToWorldSpace(Vec2(button->getContentSize()) / 2);
+    const auto finger = [place](TouchPhase phase) { EventDispatcher::getInstance().dispatchTouches(phase, {{1, place}}); };
+    finger(TouchPhase::began);
+    game.as(ben, "al.renderhelp", help);
+    CHECK(game.find(lang("115078") + " 1/5"));
+    finger(TouchPhase::ended);
+    game.wait(1);
+    CHECK((ownAlliance().helpCount == 0 && !game.find("m_helpBtn")));
 }
 
 TEST_CASE("help: nobody helps himself, twice, from outside, or a job that is over") {

@@ -130,14 +130,21 @@ private:
         const auto help = std::ranges::find(m_helps, params.getString("helpId"), &AllianceHelp::helpId);
         if (help == m_helps.end()) return;
         help->currentHelp = params.getInt("nowCount");
-        if (help->isOpen() && help->currentHelp >= help->amount) m_helps.erase(help);
-        showHelps();
+        if (help->isOpen() && help->currentHelp >= help->amount) {
+            m_helps.erase(help);
+            return showHelps();
+        }
+        // Only this row: to fill all of them would end a press on any.
+        const int row = int(help - m_helps.begin());
+        if (AllianceHelpViewCell* cell = m_list.cellAt(row)) showHelp(cell, row);
+    }
+
+    void showHelp(AllianceHelpViewCell* cell, int row) {
+        cell->setData(m_helps[row], [this](const AllianceHelp& help) { giveHelp(help); });
     }
 
     void showHelps() {
-        m_list.show(int(m_helps.size()), [this](AllianceHelpViewCell* cell, int row) {
-            cell->setData(m_helps[row], [this](const AllianceHelp& help) { giveHelp(help); });
-        });
+        m_list.show(int(m_helps.size()), [this](AllianceHelpViewCell* cell, int row) { showHelp(cell, row); });
         m_tipTxt->setVisible(m_helps.empty());
         const bool canHelp = std::ranges::any_of(m_helps, &AllianceHelp::isOpen);
         if (canHelp) m_helpAll->setVisible(true);  // it stays, switched off, when the last one has been helped
