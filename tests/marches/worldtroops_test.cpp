@@ -430,6 +430,9 @@ TEST_CASE("a ruin offers the searches that fit its time, lists the findings, and
     game.skip(5 * 180 + 5, 5);
     CHECK(world().findings.results.size() >= 5);
     CHECK((game.find("flag6") && !game.find("flag1")));
+    game.reconnect();
+    game.wait(1);
+    CHECK(world().findings.results.size() >= 5);
     game.play("tap m_returnBtn; wait 1; tap m_btnOk; wait 1");
     CHECK(game.ownMarch().state == kMarchReturning);
 }

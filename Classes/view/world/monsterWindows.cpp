@@ -320,13 +320,13 @@ public:
         m_list.make(m_scrollContainer, {592, 36});
         m_mostLines = m_listBg->getContentSize().height;
         m_observers.on(notice::findingsChanged, [this] { showFindings(); });
-        m_observers.on(notice::gameInForeground, [this] { askFindings(); });
         takeTurns();
         showFindings();
         if (!world().findings.isLoaded || world().findings.results.empty()) askFindings();
         m_tick.every(1, [this] { tick(); });
         return true;
     }
+    void onNewLogin() override { askFindings(); }
 
 private:
     BIND_ALL(m_bgContainer, m_listBg, m_scrollContainer, m_cdProgress, m_timeLabel, m_progressLabel, onReturnClick);
