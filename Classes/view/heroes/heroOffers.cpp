@@ -11,6 +11,15 @@
 #include "view/store/offerViews.h"
 #include "view/store/store.h"
 
+std::string packOf(const std::string& hero) {
+    std::string pack;  // the last one
+    for (auto& [id, item] : storeState().goldExchangeMap) {
+        const std::string heroes = item->show_type + "|" + (item->source ? item->source->getString("random_hero") : "");
+        if (heroes.find(hero) != std::string::npos && !item->isSoldOut() && !item->hasEnded() && item->popup_image != "close") pack = id;
+    }
+    return pack;
+}
+
 class RecruitCommanderView : public PopupBaseView {
 public:
     static RecruitCommanderView* create() { return make<RecruitCommanderView>(); }
@@ -66,11 +75,7 @@ private:
     void showPack(const std::string& hero) {
         m_packageNode->removeAllChildren();
         if (data().isCafebazaar()) return;
-        std::string pack;  // the last one that offers him
-        for (auto& [id, item] : storeState().goldExchangeMap)
-            if (!item->isSoldOut() && !item->hasEnded() && item->show_type.find("1;" + hero) != std::string::npos &&
-                item->popup_image != "close")
-                pack = id;
+        const std::string pack = packOf(hero);
         Node* box = pack.empty() ? nullptr : makeOfferBox(kPackageBox, pack);
         if (!box) return;
         box->setPosition(Vec2(m_packageNode->getContentSize()) / 2);

@@ -17,8 +17,9 @@ Color3B heroTierColor(int tier);
 void showStars(Node* holder, int stars, float size = 26);  // in a row, around the holder's middle
 std::string jobPicture(const HeroConfig& hero);
 bool comesWithMonthCard(const HeroConfig& hero);
-const char* giftOf(const HeroConfig& hero);  // the text that names what he comes with
-int jobOf(const HeroConfig& hero);           // 1 attacker, 2 defender, 3 controller, 4 supporter; 0: none
+const char* giftOf(const HeroConfig& hero);   // the text that names what he comes with
+std::string packOf(const std::string& hero);  // the one on sale that holds him, for certain or by chance; empty: none
+int jobOf(const HeroConfig& hero);            // 1 attacker, 2 defender, 3 controller, 4 supporter; 0: none
 
 // The heroes that the player has, a page each. A swipe or an arrow turns to the next, and all windows that show one follow.
 class HeroCarousel : public Touchable<Node> {

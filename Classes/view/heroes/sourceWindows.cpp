@@ -42,6 +42,8 @@ std::vector<Source> sourcesOf(const ToolInfo& item) {
     return sources;
 }
 
+void openPacks(const std::string& firstId) { openOffers(firstId) || openGoldStore(); }
+
 void goToHordes(bool findsThem) {
     const bool isShown = WorldMap::shown();
     if (!isShown) data().findMonsterOnWorldEnter = findsThem;
@@ -128,14 +130,13 @@ private:
             });
     }
 
-    bool isOfMonthCard() const {
-        return m_mode == Sources::store && comesWithMonthCard(heroConfig(CCCommonUtils::getPropById(std::to_string(m_itemId), "hero")));
-    }
+    std::string hero() const { return CCCommonUtils::getPropById(std::to_string(m_itemId), "hero"); }
+    bool isOfMonthCard() const { return m_mode == Sources::store && comesWithMonthCard(heroConfig(hero())); }
 
     void go(const Source& source) {
         const int id = m_itemId;
         closeSelf();
-        if (source.kind == Source::kPacks) openGoldStore();
+        if (source.kind == Source::kPacks) openPacks(std::to_string(source.value));
         else if (source.kind == Source::kDefence) {
             closeAllWindows();
             goToDefence();
@@ -146,7 +147,7 @@ private:
     void onGoToBtnClicked() {
         closeSelf();
         if (isOfMonthCard() && openMonthCard()) return;
-        if (m_mode != Sources::stars) return void(openGoldStore());
+        if (m_mode != Sources::stars) return openPacks(packOf(hero()));
         const int chapter = stages().getLatestChapter(0);
         TDStageSelectScene::open(chapter * kStagesOfChapter + stages().stageToPlay(chapter));
     }
