@@ -27,7 +27,8 @@ protected:
 
 class MailReadCommand : public MailCommand {
 public:
-    MailReadCommand(Text uids, Text types) : MailCommand("mail.read") { with("uid", uids)->with("type", types); }  // each ends in "|"
+    // Several are parted by |.
+    MailReadCommand(Text uids, Text types) : MailCommand("mail.read") { with("uid", uids)->with("type", types); }
     void setFromChat(bool shared) { m_fromChat = shared; }  // only the sender hears the answer
 
 private:

@@ -94,7 +94,7 @@ void MarchDetailInfo::setInfo(const Dictionary& dict) {
         eachDictionary(member.getArray("soldiers"), [&](const Dictionary& soldier) {
             const MarchSoldierDetail detail = soldierDetailOf(soldier, member.getString("name"), member.getString("monsterId"));
             if (detail.leader) group = kLeaderGroup;
-            soldierGroups[detail.leader ? kLeaderGroup : nextGroup].push_back(detail);
+            soldierGroups[group].push_back(detail);
             totalTroops += detail.count;
         });
         members[group] = {member.getString("uuid"), member.getString("heroId"), member.getInt("heroLevel")};

@@ -68,7 +68,9 @@ public:
         m_ruler = AllianceCommentCell::create();
         m_list.make(m_infoList,
                     {608, 104},
-                    [this](int row) { openChatActions(m_posts[row], chatChannel::board); },
+                    [this](int row) {
+                        if (m_allianceId == player().getAllianceId()) openChatActions(m_posts[row], chatChannel::board);
+                    },
                     {.lengthOf = [this](int row) { return m_heights[row]; }, .empty = "alliance_no_posts"});
         m_observers.on(notice::chatChanged, [this] { refresh(); });
         m_listener.listen(m_editBox, kLongestPost, [this] { onTyped(); });

@@ -73,7 +73,7 @@ void openSharedReport(int post, const std::string& reportUid, const std::string&
     const int type = post == chatPost::scoutReport     ? mailType::scouting
                      : post == chatPost::missileReport ? mailType::missile
                                                        : mailType::battle;
-    auto* request = new MailReadCommand(reportUid + "|", std::to_string(type) + "|");
+    auto* request = new MailReadCommand(reportUid, std::to_string(type));
     request->setFromChat(true);
     request->withSpinner()->then([=](const Dictionary& reply) {
         const Array* result = reply.getArray("result");
