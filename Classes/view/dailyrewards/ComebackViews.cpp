@@ -62,7 +62,7 @@ constexpr struct {
 } reelLooks[kReels] = {{"login_reward_gold_{}.png", "102351", 1, 108},
                        {"login_reward_silver_{}.png", "107512", 1, 108},
                        {"login_reward_card_{}.png", "102353", 1, 108},
-                       {"loginReward_multiple_{}.png", "170116", 1, 0}};
+                       {"loginReward_multiple_{}.png", "welcome_draw_times", 1, 0}};
 
 class LotteryItem : public Node {
 public:

@@ -169,7 +169,7 @@ void UseToolCell::onClickUseBtn() { m_itemId == kRecallSkillRow ? m_window->useR
 void UseToolCell::onClickBuyBtn() { m_window->buy(m_itemId); }
 
 void ItemListWindow::makeList() {
-    m_list.make(m_infoList, {610, 125}, nullptr, {.empty = "80170011"});
+    m_list.make(m_infoList, {610, 140}, nullptr, {.empty = "80170011"});
     m_observers.on(notice::toolUseSent, [this](CommandBase* request) { waitFor(request); });
 }
 

@@ -121,19 +121,14 @@ constexpr Correction corrections[] = {
     {"MC_423000", 0, 0, 0, 0},
     {"MC_", -20, -10, 40, 20},
     {"UI_goods", -17, -17, 34, 34},
-    {"HG_BTN", -40, -40, 80, 80},
 };
-constexpr Correction onTablets[] = {{"HG_BTN", -28, -35, 80, 80}};
 
 Rect corrected(Rect rect, const std::string& key) {
     const auto apply = [&rect](const Correction& by) {
         rect = {rect.origin + Vec2(by.x, by.y), {rect.size.width + by.width, rect.size.height + by.height}};
     };
-    const auto fits = [&key](const Correction& row) { return key.starts_with(row.key); };
-    const auto tablet = CCCommonUtils::isPad() ? std::ranges::find_if(onTablets, fits) : std::end(onTablets);
-    const auto row = std::ranges::find_if(corrections, fits);
-    if (tablet != std::end(onTablets)) apply(*tablet);
-    else if (row != std::end(corrections)) apply(*row);
+    const auto row = std::ranges::find_if(corrections, [&key](const Correction& row) { return key.starts_with(row.key); });
+    if (row != std::end(corrections)) apply(*row);
     else if (key.ends_with("_collect")) apply({"", -20, -20, 40, 40});
     const Size screen = Director::getInstance()->getWinSize();
     if (key == "MC_9922" || key == "REWARD_9922") return {screen.width / 2 - 150, screen.height / 2 - 150, 300, 300};
