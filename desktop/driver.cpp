@@ -18,7 +18,6 @@
 #include "engine/ui/text_input.h"
 #include "gesture.h"
 #include "java_standin.h"
-#include "other_server.h"
 #include "screen_names.h"
 #include "server/handlers.h"
 #include "server_words.h"
@@ -108,7 +107,7 @@ const std::vector<Driver::Command>& Driver::commands() {
 
 int Driver::run(std::istream& in) {
     bool anyFailed = false;
-    for (std::string line; !m_quit && nextServer().empty() && std::getline(in, line);) {
+    for (std::string line; !m_quit && std::getline(in, line);) {
         if (line.ends_with('\r')) line.pop_back();
         if (line.find_first_not_of(' ') == std::string::npos || line[0] == '#') continue;
         std::string text;

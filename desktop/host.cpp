@@ -14,7 +14,6 @@
 #include "engine/scene/sprite.h"
 #include "java_network.h"
 #include "java_standin.h"
-#include "other_server.h"
 #include "server/net/address.h"
 #include "server_folder.h"
 #include "server_hook.h"
@@ -90,7 +89,6 @@ Host::Host(const Options& options, Application& application) : GameRunner(applic
     provideSignIn(!options.headless);
     provideSocialNetwork(!options.headless);
     provideJavaNetwork();
-    provideOtherServers();
     provideWebPages();
 
     if (options.headless) SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");  // Ctrl+C ends it; SDL would only tell a window
@@ -135,7 +133,7 @@ void Host::openFolder() {
         useServer(address);
         setServices(m_options.services);
     }
-    const auto folder = server.empty() ? ownServerFolder(home) : joinedServerFolder(home, server, address);
+    const auto folder = server.empty() ? ownServerFolder(home) : joinedServerFolder(home, server);
     m_findsNobody = !folder;
     if (m_findsNobody) {
         logError("nobody answers at {}: does the server run there, and may its port be reached?", server);

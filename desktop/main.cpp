@@ -3,7 +3,6 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/base/ref.h"
-#include "other_server.h"
 #include "server_hook.h"
 #include "window.h"
 #include <csignal>
@@ -125,7 +124,5 @@ int main(int count, char** words) {
     if (options.headless) liveObjects::startCounting();  // for `stats`
     tellVainOptions(options);
     if (options.serverOnly) options.connect.clear();
-    if (options.headless) std::setvbuf(stdin, nullptr, _IONBF, 0);  // what isn't read yet is for the program that may follow
-    const int result = play(options);
-    return nextServer().empty() ? result : joinNextServer(words);
+    return play(options);
 }

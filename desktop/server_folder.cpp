@@ -6,13 +6,10 @@
 #include "engine/host/http.h"
 #include "engine/host/settings.h"
 #include "engine/host/threads.h"
-#include "engine/host/zip.h"
 #include "host.h"
 #include "records/account/AccountStore.h"
 #include "server/net/proof.h"
 #include "server/signature.h"
-#include <filesystem>
-#include <map>
 #include <netdb.h>
 #include <thread>
 
@@ -38,24 +35,24 @@ std::string numericAddress(const std::string& server) {
     return host + whole.substr(colon);
 }
 
-void askServerKey(const std::string& services, const std::string& address, std::function<void(std::optional<std::string> key)> then) {
+void askServerKey(std::function<void(std::optional<std::string> key)> then) {
     constexpr int kToConnect = 3, kToAnswer = 8;  // seconds
     const std::string question = randomSecret();
     const auto request = CCSafeObject<HttpRequest>::adopt(new HttpRequest);
-    request->setUrl(services + server::kProofPage + "?question=" + question);
+    request->setUrl(service::page("listHost", "webPort", server::kProofPage, {{"question", question}}));
     request->setConnectTimeout(kToConnect);
     request->options.timeout = kToAnswer;
     request->setResponseCallback([=](HttpClient*, HttpResponse* response) {
         const bool isAnswer = response->isSucceed() || response->getResponseCode() >= 300;
-        then(isAnswer ? std::optional(server::whoProves(response->getText(), question, address)) : std::nullopt);
+        then(isAnswer ? std::optional(server::whoProves(response->getText(), question)) : std::nullopt);
     });
     HttpClient::getInstance().send(request);
 }
 
-static std::optional<std::string> keyOfServer(const std::string& address) {
+static std::optional<std::string> keyOfServer() {
     std::optional<std::string> key;
     bool isOver = false;
-    askServerKey(service::address("listHost", "webPort"), address, [&](std::optional<std::string> answer) {
+    askServerKey([&](std::optional<std::string> answer) {
         isOver = true;
         key = answer;
     });
@@ -88,33 +85,15 @@ static void bringChoices(const std::string& home, const std::string& folder) {
     copy.flush();
 }
 
-// Each server has its room, but one may come with a new key each day. What the others have sent is fetched again if he comes back; only
-// what he is known by stays.
-void limitDownloads(const std::string& home, const std::string& joined, uint64_t most) {
-    std::multimap<std::filesystem::file_time_type, std::filesystem::path, std::greater<>> others;  // the last visit first
-    std::error_code error;
-    for (const auto& entry : std::filesystem::directory_iterator(home + "/servers", error))
-        if (entry.path() != joined && entry.path() != ownServerFolder(home))
-            others.emplace(std::filesystem::last_write_time(entry.path() / "settings", error), entry.path());
-    uint64_t used = 0;
-    for (const auto& [time, folder] : others) {
-        used += spaceOfFolder(folder);
-        if (used <= most) continue;
-        for (const auto& entry : std::filesystem::directory_iterator(folder, error))
-            if (std::ranges::count(playersFiles, entry.path().filename().string()) == 0) FileUtils::remove(entry.path());
-    }
-}
-
-std::optional<std::string> joinedServerFolder(const std::string& home, const std::string& server, const std::string& address) {
+std::optional<std::string> joinedServerFolder(const std::string& home, const std::string& server) {
     const std::string byAddress = folderFor(home, withPort(server));
-    const auto key = address.empty() ? std::nullopt : keyOfServer(address);
+    const auto key = keyOfServer();
     if (!key) return {};
     if (isOwnKey(home, *key)) return ownServerFolder(home);
     const std::string folder = key->empty() ? byAddress : folderFor(home, *key);
     // Until it had a key, its address was all that it was known by.
     if (!FileUtils::exists(folder)) std::rename(byAddress.c_str(), folder.c_str());
     if (!FileUtils::exists(folder)) bringChoices(home, folder);
-    limitDownloads(home, folder);
     return folder;
 }
 

@@ -8,14 +8,11 @@
 std::string ownServerFolder(const std::string& home);
 
 std::string numericAddress(const std::string& server);  // "HOST:PORT"; "": there is no such machine
-// Of the one whose services the game was told to use, at that numeric address. Nothing: nobody answers.
-std::optional<std::string> joinedServerFolder(const std::string& home, const std::string& server, const std::string& address);
+// Of the one whose services the game was told to use, under the name by which the player has called it. Nothing: nobody answers.
+std::optional<std::string> joinedServerFolder(const std::string& home, const std::string& server);
 
-void limitDownloads(const std::string& home, const std::string& joined, uint64_t most = 1 << 30);  // of all others together, in bytes
-
-// The key that a server proves to have at its numeric address; "": it proves none; nothing: nobody answers. `services` is where its web
-// pages begin.
-void askServerKey(const std::string& services, const std::string& address, std::function<void(std::optional<std::string> key)> then);
+// The key that this server proves to have; "": it proves none; nothing: nobody answers.
+void askServerKey(std::function<void(std::optional<std::string> key)> then);
 
 // Homes of before had one folder for all servers.
 void takeOverOldHome(const std::string& home);

@@ -118,8 +118,8 @@ const TestPerson* signedInPerson(const std::string& network) { return signIns.he
 void makeToken(const AccountKind& kind, const TestPerson& person, std::function<void(const std::string&)> then) {
     const std::string id = idIn(std::string(kind.name), person);
     const std::string proof = sha256Of(signatureOf(fmt::format("{}:{}:{}", kind.idField, id, signIns.words[&person]), "signInKey"));
-    const std::string address = service::text("listHost") + ":" + service::text("gamePort");
-    askServerKey(service::address("listHost", "webPort"), address, [=](std::optional<std::string> key) {
+    askServerKey([=](std::optional<std::string> key) {
+        const std::string address = service::text("listHost") + ":" + service::text("gamePort");
         then(key ? tokenFor(key->empty() ? address : *key, proof) : "");
     });
 }

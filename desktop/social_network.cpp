@@ -7,7 +7,6 @@
 #include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
-#include "engine/base/utf8.h"
 #include "engine/host/http.h"
 #include "engine/host/json.h"
 #include "engine/host/settings.h"
@@ -18,7 +17,6 @@
 #include "server/signature.h"
 #include "server/social/network.h"
 #include "sign_in.h"
-#include <algorithm>
 #include <optional>
 
 namespace {
@@ -138,15 +136,10 @@ void provideSocialNetwork(bool asksPlayer) {
         });
         return {};
     });
-    answers(facebookPostMethod, soon([](const Args& args) {
-                constexpr size_t kShown = 80;  // the question has room for it
-                std::string story = text(args, 0) + " " + text(args, 1) + " " + text(args, 2);
-                std::ranges::replace_if(
-                    story, [](unsigned char letter) { return letter < ' '; }, ' ');  // a line for each would hide the buttons
-                askToSend("A story: " + std::string(clampUtf8(story, kShown)), [story](bool isSent) {
-                    if (isSent) showOutside("a story", story);
-                });
-            }));
+    answers(facebookPostMethod, [](const Args& args) -> JavaValue {
+        showOutside("a story", text(args, 0) + " " + text(args, 1) + " " + text(args, 2));
+        return {};
+    });
     answers(appInvite, soon([](const Args& args) {
                 askToSend("An invitation", [address = text(args, 0)](bool isSent) {
                     if (isSent) showOutside("an invitation to", address);

@@ -730,13 +730,12 @@ static void tellOfDamage(Player& player, const std::string& device, double now) 
         leaveWord(player.uid, "push.save.damaged", Dictionary::create());
 }
 
-Player* Realm::create(const std::string& device, double now, std::optional<int> sampleLevel, const std::string& host) {
+Player* Realm::create(const std::string& device, double now, std::optional<int> sampleLevel) {
     const Id uid = nextUid();
     turn(now, [&] {
         Player& player = m_inside->hold(uid);
         edit(kIdCounters, kPlayerKind) = toInt(uid);
         m_inside->beginGame(player, deviceKey(device), sampleLevel.value_or(m_inside->options.sampleLevel));
-        if (!host.empty()) player.state->set("_begunAt", host);
         tellOfDamage(player, device, now);
         return true;
     });

@@ -4,7 +4,6 @@
 #include "engine/base/find.h"
 #include "engine/base/values.h"
 #include "engine/host/files.h"
-#include <set>
 
 std::string g_theBranchLinkData, g_theBranchLinkUrl;
 int g_nFBLikeResult = -1;
@@ -13,7 +12,6 @@ namespace {
 std::mutex mutex;
 std::map<std::string, std::string> answers;  // by name of the method; only those that weren't empty
 std::string packageName;
-std::set<int> plannedNotices;
 
 std::string text(const JavaMethod& method) { return JavaBridge::getInstance().call(method, std::string()); }
 template <class... Args> void run(const JavaMethod& method, Args&&... args) {
@@ -105,26 +103,10 @@ std::string CCDevice::getEllipsisString(const std::string& text, const std::stri
     return JavaBridge::getInstance().call(java::bitmap::getStringWithEllipsis, std::string(), text, font, a, b);
 }
 
-// What there is to tell, and when, is a server's word, and the phone tells it also after the player has left that server.
-static bool mayPlanNotice(int id, int delaySeconds) {
-    constexpr int kFarthest = 60 * 86400;
-    constexpr size_t kMost = 100;  // twice what a city has to tell
-    std::lock_guard lock(mutex);
-    if (delaySeconds > kFarthest || (plannedNotices.size() >= kMost && !plannedNotices.contains(id))) return false;
-    plannedNotices.insert(id);
-    return true;
-}
 void CCDevice::pushNotice(int id, int delaySeconds, const std::string& text, const std::string& sound, const std::string& type) {
-    if (mayPlanNotice(id, delaySeconds)) run(java::notices::pushNotification, id, delaySeconds, text, sound, type);
+    run(java::notices::pushNotification, id, delaySeconds, text, sound, type);
 }
-void CCDevice::cancelNotice(int id) {
-    {
-        std::lock_guard lock(mutex);
-        if (id == kAllNotices) plannedNotices.clear();
-        else plannedNotices.erase(id);
-    }
-    run(java::notices::cancelNotification, id);
-}
+void CCDevice::cancelNotice(int id) { run(java::notices::cancelNotification, id); }
 std::string CCDevice::getPushTypeData() { return text(java::notices::getPushTypeData); }
 void CCDevice::setPushTypeData(const std::string& text) { run(java::notices::setPushTypeData, text); }
 std::string CCDevice::getPushClickData() { return text(java::notices::getPushClickData); }

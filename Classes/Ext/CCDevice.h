@@ -36,7 +36,6 @@ public:
     static void setBrightness(float value);
 
     // notices, links, clipboard, mail
-    // Neither more than 100 at once nor further ahead than 60 days: the rest is dropped. Texts by `packagedLang`.
     static void pushNotice(int id, int delaySeconds, const std::string& text, const std::string& sound, const std::string& type);
     static constexpr int kAllNotices = -1;
     static void cancelNotice(int id);

@@ -101,20 +101,7 @@ LocalTextController* LocalTextController::shared() {
     return controller;
 }
 
-static thread_local int readersOfPackaged = 0;
-
-PackagedTexts::PackagedTexts() {
-    LocalTextController& texts = *LocalTextController::shared();
-    // By its full path: a server's pack may bring a file of the same name.
-    const std::string file = FileUtils::getInstance().getPackagedPath() + "local/text_" + texts.getLanguageFileName() + ".ini";
-    if (!texts.m_packaged) texts.m_packaged = CCINIParser::parseWithFile(file, file);
-    if (!texts.m_packaged) texts.m_packaged = texts.TextINIManager();
-    ++readersOfPackaged;
-}
-PackagedTexts::~PackagedTexts() { --readersOfPackaged; }
-
 CCINIParser* LocalTextController::TextINIManager() {
-    if (readersOfPackaged > 0) return m_packaged;
     if (!m_texts) initINIInfo();
     return m_texts;
 }
@@ -135,7 +122,6 @@ CCRapidXMLParser* LocalTextController::DBOtherXMLManager() {
 }
 
 void LocalTextController::initINIInfo() {
-    m_packaged = nullptr;
     std::string file = "text_" + getLanguageFileName() + ".ini";
     m_texts = load(FileUtils::getInstance().getWritablePath() + file, "local/" + file, "Must init before use the INI!");
     layoutSettings().language = m_language.starts_with("zh") ? "zh" : "en";

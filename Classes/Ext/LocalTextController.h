@@ -60,8 +60,7 @@ public:
     }
 
 private:
-    friend class PackagedTexts;
-    CCSafeObject<CCINIParser> m_texts, m_packaged, m_constants;
+    CCSafeObject<CCINIParser> m_texts, m_constants;
     CCSafeObject<CCRapidXMLParser> m_other;
     std::string m_language;
 };

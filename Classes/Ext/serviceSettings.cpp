@@ -223,9 +223,3 @@ std::string service::page(const std::string& host, const std::string& port, cons
 std::string service::pageAt(const std::string& base, const std::string& path, const Query& query) {
     return pageBehind(text(base), path, query);
 }
-
-bool service::mayAsk(const std::string& url) {
-    const std::string host = hostOf(url);
-    const auto isOwn = [&](const char* name) { return host == text(name); };
-    return provesItsName(url) || (!host.empty() && (isOwn("pictureHost") || isOwn("listHost") || isOwn("contentHost")));
-}

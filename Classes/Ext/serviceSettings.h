@@ -16,8 +16,6 @@ std::string address(const std::string& host, const std::string& port);  // "http
 using Query = std::vector<std::pair<const char*, std::string>>;
 std::string page(const std::string& host, const std::string& port, const std::string& path, const Query& query);
 std::string pageAt(const std::string& base, const std::string& path, const Query& query);  // `base` names a "https://HOST"
-// Pages may trust the machine that asks. So an address that came in a reply is asked only at our own hosts, or where it proves its name.
-bool mayAsk(const std::string& url);
 }
 
 class CCTypeDefinition {

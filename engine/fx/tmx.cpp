@@ -10,7 +10,7 @@
 #include <rapidxml/rapidxml.hpp>
 
 // A few packed bytes can stand for a layer of any size.
-static constexpr int kMostTiles = 1 << 23, kMostLayers = 64;  // of a map
+static constexpr int kMostTiles = 1 << 22;  // of a layer
 
 namespace {
 struct DamagedMap {
@@ -78,12 +78,13 @@ std::vector<uint32_t> readTiles(Element data, size_t count) {
     return tiles;
 }
 
-TMXMapInfo::Layer readLayer(Element element, int room) {
+TMXMapInfo::Layer readLayer(Element element) {
     TMXMapInfo::Layer layer;
     layer.name = element.text("name");
     layer.width = element.whole("width");
     layer.height = element.whole("height");
-    if (layer.width < 1 || layer.height < 1 || layer.width > room / layer.height) throw DamagedMap{"a layer has no size, or is too large"};
+    if (layer.width < 1 || layer.height < 1 || layer.width > kMostTiles / layer.height)
+        throw DamagedMap{"a layer has no size, or is too large"};
     layer.offset = {element.number("x"), element.number("y")};
     layer.opacity = uint8_t(std::clamp(element.number("opacity", 1), 0.f, 1.f) * 255 + 0.5f);
     layer.visible = element.whole("visible", 1) != 0;
@@ -123,11 +124,7 @@ void read(Element root, TMXMapInfo& map) {
         });
         map.tilesets.push_back(std::move(set));
     });
-    root.each("layer", [&, room = kMostTiles](Element each) mutable {
-        if (map.layers.size() == kMostLayers) throw DamagedMap{"too many layers"};
-        const auto& layer = map.layers.emplace_back(readLayer(each, room));
-        room -= layer.width * layer.height;
-    });
+    root.each("layer", [&](Element each) { map.layers.push_back(readLayer(each)); });
     root.each("objectgroup", [&](Element each) {
         TMXMapInfo::ObjectGroup group{each.text("name"), {each.number("x"), each.number("y")}, {}, each.properties()};
         each.each("object", [&](Element one) {

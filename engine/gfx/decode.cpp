@@ -5,8 +5,9 @@
 #include <jpeglib.h>
 #include <png.h>
 
-Picture roomFor(uint32_t width, uint32_t height, PictureData file, Pixels::Kind kind) {
-    if (width == 0 || height == 0 || width > file.longestSide || height > file.longestSide) return nullptr;
+Picture roomFor(uint32_t width, uint32_t height, Pixels::Kind kind) {
+    constexpr uint32_t kLongestSide = 4096;
+    if (width == 0 || height == 0 || width > kLongestSide || height > kLongestSide) return nullptr;
     auto pixels = std::make_shared<Pixels>();
     pixels->width = int(width);
     pixels->height = int(height);
@@ -20,28 +21,12 @@ void premultiply(Pixels& pixels) {
         for (int c = 0; c < 3; ++c) pixels.bytes[i + c] = uint8_t((pixels.bytes[i + c] * pixels.bytes[i + 3] + 127) / 255);
 }
 
-// Texts and the like beside a picture may take seconds to unpack, however few their bytes. Only what its pixels need stays.
-static std::vector<uint8_t> withoutRemarks(PictureData png) {
-    constexpr size_t kSignature = 8, kFrame = 12;  // of each chunk: its length, type and checksum
-    constexpr std::string_view kColours[] = {"cHRM", "gAMA", "sRGB", "tRNS"};
-    std::vector<uint8_t> kept(png.begin(), png.begin() + std::min(kSignature, png.size()));
-    for (size_t at = kSignature, size; at + kFrame <= png.size(); at += size) {
-        size = kFrame + bigEndian(&png[at], 4);
-        const std::string_view type(reinterpret_cast<const char*>(&png[at + 4]), 4);
-        const bool isPixels = type[0] >= 'A' && type[0] <= 'Z';
-        const size_t end = std::min(at + size, png.size());
-        if (isPixels || std::ranges::count(kColours, type)) kept.insert(kept.end(), png.begin() + at, png.begin() + end);
-    }
-    return kept;
-}
-
 Picture decodePng(PictureData data) {
-    const std::vector<uint8_t> file = withoutRemarks(data);
     png_image image{};
     image.version = PNG_IMAGE_VERSION;
-    if (!png_image_begin_read_from_memory(&image, file.data(), file.size())) return nullptr;
+    if (!png_image_begin_read_from_memory(&image, data.data(), data.size())) return nullptr;
     image.format = PNG_FORMAT_RGBA;
-    Picture pixels = roomFor(image.width, image.height, data);
+    Picture pixels = roomFor(image.width, image.height);
     if (!pixels) {
         png_image_free(&image);
         return nullptr;
@@ -49,12 +34,6 @@ Picture decodePng(PictureData data) {
     if (!png_image_finish_read(&image, nullptr, pixels->bytes.data(), 0, nullptr)) return nullptr;
     premultiply(*pixels);
     return pixels;
-}
-
-// A progressive picture comes in some ten scans. Each costs time for the whole picture, but hardly a byte of the file.
-static void endAfterTooManyScans(j_common_ptr info) {
-    constexpr int kMostScans = 200;
-    if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > kMostScans) info->err->error_exit(info);
 }
 
 // `pixels` belongs to the caller: a jump back from an error would lose track of it here.
@@ -71,13 +50,10 @@ static bool readJpeg(PictureData data, Picture& pixels) {
         return false;
     }
     jpeg_create_decompress(&reader);
-    jpeg_progress_mgr progress{};
-    progress.progress_monitor = endAfterTooManyScans;
-    reader.progress = &progress;
     jpeg_mem_src(&reader, data.data(), data.size());
     jpeg_read_header(&reader, true);
     reader.out_color_space = JCS_EXT_RGBA;
-    pixels = roomFor(reader.image_width, reader.image_height, data);
+    pixels = roomFor(reader.image_width, reader.image_height);
     if (pixels) {
         jpeg_start_decompress(&reader);
         while (reader.output_scanline < reader.output_height) {
@@ -95,7 +71,7 @@ Picture decodeJpeg(PictureData data) {
     return readJpeg(data, pixels) ? pixels : nullptr;
 }
 
-Picture decodePicture(const void* data, size_t size, int longestSide) {
+Picture decodePicture(const void* data, size_t size) {
     static constexpr struct {
         std::string_view firstBytes;
         Picture (*decode)(PictureData);
@@ -107,10 +83,8 @@ Picture decodePicture(const void* data, size_t size, int longestSide) {
         {"CCZ!", decodeCompressedPvr},
     };
     std::string_view content(static_cast<const char*>(data), size);
-    PictureData file(static_cast<const uint8_t*>(data), size);
-    if (longestSide > 0) file.longestSide = uint32_t(longestSide);
     for (auto& kind : kinds)
-        if (content.starts_with(kind.firstBytes)) return kind.decode(file);
+        if (content.starts_with(kind.firstBytes)) return kind.decode({static_cast<const uint8_t*>(data), size});
     return nullptr;
 }
 

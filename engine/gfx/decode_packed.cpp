@@ -10,6 +10,11 @@ uint32_t littleEndian(const uint8_t* at, int bytes) {
     while (bytes--) value = value << 8 | at[bytes];
     return value;
 }
+uint32_t bigEndian(const uint8_t* at, int bytes) {
+    uint32_t value = 0;
+    for (int i = 0; i < bytes; ++i) value = value << 8 | at[i];
+    return value;
+}
 }
 
 Picture packedSize(const std::string& path) {
@@ -28,7 +33,7 @@ Picture decodePacked(PictureData data) {
     uint32_t width = littleEndian(&data[4], 2), height = littleEndian(&data[6], 2), size = littleEndian(&data[12], 4);
     uint8_t kind = data[8], compression = data[9];
     if (kind != 0 || compression > 1 || size != data.size() - head) return nullptr;
-    Picture pixels = roomFor(width, height, data);
+    Picture pixels = roomFor(width, height);
     if (!pixels) return nullptr;
     auto* out = reinterpret_cast<char*>(pixels->bytes.data());
     int bytes = int(pixels->bytes.size());
@@ -43,7 +48,7 @@ Picture decodePacked(PictureData data) {
 Picture decodeEtc1(PictureData data) {
     constexpr size_t head = 16;
     if (data.size() < head || bigEndian(&data[6], 2) != 0) return nullptr;
-    Picture pixels = roomFor(bigEndian(&data[12], 2), bigEndian(&data[14], 2), data, Pixels::etc1);
+    Picture pixels = roomFor(bigEndian(&data[12], 2), bigEndian(&data[14], 2), Pixels::etc1);
     if (!pixels || data.size() - head < pixels->bytes.size()) return nullptr;
     std::memcpy(pixels->bytes.data(), &data[head], pixels->bytes.size());
     return pixels;
@@ -84,7 +89,7 @@ Picture decodeCompressedPvr(PictureData data) {
     size_t start = pvrHead + (isNew ? littleEndian(&file[48], 4) : 0);
     constexpr uint64_t newEtc1 = 6;
     if (isNew && pixelFormat == newEtc1) {
-        Picture pixels = roomFor(width, height, data, Pixels::etc1);
+        Picture pixels = roomFor(width, height, Pixels::etc1);
         if (!pixels || start > file.size() || file.size() - start < pixels->bytes.size()) return nullptr;
         std::memcpy(pixels->bytes.data(), &file[start], pixels->bytes.size());
         return pixels;
@@ -92,7 +97,7 @@ Picture decodeCompressedPvr(PictureData data) {
     for (const Layout& layout : layouts) {
         if (isNew ? layout.newCode != pixelFormat : layout.oldCode != file[16]) continue;
         int unit = (layout.bits[0] + layout.bits[1] + layout.bits[2] + layout.bits[3]) / 8;
-        Picture pixels = roomFor(width, height, data);
+        Picture pixels = roomFor(width, height);
         if (!pixels || start > file.size() || (file.size() - start) / unit < size_t(width) * height) return nullptr;
         const uint8_t* in = &file[start];
         for (uint8_t* out = pixels->bytes.data(); out != pixels->bytes.data() + pixels->bytes.size(); out += 4, in += unit) {

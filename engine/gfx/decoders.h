@@ -3,10 +3,7 @@
 #include "engine/gfx/texture.h"
 #include <span>
 
-struct PictureData : std::span<const uint8_t> {
-    using span::span;
-    uint32_t longestSide = 4096;  // a larger picture is refused before it takes any room: a server may send what it likes
-};
+using PictureData = std::span<const uint8_t>;
 using Picture = std::shared_ptr<Pixels>;
 
 Picture decodePng(PictureData data);
@@ -17,13 +14,8 @@ Picture decodeEtc1(PictureData data);           // ".pkm"
 Picture decodeCompressedPvr(PictureData data);  // ".pvr.ccz"
 
 // An empty picture of that size, or null when that is too large.
-Picture roomFor(uint32_t width, uint32_t height, PictureData file, Pixels::Kind kind = Pixels::rgba);
+Picture roomFor(uint32_t width, uint32_t height, Pixels::Kind kind = Pixels::rgba);
 void premultiply(Pixels& pixels);
-inline uint32_t bigEndian(const uint8_t* at, int bytes) {
-    uint32_t value = 0;
-    for (int i = 0; i < bytes; ++i) value = value << 8 | at[i];
-    return value;
-}
 
 constexpr size_t etc1Size(size_t width, size_t height) { return (width + 3) / 4 * ((height + 3) / 4) * 8; }
 Picture withoutEtc1(const Pixels& blocks);  // as RGBA, for graphics chips that don't read the blocks

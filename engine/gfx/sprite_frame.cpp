@@ -37,9 +37,6 @@ static std::array<float, 4> numbersIn(std::string_view text) {
     return numbers;
 }
 
-// Of a sheet with its further pages, which may name one file again and again.
-static constexpr size_t kMostText = 4 << 20, kMostPages = 64;
-
 static std::shared_ptr<Sheet> parsePage(std::string_view content, const std::string& file, bool isFirstPage) {
     Dictionary* root = dictionaryFromPlist(content, file.c_str());
     Dictionary* frames = root ? root->getDictionary("frames") : nullptr;
@@ -52,16 +49,10 @@ static std::shared_ptr<Sheet> parsePage(std::string_view content, const std::str
         sheet->texture = metadata->getString("textureFileName");
         if (sheet->texture.empty()) sheet->texture = metadata->getString("realTextureFileName");
         Array* further = isFirstPage ? metadata->getArray("furtherPages") : nullptr;
-        size_t letters = content.size();
         for (size_t i = 0; further && i < further->count(); ++i) {
             const std::string path = file.substr(0, file.rfind('/') + 1) + further->getString(i);
-            const std::string text = FileUtils::getInstance().getString(path);
-            letters += text.size();
-            if (i == kMostPages || letters > kMostText) {
-                logWarn("{}: too many further pages", file);
-                break;
-            }
-            if (auto page = parsePage(text, path, false)) sheet->furtherPages.push_back(std::move(*page));
+            if (auto page = parsePage(FileUtils::getInstance().getString(path), path, false))
+                sheet->furtherPages.push_back(std::move(*page));
         }
     }
     for (auto& [key, value] : *frames) {
@@ -79,9 +70,7 @@ static std::shared_ptr<Sheet> parsePage(std::string_view content, const std::str
 }
 
 std::shared_ptr<Sheet> SpriteFrameCache::parseSheet(std::string_view content, const std::string& file) {
-    if (content.size() <= kMostText) return parsePage(content, file, true);
-    logWarn("{}: too large for a sheet", file);
-    return nullptr;
+    return parsePage(content, file, true);
 }
 
 std::shared_ptr<Sheet> SpriteFrameCache::readSheet(const std::string& file) {

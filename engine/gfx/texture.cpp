@@ -8,9 +8,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-// Several times what a grown city shows. However many pictures a server sends, the machine keeps the rest of its memory.
-static constexpr size_t kMostBytes = 512 << 20;
-
 Texture* Texture::create(std::shared_ptr<Pixels> pixels) {
     if (!pixels) return nullptr;
     auto* texture = autoreleased(new Texture());
@@ -93,10 +90,7 @@ void fetchPixels(std::vector<Texture*> textures) {
     const auto repeated = std::ranges::unique(textures);
     textures.erase(repeated.begin(), repeated.end());
     std::vector<Picture> found(textures.size());
-    size_t held = TextureCache::getInstance().bytes(), fitting = 0;
-    while (fitting < textures.size() && held <= kMostBytes) held += textures[fitting++]->bytes();
-    if (fitting < textures.size()) logWarn("no room for {} pictures, such as {}", textures.size() - fitting, textures.back()->file);
-    runTogether(fitting, [&](size_t i) { found[i] = decodeFile(textures[i]->file); });
+    runTogether(textures.size(), [&](size_t i) { found[i] = decodeFile(textures[i]->file); });
     for (size_t i = 0; i < textures.size(); ++i) textures[i]->pixels = found[i] ? found[i] : Texture::white()->pixels;
 }
 
@@ -116,10 +110,6 @@ Texture* TextureCache::addImage(const std::string& file) {
         return nullptr;
     }
     if (Texture* known = getTextureForKey(path)) return known;
-    if (bytes() > kMostBytes) {
-        logWarn("no room for picture {}", path);
-        return nullptr;
-    }
     Texture* texture = withTwin(textureOf(path), path);
     std::lock_guard lock(m_mutex);
     if (texture) m_textures[path] = texture;

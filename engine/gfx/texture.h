@@ -19,9 +19,9 @@ struct Pixels {
     std::vector<uint8_t, Unfilled<uint8_t>> bytes;  // `resize` leaves new ones as they come
 };
 
-// Tells the kind by the first bytes, whatever the file is called. Null for a damaged picture or an unknown kind, and for one with a
-// side longer than `longestSide`, if that isn't 0.
-std::shared_ptr<Pixels> decodePicture(const void* data, size_t size, int longestSide = 0);
+// Tells the kind by the first bytes, whatever the file is called. Null for a damaged picture, an unknown kind, or a side of more than 4,096
+// pixels.
+std::shared_ptr<Pixels> decodePicture(const void* data, size_t size);
 std::shared_ptr<Pixels> decodeFile(const std::string& fullPath);  // null and one log line when there is none
 bool encodePng(const Pixels& pixels, std::vector<uint8_t>& out);
 std::shared_ptr<Pixels> scaledDown(const Pixels& pixels, int maxWidth, int maxHeight);

@@ -7,32 +7,6 @@
 
 namespace {
 constexpr int kRate = 44100, kChannels = 16;
-// Effects lie unpacked in memory, and hours of silence fit into a small file: whoever runs a server may send one. What the file says of its
-// length may be untrue, so the reader gets no more memory than half a minute takes.
-constexpr size_t kRoomToRead = 12 << 20, kMostBytes = 128 << 20;
-
-thread_local size_t* room = nullptr;  // what is left of it, while this thread reads an effect
-struct Memory {
-    SDL_malloc_func allocate;
-    SDL_calloc_func allocateClear;
-    SDL_realloc_func grow;
-    SDL_free_func free;
-} memory;
-
-bool takesRoom(size_t size) {
-    if (!room) return true;
-    if (size > *room) return false;
-    *room -= size;
-    return true;
-}
-
-void limitReading() {
-    SDL_GetMemoryFunctions(&memory.allocate, &memory.allocateClear, &memory.grow, &memory.free);
-    SDL_SetMemoryFunctions([](size_t size) { return takesRoom(size) ? memory.allocate(size) : nullptr; },
-                           [](size_t count, size_t size) { return takesRoom(count * size) ? memory.allocateClear(count, size) : nullptr; },
-                           [](void* old, size_t size) { return takesRoom(size) ? memory.grow(old, size) : nullptr; },
-                           memory.free);
-}
 
 using Sound = std::shared_ptr<Mix_Chunk>;
 
@@ -74,12 +48,9 @@ struct AudioEngine::State {
     float musicVolume = 1, effectsVolume = 1;
 
     static Sound read(const std::string& path) {
-        size_t left = kRoomToRead;
-        room = &left;
         Sound sound(Mix_LoadWAV(path.c_str()), [](Mix_Chunk* chunk) {
             if (chunk) Mix_FreeChunk(chunk);
         });
-        room = nullptr;
         if (!sound) logWarn("{}: {}", path, Mix_GetError());
         return sound;
     }
@@ -88,12 +59,6 @@ struct AudioEngine::State {
         if (effects.count(file)) return "";
         std::string path = FileUtils::getInstance().fullPathForFilename(file);
         if (path.empty()) logWarn("no sound {}", file);
-        size_t held = 0;
-        for (auto& [name, sound] : effects) held += sound ? sound->alen : 0;
-        if (held > kMostBytes) {
-            logWarn("no room for sound {}", file);
-            path.clear();
-        }
         if (path.empty() || !device) effects[file] = nullptr;
         return device ? path : "";
     }
@@ -131,7 +96,6 @@ AudioEngine& AudioEngine::getInstance() {
 }
 
 AudioEngine::AudioEngine() : m_state(new State) {
-    limitReading();
     Mix_Init(MIX_INIT_OGG);
     m_state->device = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 && Mix_OpenAudio(kRate, AUDIO_S16SYS, 2, 1024) == 0;
     if (m_state->device) m_state->channels.resize(Mix_AllocateChannels(kChannels));

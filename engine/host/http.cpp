@@ -26,7 +26,6 @@ struct HttpClient::Work {
     curl_mime* form = nullptr;
     FILE* file = nullptr;
     char curlError[CURL_ERROR_SIZE] = {};
-    std::string machine;  // that was asked first
     std::vector<char> data;
     size_t got = 0;  // with the headers
     long status = 0;
@@ -53,17 +52,6 @@ struct HttpClient::Work {
         if (work->round.expired()) return 1;
         if (work->onProgress && got > 0) work->onProgress(size_t(got), size_t(total));
         return 0;
-    }
-
-    // Pages may trust the machine that asks, so a redirect leads to no other: but for one that proves its name, as those do that hand out
-    // pictures and downloads.
-    static int onConnected(void* self, char* address, char*, int, int) {
-        auto* work = static_cast<Work*>(self);
-        if (work->machine.empty()) work->machine = address;
-        const char* scheme = nullptr;
-        curl_easy_getinfo(work->handle, CURLINFO_SCHEME, &scheme);
-        const bool isProved = scheme && strcasecmp(scheme, "https") == 0;
-        return isProved || work->machine == address ? CURL_PREREQFUNC_OK : CURL_PREREQFUNC_ABORT;
     }
 
     curl_mime* makeForm() {
@@ -94,8 +82,6 @@ struct HttpClient::Work {
         set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
         set(CURLOPT_FOLLOWLOCATION, 1L);
         set(CURLOPT_MAXREDIRS, 5L);
-        set(CURLOPT_PREREQFUNCTION, onConnected);
-        set(CURLOPT_PREREQDATA, this);
         set(CURLOPT_NOSIGNAL, 1L);
         set(CURLOPT_CONNECTTIMEOUT, long(connectTimeout));
         set(CURLOPT_LOW_SPEED_LIMIT, 1L);
@@ -251,19 +237,6 @@ void HttpClient::cancelAll() {
     m_round = std::make_shared<int>(0);
     if (m_pending) curl_multi_wakeup(runner().multi);
 }
-
-static std::string partOf(const std::string& url, CURLUPart part) {
-    const std::unique_ptr<CURLU, void (*)(CURLU*)> parsed(curl_url(), curl_url_cleanup);
-    char* text = nullptr;
-    if (curl_url_set(parsed.get(), CURLUPART_URL, url.c_str(), CURLU_GUESS_SCHEME) != CURLUE_OK ||
-        curl_url_get(parsed.get(), part, &text, 0) != CURLUE_OK)
-        return "";
-    const std::unique_ptr<char, void (*)(void*)> kept(text, curl_free);
-    return text;
-}
-
-std::string hostOf(const std::string& url) { return partOf(url, CURLUPART_HOST); }
-bool provesItsName(const std::string& url) { return partOf(url, CURLUPART_SCHEME) == "https"; }
 
 std::string percentEncoded(std::string_view value) {
     std::string text;

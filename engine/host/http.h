@@ -88,5 +88,3 @@ private:
 };
 
 std::string percentEncoded(std::string_view value);  // of a single query value
-std::string hostOf(const std::string& url);          // as a request would read it; "" when it can't
-bool provesItsName(const std::string& url);

@@ -33,7 +33,6 @@ struct Value::Content {
 };
 
 static constexpr int kDepth = 1000;
-static constexpr size_t kMostValues = 1'000'000;  // an empty list is 3 bytes of text, but some 150 in memory
 
 Value::Value(bool value) : m_kind(Kind::boolean) { m_number.boolean = value; }
 Value::Value(int value) : m_kind(Kind::integer) { m_number.integer = value; }
@@ -136,10 +135,8 @@ struct Builder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
     };
     std::vector<Level> open;
     Value root;
-    size_t count = 0;
 
     bool put(Value value) {
-        if (++count > kMostValues) return false;
         if (open.empty()) {
             root = std::move(value);
             return true;

@@ -2,36 +2,12 @@
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "engine/base/log.h"
-#include "engine/base/utf8.h"
 #include "engine/host/files.h"
 #include <openssl/evp.h>
 
 // The file: a line a setting, "key=value"; those of the scrambled store begin with "~". "\", line ends and the key's "=" are escaped.
 // A last line tells a whole file from a cut one. Files of the first version have none.
 static constexpr std::string_view kHead = "settings 2\n", kFoot = "end\n", kFirstHead = "settings 1\n";
-
-// Much more than the game has to remember: what is beyond it comes from a server that wants the disk.
-static constexpr size_t kLongestKey = 1000, kLongestText = 1 << 20, kLargestFile = 4 << 20;
-
-using Texts = std::map<std::string, std::string>;
-static bool hasRoom(const std::string& key, size_t size, std::initializer_list<const Texts*> stores) {
-    size_t all = key.size() + size;
-    for (const Texts* texts : stores)
-        for (auto& [name, text] : *texts) all += name.size() + text.size();
-    if (key.size() <= kLongestKey && size <= kLongestText && all <= kLargestFile) return true;
-    logWarn("settings: no room for {} bytes as {}", size, clampUtf8(key, 100));
-    return false;
-}
-
-// True: something has changed.
-static bool keep(Texts& texts, const Texts& others, const std::string& key, const std::string& text) {
-    const std::string* before = findIn(texts, key);
-    if (before && *before == text) return false;
-    const bool grows = !before || before->size() < text.size();
-    if (grows && !hasRoom(key, text.size(), {&texts, &others})) return false;
-    texts[key] = text;
-    return true;
-}
 
 static void appendEscaped(std::string& text, std::string_view part, bool key) {
     for (char c : part) {
@@ -148,8 +124,7 @@ void UserDefault::open(const std::string& file) {
             continue;
         }
         bool hidden = line[0] == '~';
-        const std::string key = unescaped(line.substr(hidden, equals - hidden));
-        if (key.size() <= kLongestKey) (hidden ? m_scrambled : m_values)[key] = unescaped(line.substr(equals + 1));
+        (hidden ? m_scrambled : m_values)[unescaped(line.substr(hidden, equals - hidden))] = unescaped(line.substr(equals + 1));
     }
     if (damaged) logWarn("{}: {} damaged settings left out", file, damaged);
 }
@@ -182,7 +157,10 @@ double UserDefault::getDoubleForKey(const std::string& key, double absent) const
 
 void UserDefault::setStringForKey(const std::string& key, const std::string& value) {
     std::lock_guard lock(m_mutex);
-    m_changed |= keep(m_values, m_scrambled, key, value);
+    auto [entry, fresh] = m_values.try_emplace(key, value);
+    if (!fresh && entry->second == value) return;
+    entry->second = value;
+    m_changed = true;
 }
 
 void UserDefault::setDoubleForKey(const std::string& key, double value) { setStringForKey(key, fmt::format("{}", value)); }
@@ -203,7 +181,11 @@ std::string UserDefault::getScrambledForKey(const std::string& key, const std::s
 
 void UserDefault::setScrambledForKey(const std::string& key, const std::string& value) {
     std::lock_guard lock(m_mutex);
-    m_changed |= keep(m_scrambled, m_values, key, scrambled(m_scrambleKey, key, value));
+    std::string stored = scrambled(m_scrambleKey, key, value);
+    std::string& place = m_scrambled[key];
+    if (place == stored) return;
+    place = std::move(stored);
+    m_changed = true;
 }
 
 void UserDefault::deleteScrambledForKey(const std::string& key) {

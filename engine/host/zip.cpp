@@ -62,26 +62,10 @@ Result<std::vector<ZipEntry>> zipEntries(const std::string& path) {
     return Failure{hostile ? path + ": an entry would lie outside its folder" : path + ": no archive, or damaged"};
 }
 
-static constexpr uint64_t kMostSpace = 1 << 30;
-static constexpr uint64_t kLeastSpace = 4096;  // on a disk an empty file takes some too
-static uint64_t spaceOf(uint64_t size) { return std::max(kLeastSpace, size); }
-
-uint64_t spaceOfFolder(const std::string& folder) {
-    uint64_t used = 0;
-    std::error_code error;
-    for (std::filesystem::recursive_directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
-        std::error_code unknown;  // of a folder, and of a file that has just been renamed or removed
-        const uint64_t size = entry->file_size(unknown);
-        used += unknown ? kLeastSpace : std::min(kMostSpace, spaceOf(size));
-    }
-    return used;
-}
-
 uint64_t roomIn(const std::string& folder) {
-    const uint64_t used = spaceOfFolder(folder);
     std::error_code error;
     const auto disk = std::filesystem::space(folder, error);
-    return error ? 0 : std::min(kMostSpace - std::min(kMostSpace, used), uint64_t(disk.available) / 2);
+    return error ? 0 : disk.available / 2;
 }
 
 bool unzip(const std::string& path, const std::function<std::string(const ZipEntry&)>& take) {
@@ -94,11 +78,11 @@ bool unzip(const std::string& path, const std::function<std::string(const ZipEnt
     // A few bytes can stand for a full disk. No entry gives more than the size that it tells.
     uint64_t room = roomIn(path.substr(0, path.rfind('/') + 1));
     for (const ZipEntry& entry : *entries) {
-        if (spaceOf(entry.size) > room) {
+        if (entry.size > room) {
             logWarn("{}: too large to unpack", path);
             return false;
         }
-        room -= spaceOf(entry.size);
+        room -= entry.size;
     }
     std::string broken;
     Archive archive(unzOpen64(path.c_str()), unzClose);

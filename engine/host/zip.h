@@ -10,9 +10,7 @@ struct ZipEntry {
 };
 // Walks the entries in order; `take` answers where to write one (full path), or "" to leave it out. False when anything failed.
 bool unzip(const std::string& archive, const std::function<std::string(const ZipEntry&)>& take);
-uint64_t spaceOfFolder(const std::string& folder);  // on the disk, of all that lies in it
-// For what comes from outside into that folder: 1 GB for all that lies there together, and never more than half of what the disk has left.
-uint64_t roomIn(const std::string& folder);
+uint64_t roomIn(const std::string& folder);  // for what comes from outside: half of what the disk has left
 Result<std::vector<ZipEntry>> zipEntries(const std::string& archive);
 
 // zlib or gzip, told by the first bytes; at most `limit` bytes come out.

@@ -36,9 +36,9 @@ std::string pageName(const Id& uid, int number) { return md5Hex(fmt::format("{}_
 std::string portraitFrom(const std::string& bytes) {
     constexpr int kWidest = 1024, kSide = 256;
     const bool isKnown = bytes.starts_with("\xff\xd8\xff") || bytes.starts_with("\x89PNG\r\n");
-    const auto photo = isKnown && bytes.size() <= kLargestPhoto ? decodePicture(bytes.data(), bytes.size(), kWidest) : nullptr;
+    const auto photo = isKnown && bytes.size() <= kLargestPhoto ? decodePicture(bytes.data(), bytes.size()) : nullptr;
     std::vector<uint8_t> portrait;
-    if (!photo || !encodePng(*scaledDown(*photo, kSide, kSide), portrait)) return "";
+    if (!photo || std::max(photo->width, photo->height) > kWidest || !encodePng(*scaledDown(*photo, kSide, kSide), portrait)) return "";
     return std::string(portrait.begin(), portrait.end());
 }
 

@@ -3,6 +3,7 @@
 #include "Ext/net/messages.h"
 #include "address.h"
 #include "engine/base/clock.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "proof.h"
@@ -16,7 +17,6 @@ namespace server {
 
 // Clients say little. What they take from us may be far longer.
 constexpr size_t kLongestOfStranger = 16 << 10, kLongestOfPlayer = 256 << 10;
-constexpr size_t kMostKeys = 1000;  // of a request's dictionary
 
 // --- ports
 
@@ -76,7 +76,6 @@ template <class Listener> void GameServer::connect(Listener& listener, int index
                 listener.Close(id);
             };
             session->host = [&listener, id] { return listener.addressOf(id); };
-            session->machine = machineOf(session->host());
             session->reached = [&listener, id] { return listener.ownAddressOf(id); };
             session->setStanding = [&listener, id](PeerPlace::Standing standing) { listener.setStanding(id, standing); };
             session->reader.onBody = [this, s = session.get()](const std::vector<uint8_t>& body) { onMessage(*s, body); };
@@ -173,16 +172,13 @@ void GameServer::workOff(Session& session) {
     session.isBehind = spent >= share && !session.isOver;
 }
 
-// First comes the machine whose turn is longest ago, and from there likewise.
+// First comes whose last turn is longest ago.
 void GameServer::workOffAll() {
     m_lordsSpent = m_strangersSpent = 0;
     std::vector<Session*> behind;
     for (auto& [id, session] : m_sessions)
         if (session->isBehind) behind.push_back(session.get());
-    if (behind.empty()) return;
-    std::map<std::string, uint64_t> lastTurns;
-    for (auto& [id, session] : m_sessions) lastTurns[session->machine] = std::max(lastTurns[session->machine], session->lastTurn);
-    std::ranges::sort(behind, {}, [&](const Session* session) { return std::pair(lastTurns[session->machine], session->lastTurn); });
+    std::ranges::sort(behind, {}, &Session::lastTurn);
     for (Session* session : behind) workOff(*session);
 }
 
@@ -197,7 +193,7 @@ void GameServer::warnOfStranger(const std::string& what) {
 }
 
 void GameServer::onMessage(Session& session, std::span<const uint8_t> body) {
-    const CCSafeObject<Dictionary> message = readObject(body, {.mostKeys = kMostKeys});
+    const CCSafeObject<Dictionary> message = readObject(body);
     if (!message) return warnOfStranger(fmt::format("a message of {} bytes that can't be read", body.size()));
     CCSafeObject<Dictionary> params = message->getDictionary("p");
     if (!params) params = Dictionary::create();
@@ -215,7 +211,7 @@ void GameServer::onMessage(Session& session, std::span<const uint8_t> body) {
         send(session, kSystem, kLogout, reply);
         leave(session);
     } else if (controller == kExtension && action == kExtensionCall) {
-        const CCSafeObject<Dictionary> call = unwrapped(params->getDictionary("p"), {session.reader.longest, kMostKeys});
+        const CCSafeObject<Dictionary> call = unwrapped(params->getDictionary("p"), session.reader.longest);
         onCall(session, params->getString("c"), call ? *call : *Dictionary::create());
     }
 }
@@ -230,7 +226,7 @@ void GameServer::refuse(Session& session, const std::string& reason) {
 }
 
 void GameServer::onLogin(Session& session, const Dictionary& params) {
-    CCSafeObject<Dictionary> device = unwrapped(params.getDictionary("p"), {session.reader.longest, kMostKeys});
+    CCSafeObject<Dictionary> device = unwrapped(params.getDictionary("p"), session.reader.longest);
     if (!device) device = Dictionary::create();
     const std::string name = params.getString("un"), visitor = "cr_";
     if (name.starts_with(visitor)) return onVisit(session, name.substr(visitor.size()), params.getString("zn"));
@@ -240,18 +236,17 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
     const std::string secret = device->getString("uuid"), phone = device->getString("deviceId");
     bool isNew = uid.empty() || (uid == m_realm.nextUid() && secret.empty());
     Player* known = isNew ? nullptr : m_realm.find(uid);
-    if (isNew && (!mayBegin(phone) || !mayBeginFrom(session.machine))) {
+    if (isNew && !mayBegin(phone)) {
         // Nobody is locked out for that: he goes on where he last played.
         known = m_realm.lastEverOn(phone);
-        if (!known) return refuse(session, "E100903");
-        isNew = false;
+        isNew = !known;
     }
     if (isNew)
         m_realm.turn(m_now, [&] {
             beginNextIn(phone, params.getString("zn"));
             return true;
         });
-    Player* player = isNew ? m_realm.create(phone, m_now, {}, session.machine) : known;
+    Player* player = isNew ? m_realm.create(phone, m_now) : known;
     if (!player) return refuse(session, isNew ? m_realm.whyNotSaved() : "E001");
     std::string refused;
     m_realm.turn(m_now, [&] {
@@ -280,22 +275,6 @@ bool GameServer::mayBegin(const std::string& device) {
         return true;
     });
     return may;
-}
-
-// A house of friends, but not a guest with a crowd of games. Each game stays for good.
-bool GameServer::mayBeginFrom(const std::string& machine) {
-    constexpr int kMostInDay = 10, kMostInWeek = 20;
-    int ofDay = 0, ofWeek = 0;
-    m_realm.turn(m_now, [&] {
-        for (const Player* player : lookAtAll()) {
-            if (player->state->getString("_begunAt") != machine) continue;
-            const double age = m_now - player->section("user").getDouble("regTime") / 1000;
-            ofDay += age < 86400;
-            ofWeek += age < 7 * 86400;
-        }
-        return true;
-    });
-    return ofDay < kMostInDay && ofWeek < kMostInWeek;
 }
 
 void GameServer::accept(Session& session, Dictionary* reply) {
@@ -354,12 +333,18 @@ void GameServer::leave(Session& session) {
     session.visitor = nullptr;
 }
 
+// Through a forwarded port, this machine's own address leads nowhere. A game that joins asks for a page first.
+void GameServer::setAddressFor(const Session& session) {
+    const std::string* asked = findIn(m_askedHosts, session.host());
+    serverAddress = {asked ? *asked : session.reached(), port(), m_publicKey};
+}
+
 void GameServer::onCall(Session& session, const std::string& command, Dictionary& params) {
     Player* player = playerOf(session);
     // In the background it hears no push.
     if (!player && session.isPutOut) return sendCall(session, "push.user.off", nullptr);
     if (!player) return;
-    serverAddress = {session.reached(), port(), m_publicKey};
+    setAddressFor(session);
     const std::optional<Answer> other = intercept ? intercept(command, params) : std::nullopt;
     const Answer answer = other ? *other : m_realm.request(*player, command, params, m_now);
     for (const Message& push : answer.pushes)

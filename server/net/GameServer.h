@@ -54,7 +54,6 @@ private:
         std::function<void(std::span<const uint8_t>)> write;
         std::function<void()> close;
         std::function<std::string()> host;     // where it comes from
-        std::string machine;                   // that it comes from
         std::function<std::string()> reached;  // the address of this machine that it has dialled
         std::function<void(PeerPlace::Standing)> setStanding;
         SNCHelper::PacketReader reader;
@@ -72,6 +71,7 @@ private:
     };
     explicit GameServer(const Options& options);
     Player* playerOf(Session& session);
+    void setAddressFor(const Session& session);
     void leave(Session& session);
     void onVisit(Session& session, const Id& uid, const std::string& zone);
     bool listen(int port);
@@ -90,16 +90,14 @@ private:
     void accept(Session& session, Dictionary* reply);
     void enter(Session& session, Player& player, Dictionary* reply);
     bool mayBegin(const std::string& device);
-    bool mayBeginFrom(const std::string& machine);
 
     void onWebData(Session& session);
     bool playsFrom(const Id& uid, const std::string& host) const;
     bool mayRead(const struct PageRow& page, const WebRequest& request) const;
     size_t longestRequest(const WebRequest& request) const;
-    bool waitsForTooMuch(const Session& session) const;
     std::string answerWeb(const WebRequest& request);
     std::string serverList(const WebRequest& request);
-    class Value listEntry(const KingdomInfo& kingdom, const std::string& address) const;
+    class Value listEntry(const KingdomInfo& kingdom) const;
     std::optional<std::string> packageFile(const std::string& path) const;
     void namePackages(Dictionary& reply) const;  // in the reply to a login: the fields of "login.json" among the packages
 
@@ -109,6 +107,7 @@ private:
     std::vector<std::unique_ptr<UDPListener>> m_udp;
     std::vector<std::unique_ptr<TcpListener>> m_tcp;
     std::map<std::pair<int, uint64_t>, std::unique_ptr<Session>> m_sessions;  // by listener and its id
+    std::map<std::string, std::string> m_askedHosts;                          // by which each address has asked for a page last
     double m_lordsSpent = 0, m_strangersSpent = 0;                            // seconds of this step
     uint64_t m_turns = 0;
     double m_now, m_nextWarning = 0;

@@ -49,9 +49,7 @@ void TcpListener::accept(uint32_t current) {
 }
 
 void TcpListener::makeRoom(uint32_t current) {
-    std::vector<std::pair<Id, const PeerPlace*>> places;
-    for (auto& [id, peer] : m_peers) places.emplace_back(id, &peer);
-    end(whoMakesRoom(places, current));
+    end(std::ranges::min_element(m_peers, {}, [&](auto& entry) { return entry.second.worth(current); })->first);
 }
 
 void TcpListener::Update(uint32_t current) {
@@ -101,21 +99,12 @@ bool TcpListener::flush(Peer& peer, uint32_t current) {
     return isOpen;
 }
 
-size_t TcpListener::waitingFor(const std::string& machine) const {
-    size_t waiting = 0;
-    for (auto& [id, peer] : m_peers)
-        if (peer.machine == machine) waiting += peer.unsent.size() - peer.sent;
-    return waiting;
-}
-
 void TcpListener::Write(Id id, std::span<const uint8_t> bytes) {
     const auto found = m_peers.find(id);
     if (found == m_peers.end()) return;
     Peer& peer = found->second;
     // Without one answer the others would mean something else, so the connection ends.
-    if (!peer.unsent.empty() && (peer.unsent.size() - peer.sent + bytes.size() > UDPListener::MostWaiting ||
-                                 waitingFor(peer.machine) + bytes.size() > UDPListener::MostForMachine))
-        peer.isLost = true;
+    if (!peer.unsent.empty() && peer.unsent.size() - peer.sent + bytes.size() > UDPListener::MostWaiting) peer.isLost = true;
     if (!peer.isLost) peer.unsent.insert(peer.unsent.end(), bytes.begin(), bytes.end());
 }
 

@@ -42,7 +42,6 @@ private:
     explicit TcpListener(int socket) : m_socket(socket) {}
     void accept(uint32_t current);
     void makeRoom(uint32_t current);
-    size_t waitingFor(const std::string& machine) const;
     bool receive(Id id, uint32_t current);  // false: the other end is gone
     static bool flush(Peer& peer, uint32_t current);
     void end(Id id);

@@ -22,28 +22,26 @@ std::string keyIn(const std::string& players, bool makes) {
     return key;
 }
 
-std::string publicKeyOf(const std::string& key) { return whoProves(proofOf(key, "", ""), "", ""); }
+std::string publicKeyOf(const std::string& key) { return whoProves(proofOf(key, ""), ""); }
 
-std::string proofOf(const std::string& key, const std::string& question, const std::string& address) {
-    const std::string text = question + " " + address;
+std::string proofOf(const std::string& key, const std::string& question) {
     const Key pair(EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, bytesOf(key), key.size()), EVP_PKEY_free);
     const Context context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
     uint8_t proof[kPublicKey + kSignature];
     size_t known = kPublicKey, size = kSignature;
     const bool isMade = pair && EVP_PKEY_get_raw_public_key(pair.get(), proof, &known) == 1 &&
                         EVP_DigestSignInit(context.get(), nullptr, nullptr, nullptr, pair.get()) == 1 &&
-                        EVP_DigestSign(context.get(), proof + kPublicKey, &size, bytesOf(text), text.size()) == 1;
+                        EVP_DigestSign(context.get(), proof + kPublicKey, &size, bytesOf(question), question.size()) == 1;
     return isMade ? toHex(proof, sizeof proof) : "";
 }
 
-std::string whoProves(const std::string& proof, const std::string& question, const std::string& address) {
-    const std::string text = question + " " + address;
+std::string whoProves(const std::string& proof, const std::string& question) {
     const std::vector<uint8_t> bytes = fromHex(proof);
     if (bytes.size() != kPublicKey + kSignature) return "";
     const Key known(EVP_PKEY_new_raw_public_key(EVP_PKEY_ED25519, nullptr, bytes.data(), kPublicKey), EVP_PKEY_free);
     const Context context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
     const bool isTrue = known && EVP_DigestVerifyInit(context.get(), nullptr, nullptr, nullptr, known.get()) == 1 &&
-                        EVP_DigestVerify(context.get(), bytes.data() + kPublicKey, kSignature, bytesOf(text), text.size()) == 1;
+                        EVP_DigestVerify(context.get(), bytes.data() + kPublicKey, kSignature, bytesOf(question), question.size()) == 1;
     return isTrue ? toHex(bytes.data(), kPublicKey) : "";
 }
 

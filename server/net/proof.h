@@ -8,8 +8,7 @@ constexpr const char* kProofPage = "/gameservice/proof";
 
 std::string keyIn(const std::string& players, bool makes = false);  // of the server whose store lies in that folder; "": it has none yet
 std::string publicKeyOf(const std::string& key);                    // what others know him by
-// Of who has that key, to a question at an address. Who passes it on as his own needs the same address, in another network.
-std::string proofOf(const std::string& key, const std::string& question, const std::string& address);
-std::string whoProves(const std::string& proof, const std::string& question, const std::string& address);  // his public key; "": nobody
+std::string proofOf(const std::string& key, const std::string& question);      // of who has that key
+std::string whoProves(const std::string& proof, const std::string& question);  // his public key; "": nobody
 
 }  // namespace server

@@ -73,11 +73,12 @@ static WebRequest parse(std::string_view head, std::string_view body) {
     return request;
 }
 
-static size_t bodyLengthOf(std::string head) {
-    constexpr std::string_view field = "\r\ncontent-length:";
+// In small letters; "": it isn't there.
+static std::string fieldOf(std::string head, const std::string& name) {
+    const std::string field = "\r\n" + name + ":";
     std::ranges::transform(head, head.begin(), [](unsigned char c) { return std::tolower(c); });
     const size_t at = head.find(field);
-    return at == head.npos ? 0 : std::max(0, toInt(trimmed(std::string_view(head).substr(at + field.size()))));
+    return at == head.npos ? "" : std::string(trimmed(head.substr(at + field.size(), head.find("\r\n", at + 2) - at - field.size())));
 }
 
 static std::string response(int status, std::string_view body = {}) {
@@ -85,11 +86,11 @@ static std::string response(int status, std::string_view body = {}) {
     return fmt::format("HTTP/1.1 {} {}\r\nContent-Length: {}\r\nConnection: close\r\n\r\n{}", status, word, body.size(), body);
 }
 
-Value GameServer::listEntry(const KingdomInfo& kingdom, const std::string& address) const {
+Value GameServer::listEntry(const KingdomInfo& kingdom) const {
     Value server = Value::map();
     server.set("id", std::to_string(kingdom.id));
-    server.set("ip", address);
-    server.set("port", std::to_string(port()));
+    server.set("ip", serverAddress.host);
+    server.set("port", std::to_string(serverAddress.port));
     server.set("zone", kingdom.zone);
     return server;
 }
@@ -113,7 +114,7 @@ std::string GameServer::serverList(const WebRequest& request) {
             const CausedBy reader(players.empty() ? Id() : players.begin()->first);  // in his language
             for (const KingdomInfo& kingdom : kingdoms) {
                 if (kingdom.id == kLaunchCentre) continue;
-                Value state = listEntry(kingdom, request.reached);
+                Value state = listEntry(kingdom);
                 state.set("name", kingdomName(kingdom.id));
                 const size_t listed = servers.size();
                 for (auto& [uid, home] : players) {
@@ -132,10 +133,9 @@ std::string GameServer::serverList(const WebRequest& request) {
     }
     if (value("sig") != md5Hex(device + value("t") + value("accList") + service::text("listSalt"))) return response(403);
     Player* player = m_realm.findDevice(device);
-    if (const std::string machine = machineOf(request.host); !player && mayBeginFrom(machine))
-        player = m_realm.create(device, m_now, {}, machine);
-    // Whoever can't begin a game hears at his login why not.
-    Value server = listEntry(kingdoms[player ? player->kingdom() - 1 : 0], request.reached);
+    if (!player && mayBegin(device)) player = m_realm.create(device, m_now);
+    // Whoever has had all his games goes on with one at his login.
+    Value server = listEntry(kingdoms[player ? player->kingdom() - 1 : 0]);
     if (player) {
         server.set("gameUid", player->uid);
         m_realm.turn(m_now, [&] {
@@ -210,15 +210,6 @@ size_t GameServer::longestRequest(const WebRequest& request) const {
     return row ? row->longest : PageRow{}.longest;
 }
 
-// Of one machine, a few files may be on their way at once.
-bool GameServer::waitsForTooMuch(const Session& session) const {
-    constexpr int kMostFiles = 4;
-    const auto isFile = [](const Session& each) { return !each.isOver && each.webLength > PageRow{}.longest; };
-    return isFile(session) && std::ranges::count_if(m_sessions, [&](auto& entry) {
-                                  return isFile(*entry.second) && entry.second->machine == session.machine;
-                              }) > kMostFiles;
-}
-
 void GameServer::onWebData(Session& session) {
     const std::string_view all = session.web;
     // What follows the head may come in many pieces, and only waits.
@@ -226,18 +217,19 @@ void GameServer::onWebData(Session& session) {
     const size_t end = all.find("\r\n\r\n");
     if (std::min(end, all.size()) > PageRow{}.longest) return session.close();
     if (end == all.npos) return;
-    const std::string_view head = all.substr(0, end);
-    session.webLength = end + 4 + bodyLengthOf(std::string(head));
+    const std::string head(all.substr(0, end)), host = fieldOf(head, "host");
+    session.webLength = end + 4 + std::max(0, toInt(fieldOf(head, "content-length")));
+    if (!host.empty()) m_askedHosts[session.host()] = host.substr(0, host.rfind(':'));
     const auto requestWith = [&](std::string_view body) {
         WebRequest request = parse(all.substr(0, end + 2), body);
         request.host = session.host();
         request.reached = session.reached();
         return request;
     };
-    if (session.webLength > longestRequest(requestWith({})) || waitsForTooMuch(session)) return session.close();
+    if (session.webLength > longestRequest(requestWith({}))) return session.close();
     if (session.webLength > all.size()) return;
-    const WebRequest request = requestWith(all.substr(end + 4));
-    const std::string answer = answerWeb(request);
+    setAddressFor(session);
+    const std::string answer = answerWeb(requestWith(all.substr(end + 4)));
     session.write({reinterpret_cast<const uint8_t*>(answer.data()), answer.size()});
     session.close();
 }
@@ -250,11 +242,7 @@ bool GameServer::playsFrom(const Id& uid, const std::string& host) const {
 std::string GameServer::answerWeb(const WebRequest& request) {
     if (const auto other = interceptWeb ? interceptWeb(request) : std::nullopt) return *other;
     if (request.path == "/gameservice/getserverlist.php") return serverList(request);
-    serverAddress = {request.reached, port(), m_publicKey};
-    if (request.path == kProofPage) {
-        const std::string here = fmt::format("{}:{}", serverAddress.host, serverAddress.port);
-        return response(200, proofOf(keyIn(m_options.players), valueOf(request.query, "question"), here));
-    }
+    if (request.path == kProofPage) return response(200, proofOf(keyIn(m_options.players), valueOf(request.query, "question")));
     if (request.path == "/v2/client.php") {
         const auto page = translationPage(request.query);
         return page ? response(200, *page) : response(403);

@@ -86,7 +86,6 @@ TEST_CASE("a downloaded text file counts, until it is damaged") {
     texts->initINIInfo();
     CHECK(lang("1") == "downloaded");
     CHECK(lang("2") == "");
-    CHECK(packagedLang("2", packagedLang("1"), lang("1")) == "packaged men in downloaded");  // whatever a server has sent
 
     std::string tooLarge = packed("1=" + std::string(9000, 'x'), 1), bent = download;
     bent[9] ^= 1;

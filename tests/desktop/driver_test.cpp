@@ -211,25 +211,6 @@ TEST_CASE("homes of before: own server and last one know the player, and what wa
     FileUtils::remove(home);
 }
 
-TEST_CASE("where servers have sent too much together, the downloads of the longest ago go, and the player stays known there") {
-    const std::string home = BUILD_DIR "/test-homes/many", servers = home + "/servers/";
-    FileUtils::remove(home);
-    for (const std::string server : {"own", "joined", "lately", "long ago"}) {
-        FileUtils::makeFolder(servers + server + "/dresource");
-        FileUtils::write(servers + server + "/settings", "settings 2\nend\n");
-        FileUtils::write(servers + server + "/dresource/sheet", std::string(10000, ' '));
-    }
-    const std::string old = servers + "long ago/settings";
-    std::filesystem::last_write_time(old, std::filesystem::last_write_time(old) - std::chrono::hours(1));
-    limitDownloads(home, servers + "joined", 20000);
-    for (const std::string server : {"own", "joined", "lately", "long ago"}) {
-        INFO(server);
-        CHECK(FileUtils::exists(servers + server + "/settings"));
-        CHECK(FileUtils::exists(servers + server + "/dresource/sheet") == (server != "long ago"));
-    }
-    FileUtils::remove(home);
-}
-
 TEST_CASE("a server alone leaves the settings to the player who uses the same home") {
     const std::string home = BUILD_DIR "/test-homes/server-alone", file = home + "/servers/own/settings";
     FileUtils::remove(home);

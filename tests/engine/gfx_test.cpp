@@ -1,4 +1,3 @@
-#include "engine/base/clock.h"
 #include "engine/base/weak.h"
 #include "engine/gfx/backend_gles.h"
 #include "engine/gfx/decoders.h"
@@ -49,7 +48,7 @@ File png(Color4B premultiplied) {
     REQUIRE(encodePng(pixels, out));
     return out;
 }
-File jpeg(Color3B color, bool progressive = false) {
+File jpeg(Color3B color) {
     jpeg_compress_struct writer;
     jpeg_error_mgr errors;
     writer.err = jpeg_std_error(&errors);
@@ -63,7 +62,6 @@ File jpeg(Color3B color, bool progressive = false) {
     writer.in_color_space = JCS_RGB;
     jpeg_set_defaults(&writer);
     jpeg_set_quality(&writer, 100, true);
-    if (progressive) jpeg_simple_progression(&writer);
     jpeg_start_compress(&writer, true);
     File pixels = solid({color.r, color.g, color.b});
     for (int y = 0; y < kHeight; ++y) {
@@ -208,32 +206,6 @@ TEST_CASE("damaged pictures give nothing, and take little memory") {
             auto pixels = decodePicture(file.data(), file.size());
             if (pixels) CHECK(pixels->bytes.size() <= 64 << 20);
         }
-}
-
-TEST_CASE("a jpeg may come in scans, but not in thousands") {
-    File file = jpeg({200, 100, 50}, true);
-    CHECK(decodePicture(file.data(), file.size()));
-    constexpr uint8_t kScan[] = {0xFF, 0xDA};
-    const auto last = std::find_end(file.begin(), file.end(), std::begin(kScan), std::end(kScan));
-    const File scan(last, file.end() - 2);  // behind it stands the end's mark
-    for (int i = 0; i < 3000; ++i) file.insert(file.end() - 2, scan.begin(), scan.end());
-    CHECK_FALSE(decodePicture(file.data(), file.size()));
-}
-
-TEST_CASE("a png's texts aren't unpacked") {
-    const File text(7'000'000, 'a');
-    uLongf size = compressBound(text.size());
-    File packed(size);
-    REQUIRE(compress2(packed.data(), &size, text.data(), text.size(), 9) == Z_OK);
-    packed.resize(size);
-    const File body = joined(bytes("zTXt"), File{'k', 0, 0}, packed);
-    const File chunk = joined(big(uint32_t(body.size() - 4), 4), body, big(uint32_t(crc32(0, body.data(), uInt(body.size()))), 4));
-    constexpr int kBehindHeader = 33;
-    File file = png({200, 100, 50, 255});
-    for (int i = 0; i < 50; ++i) file.insert(file.begin() + kBehindHeader, chunk.begin(), chunk.end());
-    const double start = gameClock::processorTime();
-    CHECK(decodePicture(file.data(), file.size()));
-    CHECK(gameClock::processorTime() - start < 2);
 }
 
 TEST_CASE("blocks look the same from the graphics card and without it") {
@@ -395,33 +367,6 @@ TEST_CASE("a picture that nobody sees gives its memory back when it is short, an
     cache.releaseUnseen(last + 11);
     CHECK_FALSE(weak);
     FileUtils::remove(path);
-}
-
-TEST_CASE("however many pictures a server sends, the machine keeps memory for other things") {
-    const std::string shown = BUILD_DIR "/shown.png", late = BUILD_DIR "/late.png";
-    const File small = packed(kGreen, true), other = png(kGreen);
-    FileUtils::write(shown, small.data(), small.size());
-    FileUtils::write(late, other.data(), other.size());
-    Canvas canvas;
-    TextureCache& cache = TextureCache::getInstance();
-    CCSafeObject<Texture> texture = cache.addImage(shown);
-    auto* sprite = Sprite::createWithTexture(texture);
-    sprite->setPosition(32, 32);
-    canvas.scene->addChild(sprite);
-    for (int i = 0; i < 20; ++i) cache.addImage(std::make_shared<Pixels>(Pixels{4096, 4096}), fmt::format("huge {}", i));
-    canvas.draw();
-    CHECK(canvas.at(32, 32) == 'w');
-    CHECK_FALSE(cache.addImage(late));
-
-    texture->letGo();
-    for (int i = 0; i < 20; ++i) cache.removeTextureForKey(fmt::format("huge {}", i));
-    canvas.draw();
-    CHECK(canvas.at(32, 32) == 'g');
-    CHECK(cache.addImage(late));
-    for (auto& path : {shown, late}) {
-        cache.removeTextureForKey(path);
-        FileUtils::remove(path);
-    }
 }
 
 TEST_CASE("a packed picture is only decoded when it is first drawn, unless a worker asks for it") {

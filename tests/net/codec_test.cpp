@@ -121,11 +121,6 @@ TEST_CASE("codec: broken and hostile bytes give nothing") {
     CHECK(readObject(fromHex(nested(64))));
     CHECK_FALSE(readObject(fromHex(nested(65))));
     CHECK_FALSE(readObject(fromHex(nested(500'000))));
-    const Bytes keys = writeObject(*wireData(R"({"a": {"b": 1, "c": 2, "d": 3}})"));
-    CHECK(readObject(keys, {.mostKeys = 3}));
-    CHECK_FALSE(readObject(keys, {.mostKeys = 2}));
-    CHECK(readObject(keys, {.mostValues = 4}));
-    CHECK_FALSE(readObject(keys, {.mostValues = 3}));
 
     const Bytes whole = writeObject(*wireFile(SOURCE_DIR "/tests/files/init.json"));
     for (size_t cut = 0; cut < whole.size(); cut += 1 + whole.size() / 500) CHECK_FALSE(readObject(std::span(whole).first(cut)));

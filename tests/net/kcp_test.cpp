@@ -384,29 +384,6 @@ TEST_CASE("udp listener: whoever is reached at many addresses answers from the o
     CHECK(line.receive(*guest, 5) == "hello");
 }
 
-TEST_CASE("udp listener: little goes to an address from which nobody answers, whatever is said in its name") {
-    Loopback line;
-    line.server->onMessage = [&](UDPListener::Id id, auto) { line.server->Write(id, std::vector<uint8_t>(100'000)); };
-    const int socket = ::socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK, 0);
-    const sockaddr_in address{AF_INET, htons(uint16_t(line.server->port())), {htonl(INADDR_LOOPBACK)}, {}};
-    REQUIRE(connect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0);
-    End liar;
-    ssize_t said = 0, heard = 0;
-    for (int i = 0; i < 5'000; ++i, line.now += 10) {
-        if (i < 20) {
-            liar.send("hello");
-            liar.kcp->nextNumber = i;  // it has had all that may have come, and as it seems just now
-            if (i > 0) liar.kcp->acknowledgements = {{uint32_t(i - 1), line.now - 10}};
-            for (const std::string& datagram : liar.flush(line.now)) said += send(socket, datagram.data(), datagram.size(), 0);
-        }
-        line.server->Update(line.now);
-        char datagram[2048];
-        for (ssize_t size; (size = recv(socket, datagram, sizeof datagram, 0)) > 0;) heard += size;
-    }
-    CHECK(heard <= 3 * said);
-    close(socket);
-}
-
 TEST_CASE("udp session: a client learns at once that the server has started anew") {
     Loopback line;
     line.client->Write(bytesOf("one").data(), 3);

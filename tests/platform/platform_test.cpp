@@ -115,27 +115,6 @@ TEST_CASE("device answers are kept once they aren't empty") {
     CHECK(CCDevice::getLoginedInfo_Platform(0)->count() == 0);
 }
 
-TEST_CASE("a server's endless jobs don't fill the phone with notices for years") {
-    int planned = 0;
-    JavaBridge::getInstance().provide(java::notices::kClass, java::notices::pushNotification.name, [&](auto&) {
-        ++planned;
-        return JavaValue();
-    });
-    constexpr int kDay = 86400;
-    const auto plan = [](int id, int delay) { CCDevice::pushNotice(id, delay, "done", "1", "5"); };
-    CCDevice::cancelNotice(CCDevice::kAllNotices);
-    plan(1, 3000 * kDay);
-    CHECK(planned == 0);
-    for (int id = 1; id <= 3000; ++id) plan(id, kDay);
-    CHECK(planned == 100);
-    plan(1, 2 * kDay);  // the same job ends later
-    CCDevice::cancelNotice(2);
-    plan(3000, kDay);
-    CHECK(planned == 102);
-    CCDevice::cancelNotice(CCDevice::kAllNotices);
-    JavaBridge::getInstance().provide(java::notices::kClass, java::notices::pushNotification.name, [](auto&) { return JavaValue(); });
-}
-
 TEST_CASE("base64, also of what is cut off or followed by something else") {
     for (auto& [text, coded] :
          std::map<std::string, std::string>{{"", ""}, {"a", "YQ=="}, {"ab", "YWI="}, {"abc", "YWJj"}, {"\xFF\xFE\xFD\xFC", "//79/A=="}}) {

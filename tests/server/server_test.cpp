@@ -10,6 +10,7 @@
 #include "engine/host/threads.h"
 #include "server/account/secrets.h"
 #include "server/net/GameServer.h"
+#include "server/net/address.h"
 #include "server/net/proof.h"
 #include "tests/logged.h"
 #include "tests/test.h"
@@ -28,24 +29,20 @@ struct Server {
     const std::string folder = BUILD_DIR "/server-test";
     std::unique_ptr<GameServer> server;
     double now = 1600000000;
-    const char* dialled = "127.0.0.1";
 
-    explicit Server(const char* address = "127.0.0.1") {
+    Server() {
         FileUtils::remove(folder);
         FileUtils::makeFolder(folder);
         GameServer::Options options;
         options.players = folder + "/players";
         options.files = folder + "/packages";
         options.ports = {0};
-        options.address = address;
         server = GameServer::start(options);
         REQUIRE(server);
     }
-    int dial(int kind, in_addr_t from = INADDR_LOOPBACK) {
+    int dial(int kind) {
         const int socket = ::socket(AF_INET, kind, 0);
-        const sockaddr_in own{AF_INET, 0, {htonl(from)}, {}};
-        REQUIRE(bind(socket, reinterpret_cast<const sockaddr*>(&own), sizeof own) == 0);
-        sockaddr_in address{AF_INET, htons(uint16_t(server->port())), {inet_addr(dialled)}, {}};
+        sockaddr_in address{AF_INET, htons(uint16_t(server->port())), {htonl(INADDR_LOOPBACK)}, {}};
         REQUIRE(connect(socket, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0);
         const int on = 1;
         if (kind == SOCK_STREAM) setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
@@ -71,9 +68,9 @@ struct Server {
         const std::string answer = talk(socket, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
         return toHex(answer.data(), answer.size());
     }
-    std::string page(const std::string& address, const char* method = "POST") {
+    std::string page(const std::string& address, const char* method = "POST", const std::string& host = "127.0.0.1") {
         const int socket = dial(SOCK_STREAM);
-        const std::string answer = talk(socket, std::string(method) + " " + address + " HTTP/1.1\r\nHost: localhost\r\n\r\n");
+        const std::string answer = talk(socket, fmt::format("{} {} HTTP/1.1\r\nHost: {}\r\n\r\n", method, address, host));
         close(socket);
         return answer;
     }
@@ -84,28 +81,33 @@ constexpr const char* kHandshake =
 constexpr const char* kHandshakeReply = "8000141200030001630200000161030000000170120000";
 }
 
-TEST_CASE("server: it proves which one it is, at its own address alone") {
-    const char *address = "127.0.0.1", *dialled = address;
-    SUBCASE("that it was told") {}
-    SUBCASE("that this guest has dialled, if it listens at all") {
-        address = "0.0.0.0";
-        dialled = "127.0.0.2";
-    }
-    Server s(address);
-    s.dialled = dialled;
-    CHECK(s.page("/gameservice/getserverlist.php?uuid=dev1").find(fmt::format("\"ip\":\"{}\"", dialled)) != std::string::npos);
-    const auto ask = [&] {
-        const std::string answer = s.page("/gameservice/proof?question=who", "GET");
-        return answer.substr(answer.find("\r\n\r\n") + 4);
-    };
-    const std::string proof = ask(), here = fmt::format("{}:{}", dialled, s.server->port()), key = server::whoProves(proof, "who", here);
+TEST_CASE("server: it proves which one it is, and names the host by which it is asked") {
+    Server s;
+    const auto bodyOf = [&](const std::string& page) { return page.substr(page.find("\r\n\r\n") + 4); };
+    const std::string proof = bodyOf(s.page("/gameservice/proof?question=who", "GET")), key = server::whoProves(proof, "who");
     CHECK(key.size() == 64);
-    CHECK(server::whoProves(ask(), "who", here) == key);
+    CHECK(server::whoProves(bodyOf(s.page("/gameservice/proof?question=else", "GET")), "else") == key);
     std::string changed = proof;
     changed[0] = changed[0] == '0' ? '1' : '0';
-    const std::tuple<std::string, const char*, std::string> rows[] = {
-        {proof, "who else", here}, {proof, "who", "10.0.0.1:9933"}, {changed, "who", here}, {"", "who", here}};
-    for (auto& [text, question, address] : rows) CHECK(server::whoProves(text, question, address) == "");
+    for (auto& [text, question] : {std::pair{proof, "who else"}, {changed, "who"}, {std::string(), "who"}})
+        CHECK(server::whoProves(text, question) == "");
+
+    // Through a forwarded port, a guest knows it by another address than its own.
+    CHECK(s.page("/gameservice/getserverlist.php?uuid=dev1", "POST", "router:9000").find(R"("ip":"router")") != std::string::npos);
+    const int guest = s.dial(SOCK_STREAM);
+    s.talkHex(guest, kHandshake);
+    const auto say = [&](const std::vector<uint8_t>& bytes) {
+        return s.talk(guest, {reinterpret_cast<const char*>(bytes.data()), bytes.size()}, 1000);
+    };
+    say(SNCHelper::loginPacket("", "", "MUV1", nullptr));
+    std::string named;
+    s.server->intercept = [&](const std::string&, Dictionary&) {
+        named = server::serverAddress.host;
+        return std::nullopt;
+    };
+    say(SNCHelper::requestPacket("time.heartbeat.check", nullptr));
+    CHECK(named == "router");
+    close(guest);
 }
 
 TEST_CASE("server: a foreign client, byte for byte") {
@@ -208,7 +210,7 @@ TEST_CASE("server: what is sent by strangers harms nobody") {
     close(good);
 }
 
-TEST_CASE("server: neither a device nor an address begins games without end") {
+TEST_CASE("server: a device begins three games at most, and as many devices as like do so at one address") {
     Server s;
     const auto begin = [&](const std::string& device) {
         const int socket = s.dial(SOCK_STREAM);
@@ -219,29 +221,20 @@ TEST_CASE("server: neither a device nor an address begins games without end") {
         CHECK(s.talk(socket, {reinterpret_cast<const char*>(login.data()), login.size()}) != "");
         close(socket);
     };
-    for (int i = 0; i < 8; ++i) begin("one");
-    CHECK(toInt(s.server->realm().nextUid()) <= 1004);
-    for (int i = 0; i < 20; ++i) begin(std::to_string(i));
-    CHECK(s.server->realm().nextUid() == "1011");
-    const std::string list = s.page(kListForDev1);  // it leads to the login, which tells why he can't begin
-    CHECK((list.starts_with("HTTP/1.1 200") && list.find("gameUid") == list.npos));
-    constexpr double kDay = 86400;
-    for (int i = 20; i < 60; ++i, s.now += kDay / 20) begin(std::to_string(i));
-    CHECK(s.server->realm().nextUid() == "1021");  // nor does it in a week
-    const server::Player* left = s.server->realm().findDevice("0");
+    for (int i = 0; i < 8; ++i) begin("dev1");
+    const int next = toInt(s.server->realm().nextUid());
+    CHECK(next <= 1004);
+    const server::Player* left = s.server->realm().findDevice("dev1");
     s.server->realm().turn(s.now, [&] {
-        server::leaveDevice(server::lord(left->uid), "0");
+        server::leaveDevice(server::lord(left->uid), "dev1");
         return true;
     });
-    begin("0");  // he has left his game for another one, and goes on with it
-    CHECK(s.server->realm().findDevice("0") == left);
-    s.now += 7 * kDay;
-    begin("next week");
-    CHECK(s.server->realm().nextUid() == "1022");
-
-    CHECK(machineOf("192.168.0.10") != machineOf("192.168.0.11"));
-    CHECK(machineOf("2001:db8:1:2::7") == machineOf("2001:db8:1:2:3:4:5:6"));
-    CHECK(machineOf("2001:db8:1:2::7") != machineOf("2001:db8:1:3::7"));
+    const std::string list = s.page(kListForDev1);  // it leads to the login
+    CHECK((list.starts_with("HTTP/1.1 200") && list.find("gameUid") == list.npos));
+    begin("dev1");  // he has left his game for another one, and goes on with it
+    CHECK(s.server->realm().findDevice("dev1") == left);
+    for (int i = 0; i < 25; ++i) begin(std::to_string(i));
+    CHECK(toInt(s.server->realm().nextUid()) == next + 25);
 }
 
 TEST_CASE("server: oddities are told once a minute, however many come") {
@@ -290,36 +283,6 @@ TEST_CASE("server: who sends without a pause keeps nobody else waiting") {
     CHECK(answered == kCalls);
     close(busy);
     close(other);
-}
-
-TEST_CASE("server: the lords of one machine, however many, keep nobody on another waiting") {
-    Server s;
-    constexpr int kLords = 9;
-    std::vector<int> sockets;
-    for (int i = 0; i <= kLords; ++i) {
-        sockets.push_back(s.dial(SOCK_STREAM, INADDR_LOOPBACK + (i == kLords)));
-        s.talkHex(sockets.back(), kHandshake);
-        const auto login = SNCHelper::loginPacket("", "", "MUV1", nullptr);
-        REQUIRE(s.talk(sockets.back(), {reinterpret_cast<const char*>(login.data()), login.size()}, 1000) != "");
-    }
-    for (int step = 0; step < 5; ++step) s.server->step(s.now);
-    char room[65536];
-    for (int socket : sockets)
-        while (recv(socket, room, sizeof room, MSG_DONTWAIT) > 0) {
-        }
-    int answered = 0;
-    s.server->intercept = [&](const std::string&, Dictionary&) {
-        usleep(25'000);
-        ++answered;
-        return std::nullopt;
-    };
-    const auto call = SNCHelper::requestPacket("time.heartbeat.check", nullptr);
-    for (int socket : sockets)
-        for (int i = 0; i < 3; ++i) send(socket, call.data(), call.size(), MSG_NOSIGNAL);
-    for (int step = 0; step < 3; ++step) s.server->step(s.now);
-    CHECK(answered <= 3);
-    CHECK(recv(sockets.back(), room, sizeof room, MSG_DONTWAIT) > 0);
-    for (int socket : sockets) close(socket);
 }
 
 TEST_CASE("server: however many strangers there are, they share one share of a step, and each has his turn") {

@@ -5,7 +5,6 @@
 #include "tests/test.h"
 #include <filesystem>
 #include <map>
-#include <set>
 
 namespace {
 constexpr const char *kAnna = "Commander1001", *kBen = "Commander1002";  // by the order in which they came
@@ -190,27 +189,6 @@ TEST_CASE("a server knows its players at any address, who runs it from his own h
     }
     const ServerProcess stranger({}, "stranger");
     CHECK(play("eve", first).size() == 2);
-}
-
-TEST_CASE("who is sent on to another server goes only by his own word, and begins there as somebody else") {
-    const std::string first = ServerProcess::address(), second = "127.252" + first.substr(first.find('.', 4));
-    const ServerProcess other({"--listen", second}, "other"), server;
-    FileUtils::makeFolder(server.home + "/packages");
-    FileUtils::write(server.home + "/packages/login.json",
-                     fmt::format(R"({{"serverInfo":{{"ip":"{}","port":"9933","zone":"MUV1","uid":"1"}}}})", second));
-    PlayerProcess fay("fay");
-    fay.press("Stay", "Go there");  // the server insists
-    fay.press("Go there", "m_homeBG");
-    fay.quit();
-    std::set<std::string> devices, played;
-    for (const auto& folder : std::filesystem::directory_iterator(fay.home + "/servers")) {
-        UserDefault settings;
-        settings.open(folder.path() / "settings");
-        devices.emplace(asText(*FileUtils::read(folder.path() / "LocalDeviceUid.bin")));
-        played.insert(settings.getStringForKey("account_ip") + settings.getStringForKey("game_uid"));
-    }
-    CHECK(devices.size() == 2);
-    CHECK(played == std::set<std::string>{"", second + "1001"});
 }
 
 TEST_CASE("a speed-up counts though the game is closed at once") {

@@ -2,17 +2,12 @@
 #include "Ext/CCDevice.h"
 #include "Ext/CCThreadManager.h"
 #include "Ext/ciphers.h"
-#include "Ext/serviceSettings.h"
 #include "Ext/utils/uiUtils.h"
 #include "engine/base/log.h"
 #include "engine/base/weak.h"
 #include "engine/host/files.h"
 #include "engine/host/http.h"
-#include "engine/host/threads.h"
-#include "engine/host/zip.h"
 #include <sys/stat.h>
-
-constexpr int kLongestSide = 2048;  // anybody's picture may come from there
 
 static void call(CallFunc* callback, Ref* object) {
     if (!callback) return;
@@ -31,15 +26,13 @@ void HFUrlImage::startLoadImageAsync(const std::string& url, CallFunc* callback)
     m_pixels = nullptr;
     m_texture = nullptr;
     m_callback = callback;
-    if (!service::mayAsk(url))
-        return runOnMainThread([self = CCSafeObject<HFUrlImage>(this), load = ++m_load] { self->finish(load, nullptr); });
     auto request = CCSafeObject<HttpRequest>::adopt(new HttpRequest);
     request->setUrl(url);
     request->setResponseCallback([self = CCSafeObject<HFUrlImage>(this), load = ++m_load](HttpClient*, HttpResponse* response) {
         if (!response->isSucceed() || response->getResponseCode() != 200) return self->finish(load, nullptr);
         CCThreadManager::getInstance()->runInNewThread([self, load, bytes = std::move(response->data)] {
             CCThreadManager::getInstance()->runInMainThread(
-                [self, load, pixels = decodePicture(bytes.data(), bytes.size(), kLongestSide)] { self->finish(load, pixels); });
+                [self, load, pixels = decodePicture(bytes.data(), bytes.size())] { self->finish(load, pixels); });
         });
     });
     HttpClient::getInstance().send(request);
@@ -120,13 +113,9 @@ void HFUrlImageCache::store(HFUrlImage* image) {
     const std::string& url = image->getImageUrl();
     if (!image->getPixels()) return answer(url, "");
     CCThreadManager::getInstance()->runInNewThread(
-        [self = WeakObject<HFUrlImageCache>(this),
-         url,
-         path = getCachePath(url),
-         home = FileUtils::getInstance().getWritablePath(),  // on a memory card lie the player's own files
-         pixels = image->getPixels()] {
+        [self = WeakObject<HFUrlImageCache>(this), url, path = getCachePath(url), pixels = image->getPixels()] {
             Bytes png;
-            const bool stored = encodePng(*pixels, png) && png.size() < roomIn(home) && FileUtils::write(path, png.data(), png.size());
+            const bool stored = encodePng(*pixels, png) && FileUtils::write(path, png.data(), png.size());
             if (!stored) logWarn("can't write {}", path);
             CCThreadManager::getInstance()->runInMainThread([=] {
                 if (self) self->answer(url, stored ? path : "");

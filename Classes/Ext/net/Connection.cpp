@@ -169,8 +169,7 @@ void Connection::tell(std::function<void(Events&)> event) {
 
 void Connection::run() {
     while (pass()) {
-        if (isAhead()) std::this_thread::sleep_for(std::chrono::milliseconds(5));  // what waits on the line would end its own pause
-        else line_->wait(backgroundSince_ > 0 ? kBackgroundPause : kPause, waker_);
+        line_->wait(backgroundSince_ > 0 ? kBackgroundPause : kPause, waker_);
         AutoreleasePool::current().drain();
     }
     line_ = nullptr;
@@ -208,20 +207,12 @@ bool Connection::pass() {
     if (!line_->update()) end(true);
     if (closing) return false;
 
-    if (isAhead()) lastReceived_ = now;  // nobody has listened
     std::vector<uint8_t> bytes;
-    while (!ended_ && !isAhead()) {
-        using Next = SNCHelper::PacketReader::Next;
-        const Next next = reader_.handOnNext();
-        if (next == Next::tooLong) {
+    while (!ended_ && line_->read(bytes)) {
+        lastReceived_ = now;
+        if (!reader_.read(bytes)) {
             logWarn("connection: the server's packets can't be told apart any more");
             end(true);
-        } else if (next == Next::leftOut) {
-            logWarn("connection: a message that doesn't uncompress is left out");
-        } else if (next == Next::none) {
-            if (!line_->read(bytes)) break;
-            lastReceived_ = now;
-            reader_.add(bytes);
         }
     }
     // An attempt that nobody answers ends quietly: whoever made it has a time-out of its own.
@@ -242,16 +233,8 @@ void Connection::beat(double now) {
     line_->write(SNCHelper::requestPacket("time.heartbeat.check", params, secret_));
 }
 
-// A message takes many times the memory that it took on the line, so only a few are read ahead. With a stepped clock this is the main
-// thread itself.
-bool Connection::isAhead() const {
-    constexpr int kMostUntold = 8;
-    return untold_ >= kMostUntold && !gameClock::usesSteps();
-}
-
 void Connection::onBody(std::span<const uint8_t> body) {
     if (ended_) return;
-    const AutoreleasePool::Inner untilRead;
     const ServerMessage message = SNCHelper::readMessage(body);
     if (!connected_) {
         // Whatever else comes first isn't our server.
@@ -259,13 +242,7 @@ void Connection::onBody(std::span<const uint8_t> body) {
         connected_ = true;
         return tell([](Events& events) { events.connected(); });
     }
-    if (message.content) {
-        ++untold_;
-        tell([this, content = message.content](Events& events) {
-            --untold_;
-            events.received(content);
-        });
-    }
+    if (message.content) tell([content = message.content](Events& events) { events.received(content); });
     if (message.kind == ServerMessage::ended) end(false);
     if (message.kind == ServerMessage::dropped) end(true);
 }

@@ -40,7 +40,6 @@ private:
     bool openLine();
     void beat(double now);
     void onBody(std::span<const uint8_t> body);
-    bool isAhead() const;
     void tell(std::function<void(Events&)> event);
     void end(bool lost);
 
@@ -54,7 +53,7 @@ private:
     std::vector<std::vector<uint8_t>> queue_;  // under the mutex
     std::atomic<double> backgroundSince_{0};   // 0: in front
     std::atomic<bool> closing_{false}, secret_{false};
-    std::atomic<int> worldTimeLead_{0}, untold_{0};  // messages that the main thread has still to take
+    std::atomic<int> worldTimeLead_{0};
     Waker waker_;
 
     std::unique_ptr<Line> line_;  // from here on: the connection's thread

@@ -4,10 +4,6 @@
 #include <cstdint>
 #include <string>
 #include <utility>
-#include <vector>
-
-// What counts as one machine: by IPv6 each has a whole network of addresses, told by their first half.
-std::string machineOf(const std::string& host);
 
 struct PeerPlace {
     // Whoever has left the game, or was put out of it, may come back; till then he is the first to make room.
@@ -17,8 +13,7 @@ struct PeerPlace {
     std::string host;        // where the other end is, without its port
     uint32_t lastHeard = 0;  // milliseconds
     Standing standing = kStranger;
-    std::string machine = machineOf(host);
-};
 
-// Who has been silent longest, first of a machine that has more than half of the places, then of the lowest standing.
-uint64_t whoMakesRoom(const std::vector<std::pair<uint64_t, const PeerPlace*>>& places, uint32_t current);
+    // The least one makes room: who doesn't play, and of equals who has been silent longest.
+    std::pair<Standing, int64_t> worth(uint32_t current) const { return {standing, -int64_t(current - lastHeard)}; }
+};

@@ -19,9 +19,6 @@ constexpr int32_t Silence = 60'000;  // milliseconds until a session ends
 
 // More would overflow the socket buffer of a client that didn't ask for a larger one, and most datagrams be sent twice.
 constexpr int SendWindow = 128;
-// Anybody can name another's address as his own, so little goes there until somebody has answered from it.
-constexpr int FirstSendWindow = 1, MostForOne = 3;  // segments; bytes for each that came from there
-constexpr int ReceiveWindow = 1024;                 // of players
 
 // `own` is the address of this machine that was dialled. Where it listens at all that it has, an answer from another one isn't heard.
 using Note = char[CMSG_SPACE(sizeof(in_pktinfo))];
@@ -55,30 +52,14 @@ void sendTo(int socket, const std::string& address, in_addr own, const char* byt
 }  // namespace
 
 UDPListener::Session::Session(UDPListener* listener, const std::string& address, in_addr own, uint32_t conv)
-    : PeerPlace{hostOf(address)}, listener(listener), address(address), own(own), kcp(ikcp_create(conv, this), ikcp_release),
-      clockOffset(listener->random_()) {
+    : PeerPlace{hostOf(address)}, listener(listener), address(address), own(own), kcp(ikcp_create(conv, this), ikcp_release) {
     ikcp_nodelay(kcp.get(), 1, 30, 2, 1);
-    ikcp_wndsize(kcp.get(), FirstSendWindow, 0);
-    kcp->isWary = true;
-    kcp->output = [](const char* bytes, int length, ikcpcb* kcp, void* user) {
-        auto* session = static_cast<Session*>(user);
-        if (!kcp->measured) {
-            if (session->sent + length > MostForOne * session->heard) return 0;
-            session->sent += length;
-        }
+    ikcp_wndsize(kcp.get(), SendWindow, 1024);
+    kcp->output = [](const char* bytes, int length, ikcpcb*, void* user) {
+        const auto* session = static_cast<Session*>(user);
         sendTo(session->listener->socket_, session->address, session->own, bytes, size_t(length));
         return length;
     };
-}
-
-int UDPListener::Session::take(const char* datagram, long length, uint32_t current) {
-    kcp->current = current + clockOffset;
-    const int result = ikcp_input(kcp.get(), datagram, length);
-    if (result < 0) return result;
-    lastHeard = current;
-    heard += length;
-    if (kcp->measured) ikcp_wndsize(kcp.get(), SendWindow, 0);
-    return result;
 }
 
 std::unique_ptr<UDPListener> UDPListener::Listen(const std::string& address, int port) {
@@ -110,7 +91,7 @@ int UDPListener::port() const {
 }
 
 void UDPListener::Update(uint32_t current) {
-    for (auto& [id, session] : sessions_) session->kcp->current = current + session->clockOffset;
+    for (auto& [id, session] : sessions_) session->kcp->current = current;
     for (int i = 0; i < MostDatagramsHeard; i++) {
         char datagram[2048];
         std::string address;
@@ -141,21 +122,19 @@ void UDPListener::input(const std::string& address, in_addr own, const char* dat
             return;
         }
         auto fresh = std::make_unique<Session>(this, address, own, conv);
-        if (fresh->take(datagram, length, current) < 0) return;
+        fresh->kcp->current = fresh->lastHeard = current;
+        if (ikcp_input(fresh->kcp.get(), datagram, length) < 0) return;
         if (session) end(known->second);
         if (sessions_.size() >= PeerPlace::kMost) makeRoom(current);
         byAddress_[address] = ++lastId_;
         sessions_[lastId_] = std::move(fresh);
         return;
     }
-    session->take(datagram, length, current);
+    if (ikcp_input(session->kcp.get(), datagram, length) == 0) session->lastHeard = current;
 }
 
 void UDPListener::makeRoom(uint32_t current) {
-    std::vector<std::pair<Id, const PeerPlace*>> places;
-    places.reserve(sessions_.size());
-    for (const auto& [id, session] : sessions_) places.emplace_back(id, session.get());
-    end(whoMakesRoom(places, current));
+    end(std::ranges::min_element(sessions_, {}, [&](auto& entry) { return entry.second->worth(current); })->first);
 }
 
 void UDPListener::readMessages(Id id) {
@@ -170,22 +149,12 @@ void UDPListener::readMessages(Id id) {
     }
 }
 
-static size_t waitingIn(const ikcpcb& kcp) { return size_t(ikcp_waitsnd(&kcp)) * kcp.mtu; }
-
-size_t UDPListener::waitingFor(const std::string& machine) const {
-    size_t waiting = 0;
-    for (auto& [id, session] : sessions_)
-        if (session->machine == machine) waiting += waitingIn(*session->kcp);
-    return waiting;
-}
-
 bool UDPListener::Write(Id id, std::span<const uint8_t> bytes) {
     Session* session = find(id);
     if (!session) return false;
-    const size_t waiting = waitingIn(*session->kcp);
+    const size_t waiting = size_t(ikcp_waitsnd(session->kcp.get())) * session->kcp->mtu;
     // Without one answer the others would mean something else, so the session ends.
-    if (waiting > 0 && (waiting + bytes.size() > MostWaiting || waitingFor(session->machine) + bytes.size() > MostForMachine))
-        session->isLost = true;
+    if (waiting > 0 && waiting + bytes.size() > MostWaiting) session->isLost = true;
     while (!session->isLost && !bytes.empty()) {
         const auto piece = bytes.first(std::min(bytes.size(), LongestPiece));
         ikcp_send(session->kcp.get(), reinterpret_cast<const char*>(piece.data()), int(piece.size()));
@@ -213,10 +182,7 @@ std::string UDPListener::ownAddressOf(Id id) const {
 }
 
 void UDPListener::setStanding(Id id, PeerPlace::Standing standing) {
-    Session* session = find(id);
-    if (!session) return;
-    session->standing = standing;
-    if (standing == PeerPlace::kPlayer) ikcp_wndsize(session->kcp.get(), 0, ReceiveWindow);
+    if (Session* session = find(id)) session->standing = standing;
 }
 
 std::string UDPListener::hostOf(const std::string& address) {

@@ -9,7 +9,6 @@
 #include <map>
 #include <memory>
 #include <netinet/in.h>
-#include <random>
 #include <span>
 #include <string>
 
@@ -17,7 +16,7 @@ class UDPListener {
 public:
     using Id = uint64_t;  // of a session; never used again
     // Bytes beside one answer, which may be a large file: who doesn't read must not fill our memory.
-    static constexpr size_t MostWaiting = 4 << 20, MostForMachine = 4 * MostWaiting;  // a house of friends
+    static constexpr size_t MostWaiting = 4 << 20;
 
     // Nothing when the port is taken. Port 0 takes a free one.
     static std::unique_ptr<UDPListener> Listen(const std::string& address, int port);
@@ -46,7 +45,6 @@ public:
     std::string addressOf(Id id) const;                     // without its port; "": there is no such session
     static std::string hostOf(const std::string& address);  // the same, of the bytes of a sockaddr
     std::string ownAddressOf(Id id) const;                  // this machine's, as the other end has dialled it
-    // Only players may send much at a time.
     void setStanding(Id id, PeerPlace::Standing standing);
     // Sends what was written, once, and forgets the session. For a farewell that must arrive leave the session alone: it
     // ends by itself when the client is gone.
@@ -55,13 +53,10 @@ public:
 private:
     struct Session : PeerPlace {
         Session(UDPListener* listener, const std::string& address, in_addr own, uint32_t conv);
-        int take(const char* datagram, long length, uint32_t current);  // see ikcp_input
         UDPListener* listener;
         std::string address;  // the bytes of a sockaddr
         in_addr own;
         std::unique_ptr<ikcpcb, void (*)(ikcpcb*)> kcp;
-        const uint32_t clockOffset;  // so that nobody can guess the times in our segments
-        size_t heard = 0, sent = 0;  // bytes, the latter until somebody has answered
         bool isLost = false;
     };
 
@@ -69,12 +64,10 @@ private:
     void input(const std::string& address, in_addr own, const char* datagram, long length, uint32_t current);
     void makeRoom(uint32_t current);
     void readMessages(Id id);
-    size_t waitingFor(const std::string& machine) const;
     void end(Id id);
     Session* find(Id id);
 
     int socket_;
-    std::random_device random_;
     Id lastId_ = 0;
     std::map<Id, std::unique_ptr<Session>> sessions_;
     std::map<std::string, Id> byAddress_;

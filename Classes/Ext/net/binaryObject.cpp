@@ -182,9 +182,8 @@ void Writer::otherValue(Ref* object) {
 // Its functions answer objects with the reference that `new` gave, or null when the bytes are damaged.
 class Reader {
 public:
-    Reader(std::span<const uint8_t> bytes, const ObjectLimits& limits)
-        : m_at(bytes.data()), m_end(bytes.data() + bytes.size()), m_mostKeys(limits.mostKeys), m_valuesLeft(limits.mostValues),
-          m_rows(bytes.size() < 1024 ? 7 : 509) {}
+    explicit Reader(std::span<const uint8_t> bytes)
+        : m_at(bytes.data()), m_end(bytes.data() + bytes.size()), m_rows(bytes.size() < 1024 ? 7 : 509) {}
     Dictionary* top() { return number<uint8_t>() == kObject ? static_cast<Dictionary*>(object()) : nullptr; }
 
 private:
@@ -211,8 +210,7 @@ private:
     }
     int count() {
         const int16_t entries = number<int16_t>();
-        if (entries < 0 || size_t(entries) > m_valuesLeft) m_damaged = true;
-        else m_valuesLeft -= size_t(entries);
+        if (entries < 0) m_damaged = true;
         return entries;
     }
     // A few bytes may claim many entries, but each takes at least one.
@@ -260,9 +258,7 @@ private:
     Ref* object() {
         const size_t first = m_keys.size();
         size_t signature = 0;
-        const int entries = count();
-        if (entries > int(m_mostKeys)) m_damaged = true;
-        for (int left = entries; left > 0 && !m_damaged; --left) {
+        for (int left = count(); left > 0 && !m_damaged; --left) {
             const std::string_view key = textView();
             if (Ref* entry = value()) {
                 m_keys.emplace_back(key.data(), key.size());
@@ -310,8 +306,6 @@ private:
 
     static const Read readers[19];
     const uint8_t *m_at, *m_end;
-    const size_t m_mostKeys;
-    size_t m_valuesLeft;
     int m_depth = 1;
     bool m_damaged = false;
     std::vector<std::string_view> m_keys;  // of the dictionaries that are being read, the innermost last
@@ -351,10 +345,10 @@ std::vector<uint8_t> writeObject(const Dictionary& dictionary) {
     return writer.take();
 }
 
-CCSafeObject<Dictionary> readObject(std::span<const uint8_t> bytes, const ObjectLimits& limits) {
+CCSafeObject<Dictionary> readObject(std::span<const uint8_t> bytes) {
     std::optional<valueMemory::Batch> batch;
     if (bytes.size() >= kLargeMessage) batch.emplace();
-    return CCSafeObject<Dictionary>::adopt(Reader(bytes, limits).top());
+    return CCSafeObject<Dictionary>::adopt(Reader(bytes).top());
 }
 
 std::vector<uint8_t> writeSecretObject(const Dictionary& dictionary, Packing packing, const std::string& key) {
@@ -364,11 +358,9 @@ std::vector<uint8_t> writeSecretObject(const Dictionary& dictionary, Packing pac
     return secret;
 }
 
-CCSafeObject<Dictionary> readSecretObject(std::span<const uint8_t> bytes, Packing packing, const std::string& key,
-                                          const ObjectLimits& limits) {
+CCSafeObject<Dictionary> readSecretObject(std::span<const uint8_t> bytes, Packing packing, const std::string& key, size_t longest) {
     std::vector<uint8_t> plain;
-    const bool readable = packing == Packing::zlib
-                              ? aes_decode_buf_with_uncompress(bytes.data(), bytes.size(), keyOr(key), plain, limits.longest)
-                              : aes_decode_buf(bytes.data(), bytes.size(), keyOr(key), plain);
-    return readObject(readable && !plain.empty() ? std::span<const uint8_t>(plain) : bytes, limits);
+    const bool readable = packing == Packing::zlib ? aes_decode_buf_with_uncompress(bytes.data(), bytes.size(), keyOr(key), plain, longest)
+                                                   : aes_decode_buf(bytes.data(), bytes.size(), keyOr(key), plain);
+    return readObject(readable && !plain.empty() ? std::span<const uint8_t>(plain) : bytes);
 }

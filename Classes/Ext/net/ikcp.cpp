@@ -90,11 +90,10 @@ void acceptAllBefore(ikcpcb* kcp, uint32_t number) {
 void acceptAck(ikcpcb* kcp, uint32_t number, uint32_t time) {
     const uint32_t index = number - kcp->firstFlying;
     if (index >= kcp->flying.size() || kcp->flying[index].arrived) return;
-    measure(kcp, time);
-    if (kcp->isWary && !kcp->measured) return;
     ikcpcb::Waiting& segment = kcp->flying[index];
     segment.arrived = true;
     segment.data = {};
+    measure(kcp, time);
     // The time tells whether it was the last copy that arrived; an earlier one says nothing about what was sent since.
     if (time == segment.sentAt) kcp->newestArrived = std::max(kcp->newestArrived, segment.turn);
     dropArrived(kcp);
@@ -240,7 +239,7 @@ int ikcp_input(ikcpcb* kcp, const char* data, long size) {
         size -= header.length;
     }
     // Last, since acknowledgements are measured on segments that still fly.
-    if (kcp->measured || !kcp->isWary) acceptAllBefore(kcp, unacknowledged);
+    acceptAllBefore(kcp, unacknowledged);
     for (uint32_t i = before; i != kcp->firstFlying && kcp->congestionWindow < kcp->sendWindow; i++)
         kcp->congestionWindow += kcp->congestionWindow < kcp->slowStartEnd ? 1 : 1 / kcp->congestionWindow;
     return 0;

@@ -16,8 +16,6 @@ struct ikcpcb {
     Output output = nullptr;  // sends one datagram; what it returns is ignored, since lost ones are sent again
     uint32_t current = 0;     // the time, milliseconds
     bool stream = false;      // fill up datagrams with whatever is sent, without keeping messages apart
-    // Until a round trip is measured, only an acknowledgement that repeats a segment's time counts: others can be sent blindly.
-    bool isWary = false;
 
     // From here on only for ikcp.cpp.
     struct Waiting {

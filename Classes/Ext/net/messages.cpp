@@ -70,10 +70,10 @@ static ServerMessage loginReply(const Dictionary& params) {
     return reply("login", body, banned ? ServerMessage::reply : ServerMessage::ended);
 }
 
-CCSafeObject<Dictionary> unwrapped(Dictionary* params, const ObjectLimits& limits) {
+CCSafeObject<Dictionary> unwrapped(Dictionary* params, size_t longest) {
     const auto bytesOf = [&](const std::string& key) { return params ? dynamic_cast<CCByteArray*>(params->objectForKey(key)) : nullptr; };
-    if (auto* data = bytesOf("bindata")) return readSecretObject(data->bytes, Packing::none, {}, limits);
-    if (auto* data = bytesOf("cdata")) return readSecretObject(data->bytes, Packing::zlib, {}, limits);
+    if (auto* data = bytesOf("bindata")) return readSecretObject(data->bytes);
+    if (auto* data = bytesOf("cdata")) return readSecretObject(data->bytes, Packing::zlib, {}, longest);
     const int pieces = params ? params->getInt("cdata_size") : 0;
     if (pieces <= 0) return params;
     std::vector<uint8_t> joined;
@@ -82,7 +82,7 @@ CCSafeObject<Dictionary> unwrapped(Dictionary* params, const ObjectLimits& limit
         if (!piece || piece->bytes.empty()) break;
         joined.insert(joined.end(), piece->bytes.begin(), piece->bytes.end());
     }
-    return readSecretObject(joined, Packing::zlib, {}, limits);
+    return readSecretObject(joined, Packing::zlib, {}, longest);
 }
 
 static ServerMessage systemMessage(int action, const Dictionary& params) {

@@ -23,6 +23,6 @@ struct ServerMessage {
 ServerMessage readMessage(std::span<const uint8_t> body);
 
 // Parameters as they were, whatever they travelled in: enciphered, compressed, in pieces.
-CCSafeObject<Dictionary> unwrapped(Dictionary* params, const ObjectLimits& limits = {});
+CCSafeObject<Dictionary> unwrapped(Dictionary* params, size_t longest = 64 << 20);
 
 }  // namespace SNCHelper

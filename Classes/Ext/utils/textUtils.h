@@ -16,17 +16,6 @@ template <class... Args> std::string lang(std::string_view key, const Args&... a
     };
     return langWith(key, {textOf(arguments)...});
 }
-// While one lives, this thread reads the packaged game's own texts, whatever a server has sent: for what is asked to protect the player
-// from a server, and for what the phone shows after he has left it. Main thread.
-class PackagedTexts {
-public:
-    PackagedTexts();
-    ~PackagedTexts();
-};
-template <class... Args> std::string packagedLang(std::string_view key, const Args&... arguments) {
-    const PackagedTexts own;
-    return lang(key, arguments...);
-}
 
 namespace CCCommonUtils {
 // `split` keeps empty pieces and wants the whole separator; `splitString` drops empty pieces, and each letter of its separator is one.

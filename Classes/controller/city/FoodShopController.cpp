@@ -30,11 +30,9 @@ void FoodShopController::read(const Dictionary& state) {
     m_endTime = state.getDouble("endTime");
     m_foodReduce = state.getInt("currCost");
     const double left = (m_endTime - GlobalData::shared()->getMarchTime()) / 1000;
-    if (isInState() && foodSaved() > 0) scheduleNotice(20150820, left, packagedLang("78000015", written::count(foodSaved())), "21");
-    scheduleNotice(20150821,
-                   left + toInt(CCCommonUtils::getPropById(std::to_string(buildingTypes::kDiner), "idle_time")),
-                   packagedLang("78000016"),
-                   "22");
+    if (isInState() && foodSaved() > 0) scheduleNotice(20150820, left, lang("78000015", written::count(foodSaved())), "21");
+    scheduleNotice(
+        20150821, left + toInt(CCCommonUtils::getPropById(std::to_string(buildingTypes::kDiner), "idle_time")), lang("78000016"), "22");
 }
 
 void FoodShopController::initData(const Dictionary& state) { read(state); }

@@ -136,7 +136,7 @@ void FunBuildController::updateHavestPush() {
         if (setting->type != kPushKind) continue;
         if (setting->status == 1) {
             CCDevice::cancelNotice(kFullNotice);
-            CCDevice::pushNotice(kFullNotice, longest, packagedLang("105661"), std::to_string(setting->audio), "14");
+            CCDevice::pushNotice(kFullNotice, longest, lang("105661"), std::to_string(setting->audio), "14");
         }
         break;
     }

@@ -167,7 +167,7 @@ void PortActController::addPush() const {
     const int delay = cargoRewardTime - serverNow();
     if (cargoRewardTime <= 0 || delay <= 0) return;
     CCDevice::cancelNotice(kCargoNotice);
-    if (CCCommonUtils::isPushNotify(kRewardNotices)) CCDevice::pushNotice(kCargoNotice, delay, packagedLang("111090"), "0", "16");
+    if (CCCommonUtils::isPushNotify(kRewardNotices)) CCDevice::pushNotice(kCargoNotice, delay, lang("111090"), "0", "16");
     postNotification(notice::cargoTimeChanged);
 }
 

@@ -33,7 +33,7 @@ void HelicopterController::pushNotice() {
     constexpr int kNotice = 20151110, kKind = 9;
     CCDevice::cancelNotice(kNotice);
     const int left = helicopter().secondsLeft();
-    if (left > 0 && CCCommonUtils::isPushNotify(kKind)) CCDevice::pushNotice(kNotice, left, packagedLang("77004099"), "0", "27");
+    if (left > 0 && CCCommonUtils::isPushNotify(kKind)) CCDevice::pushNotice(kNotice, left, lang("77004099"), "0", "27");
 }
 
 void HelicopterController::setItems(const Array* list) {

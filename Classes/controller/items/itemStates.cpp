@@ -19,7 +19,7 @@ static void warnBeforeShieldEnds(const ItemState* shield) {
     constexpr int kNotice = 20160428, kAhead = 1800;
     const int left = shield ? int(shield->endTime / 1000) - GlobalData::shared()->getTimeStamp() : 0;
     CCDevice::cancelNotice(kNotice);
-    if (left > kAhead) CCDevice::pushNotice(kNotice, left - kAhead, packagedLang("106016"), "0", "28");
+    if (left > kAhead) CCDevice::pushNotice(kNotice, left - kAhead, lang("106016"), "0", "28");
 }
 
 static void replaceEffect(const Dictionary& entry) {

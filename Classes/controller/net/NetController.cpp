@@ -67,7 +67,13 @@ void NetController::purgeShared() {
 }
 
 NetController::NetController() {
-    useKeptServer();
+    Account account = AccountStore::load();
+    if (account.ip.empty()) {
+        account.ip = CCTypeDefinition::getServerIP();
+        account.port = CCTypeDefinition::getServerPort();
+        account.zone = CCTypeDefinition::getServerZone();
+    }
+    setServer(account);
     auto* bus = CCSafeNotificationCenter::getInstance();
     bus->addObserver(this, &NetController::onConnectionLost, notice::connectionLost);
     bus->addObserver(this, &NetController::onReLogin, "LoginKick");
@@ -82,16 +88,6 @@ void NetController::setServer(const Account& account) {
     setIp(account.ip);
     setPort(account.port);
     setZone(account.zone);
-}
-
-void NetController::useKeptServer() {
-    Account account = AccountStore::load();
-    if (account.ip.empty()) {
-        account.ip = CCTypeDefinition::getServerIP();
-        account.port = CCTypeDefinition::getServerPort();
-        account.zone = CCTypeDefinition::getServerZone();
-    }
-    setServer(account);
 }
 
 bool NetController::isConnected() const {
@@ -137,7 +133,6 @@ int NetController::getRealPort() {
 }
 
 void NetController::doConnect(Ref*) {
-    if (netHooks().isElsewhere(getIp(), getPort())) return;
     ++g_retry_connect;
     use_snc = settings().getBoolForKey("snc");
     m_dialogShown = false;

@@ -15,7 +15,6 @@ public:
     static void purgeShared();
 
     void setServer(const Account& account);  // for the next attempt
-    void useKeptServer();                    // that of the kept account; without one, the joined server
     bool isConnected() const override;
     void connect();  // unless it is up
     void doConnect(Ref* = nullptr) override;

@@ -14,7 +14,6 @@
 #include "controller/init/sections.h"
 #include "controller/platform/loadingRecords.h"
 #include "engine/base/log.h"
-#include "engine/host/process_memory.h"
 #include "engine/scene/scheduler.h"
 #include "netHooks.h"
 #include "records/GlobalData.h"
@@ -59,18 +58,8 @@ static bool hearsNow(Dictionary* push, const std::string& word) {
     return false;
 }
 
-// Much of what pushes bring is kept until the logout. Only the server knows how much that is, and the machine has other programs too.
-static bool hasRoomForMore() {
-    constexpr size_t kMostGrowth = size_t(2) << 30;
-    static const size_t atFirst = processMemory();
-    static bool isTold = false;
-    if (processMemory() < atFirst + kMostGrowth) return true;
-    if (!std::exchange(isTold, true)) logWarn("the server fills the memory: its pushes are dropped");
-    return false;
-}
-
 void PushBase::handleResponse(Dictionary* push) {
-    if (!push || !hasRoomForMore()) return;
+    if (!push) return;
     const std::string name = push->getString("cmd");
     if (data().inBackground) {
         // Somebody paid on another screen: that must not be lost.

@@ -16,9 +16,6 @@ struct NetHooks {
     Hook<void(const std::string& reason)> showBan{"showBan"};                  // "4;...", as the server sent it
     Hook<void(const std::string& text)> showAnnouncement{"showAnnouncement"};  // the server is in maintenance
 
-    // Another server is meant than the joined one. The player is asked, and joins it anew; this game has no line to it.
-    Hook<bool(const std::string& host, int port)> isElsewhere{"isElsewhere"};
-
     // a login was accepted
     Hook<void(Dictionary* reply)> readDownloads{"readDownloads"};  // packs and scripts that it names
 };

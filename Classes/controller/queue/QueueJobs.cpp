@@ -252,7 +252,6 @@ int QueueController::autoHavestMateTool(int qid, int buildingId) {
 
 // "" when there is nothing to tell.
 static std::string noticeText(const QueueInfo& queue) {
-    const PackagedTexts own;
     std::string text = queueTypes::of(queue.type).noticeText;
     if (queue.type == queueTypes::kBuilding) {
         FunBuildInfo* record = buildings().getFunbuildById(toInt(queue.key));

@@ -39,9 +39,7 @@ static const Dictionary* storyDue(const std::string& id, const std::string& key)
     if (!sharing::mayPublish(id)) return nullptr;
     const int told = toInt(settings().getStringForKey(key)), now = data().getTimeStamp();
     const Dictionary* story = sharing::record(id);
-    // They are told in his name, and a server may have as many reasons as it likes.
-    constexpr double kLeastPause = 3600;
-    if (told > 0 && now <= told + std::max(story->getDouble("Limit"), kLeastPause)) return nullptr;
+    if (told > 0 && now <= told + story->getDouble("Limit")) return nullptr;
     settings().setStringForKey(key, std::to_string(now));
     settings().flush();
     return story;

@@ -65,7 +65,7 @@ void setReturnReminders() {
     const bool settled = mainLevel() > 3;
     auto remind = [](int id, int days, const char* text, const char* type) {
         CCDevice::cancelNotice(id);
-        CCDevice::pushNotice(id, days * kDay, packagedLang(text), "0", type);
+        CCDevice::pushNotice(id, days * kDay, lang(text), "0", type);
     };
     remind(kFirstId, 2, settled ? "77770110" : "77770100", settled ? "24" : "23");
     for (int days = 3; days < 30; ++days) remind(kFirstId + days, days, days <= 6 ? "77770120" : "77770130", days <= 6 ? "25" : "26");
