@@ -85,8 +85,7 @@ struct Realm::Inside {
     long long lastSerial = 0;
     std::set<Id> online;
     std::map<Id, std::vector<Message>> heard;
-    // When a lord's requests left others something, and when they told others anything, lately.
-    std::map<Id, std::vector<double>> written, telling;
+    std::map<Id, std::vector<double>> telling;  // when a lord's requests told others something, lately
 
     // --- of the turn
     double now = 0, present = 0;
@@ -95,8 +94,7 @@ struct Realm::Inside {
     bool isEvent = false;     // nobody waits for its answer: after a power cut it runs again, so it needn't wait for the disk
     bool hasFailed = false;   // the last turn: something threw
     Player* asker = nullptr;  // keeps his pushes for the answer
-    Id causer;
-    bool hasWritten = false, hasToldOthers = false;
+    bool hasToldOthers = false;
     std::vector<Player*> held;
     std::set<Player*> told;
     std::map<Id, std::vector<Message>> forVisitors;
@@ -171,7 +169,6 @@ Player* Realm::Inside::playerOf(const Id& uid) {
 
 // What this tells was so before the turn's own rule, whose reply knows better.
 static void bringUpToDate(Player& player, double now) {
-    const CausedBy himself(player.uid);
     const size_t before = player.pushes.size();
     for (auto& row : rules().settles) row.settle(player, now, player.pushes);
     for (size_t i = before; i < player.pushes.size(); ++i) player.pushes[i].isAhead = true;
@@ -206,18 +203,9 @@ Id uidOfName(std::string_view name) {
     return uid ? *uid : "";
 }
 
-bool rename(Player& player, const std::string& name, bool isOwnChoice) {
+bool rename(Player& player, const std::string& name) {
     if (const Id owner = uidOfName(name); !owner.empty() && owner != player.uid) return false;
-    constexpr const char* kChosen = "_chosenName";
-    const std::string before = player.name(), chosen = player.state->getString(kChosen, before);
-    const auto release = [&](const std::string& old) {
-        if (uidOfName(old) == player.uid) erase(kLordNames, nameKey(old));
-    };
-    if (isOwnChoice || nameKey(before) != nameKey(chosen)) release(before);
-    if (isOwnChoice) {
-        release(chosen);
-        player.state->removeObjectForKey(kChosen);
-    } else player.state->set(kChosen, chosen);
+    if (uidOfName(player.name()) == player.uid) erase(kLordNames, nameKey(player.name()));
     edit(kLordNames, nameKey(name)) = player.uid;
     player.section("user").set("name", name);
     return true;
@@ -232,16 +220,6 @@ static void claimName(Player& player) {
 bool isOnline(const Id& address) { return realmInTurn().online.contains(address); }
 bool isHeard(const Player& player) { return realmInTurn().asker == &player || isOnline(player.address()); }
 
-// --- whose doing it is
-
-const Id& causer() { return realmInTurn().causer; }
-CausedBy::CausedBy(const Id& uid) : before(std::exchange(realmInTurn().causer, uid)) {}
-CausedBy::~CausedBy() { realmInTurn().causer = before; }
-std::string houseOf(const Id& uid) {
-    const Player* lord = lookAt(uid);
-    return lord ? lord->state->getString("_begunAt", uid) : uid;
-}
-void countAsWritten() { realmInTurn().hasWritten = true; }
 bool isTooMany(std::vector<double>& times, double now, size_t most, double seconds) {
     std::erase_if(times, [&](double time) { return time <= now - seconds; });
     if (times.size() >= most) return true;
@@ -249,13 +227,11 @@ bool isTooMany(std::vector<double>& times, double now, size_t most, double secon
     return false;
 }
 
-// Half a minute's worth may come at once, as when a leader invites all whom he knows. What others only hear is sooner over: there the
-// pace is above that of busy fingers.
+// Above the pace of busy fingers.
 bool Realm::Inside::actsTooFast(const Id& uid) {
-    constexpr size_t kMostWritten = 30, kMostTold = 100;
+    constexpr size_t kMostTold = 100;
     constexpr double kSeconds = 30;
-    return (hasWritten && isTooMany(written[uid], now, kMostWritten, kSeconds)) ||
-           (hasToldOthers && isTooMany(telling[uid], now, kMostTold, kSeconds));
+    return hasToldOthers && isTooMany(telling[uid], now, kMostTold, kSeconds);
 }
 
 // --- pushes
@@ -273,7 +249,7 @@ static void postTo(const Audience& audience, const Message& message) {
         if (realm.asker && realm.asker->address() == address) {
             realm.asker->pushes.push_back(message);
         } else if (isOnline(address)) {
-            realm.hasToldOthers |= realm.asker && realm.causer == realm.asker->uid;
+            realm.hasToldOthers = true;
             Player* player = realm.playerOf(address);
             (player ? player->pushes : realm.forVisitors[address]).push_back(message);
             if (player) realm.told.insert(player);
@@ -495,7 +471,6 @@ static std::optional<std::vector<Message>> turnOf(Realm::Inside& inside, Player&
     inside.realm.advance(now);
     std::optional<std::string> before;
     const bool isSaved = inside.turn(now, &player, [&] {
-        const CausedBy himself(player.isVisitor ? "" : player.uid);
         if (inside.isKept(player)) {
             inside.hold(player.uid);
         } else {
@@ -538,7 +513,7 @@ Answer Realm::request(Player& player, const std::string& name, const Dictionary&
     const bool isOwnTurn = !m_inside->isInTurn;
     auto pushes = turnOf(*m_inside, player, now, [&] {
         if (isFromPlayer(name)) forgetToldWords(player);
-        if (isOwnTurn) m_inside->hasWritten = m_inside->hasToldOthers = false;
+        if (isOwnTurn) m_inside->hasToldOthers = false;
         reply = row->handle(call);
         if (reply && isRefusal(*reply)) return false;
         if (isOwnTurn && m_inside->actsTooFast(player.uid)) reply = refusal("writes_too_fast");

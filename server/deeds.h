@@ -41,7 +41,7 @@ struct Deed {
         lostAttack,
         wonDefence,
         lostDefence,
-        killed,          // soldiers    unit                      tier                with `victimLevel` and `onceRescued`
+        killed,          // soldiers    unit                      tier                with `victimLevel`
         lostSoldiers,    // the dead    unit                      tier
         destroyedCity,
 
@@ -65,8 +65,7 @@ struct Deed {
     long long amount = 1;
     int id = 0;
     int level = 0;
-    int victimLevel = 0;        // of the other lord's headquarters
-    long long onceRescued = 0;  // of the soldiers: those who had been killed before, and rescued
+    int victimLevel = 0;  // of the other lord's headquarters
 };
 
 void happened(Player& lord, const Deed& deed);  // an amount of 0 is no deed

@@ -79,29 +79,15 @@ Player& lord(const Id& uid);      // likewise, of whom it is known that he exist
 const Player* lookAt(const Id& uid);
 std::vector<const Player*> lookAtAll(int kingdom = 0);  // 0: of all kingdoms
 
-Id uidOfName(std::string_view name);  // ignoring case; "": nobody
-// False: somebody else has it, in whatever kingdom. Whoever is renamed by others keeps his name for himself until he has chosen another.
-bool rename(Player& player, const std::string& name, bool isOwnChoice = true);
+Id uidOfName(std::string_view name);                   // ignoring case; "": nobody
+bool rename(Player& player, const std::string& name);  // false: somebody else has it, in whatever kingdom
 bool isOnline(const Id& address);
 bool isHeard(const Player& player);  // what he is told now reaches him: he is online, or the turn is his own
 
-// --- whose doing a turn is: the lord's whose request it is, or whose march. What comes to others by it (letters, entries, lines) is his,
-// and makes way first where he has caused much.
-
-const Id& causer();  // "": nobody's
-// Where his game was begun: a guest may begin many, so where shares count, they are one. Himself, if that isn't known.
-std::string houseOf(const Id& lord);
-struct CausedBy {  // for as long as it lives
-    explicit CausedBy(const Id& uid);
-    ~CausedBy();
-    const Id before;
-};
-// He leaves others something that stays. A request that does so too soon after many others is refused.
-void countAsWritten();
 // Counts one more, unless there were so many in the last seconds.
 bool isTooMany(std::vector<double>& times, double now, size_t most, double seconds);
 
-// --- pushes: they go out when the turn is saved, to those who are there. A request that tells others something too soon after very many
+// --- pushes: they go out when the turn is saved, to those who are there. A request that tells others something too soon after a hundred
 // others is refused.
 
 struct Audience {

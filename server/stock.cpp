@@ -181,16 +181,4 @@ double effect(const Player& player, int number, double now) {
 
 int shortened(double seconds, double percent) { return int(seconds / (1 + std::max(percent, -99.) / 100)); }
 
-std::string noteLast(Player& player, const char* list, const std::string& key) {
-    constexpr size_t kMost = 8;
-    Array& noted = player.list(list);
-    for (size_t i = 0; i < noted.count(); ++i)
-        if (noted.getString(i) == key) return "";
-    noted.addObject(String::create(key));
-    if (noted.count() <= kMost) return "";
-    const std::string oldest = noted.getString(0);
-    noted.removeObjectAtIndex(0);
-    return oldest;
-}
-
 }  // namespace server

@@ -61,8 +61,4 @@ Dictionary* copyOf(const Dictionary& dictionary);
 Dictionary& todays(Player& player, const char* section);  // that is emptied each day, at midnight UTC
 const Dictionary& todays(const Player& player, const char* section);
 
-// For what a lord leaves in the store by merely asking: notes its key among the last few of that list of his, and answers the one that
-// is to go for it ("": none).
-std::string noteLast(Player& player, const char* list, const std::string& key);
-
 }  // namespace server

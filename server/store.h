@@ -77,4 +77,12 @@ template <class T> void eraseAll(Kind<T> kind) {
     for (const Id& id : idsOf(kind)) erase(kind, id);
 }
 
+// Of a list of a fixed length the oldest entries go. Answers them.
+template <class Entry> std::vector<Entry> keepLast(size_t most, std::vector<Entry>& oldestFirst) {
+    const auto kept = oldestFirst.end() - ptrdiff_t(std::min(most, oldestFirst.size()));
+    const std::vector<Entry> gone(oldestFirst.begin(), kept);
+    oldestFirst.erase(oldestFirst.begin(), kept);
+    return gone;
+}
+
 }  // namespace server

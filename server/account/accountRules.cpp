@@ -80,12 +80,8 @@ constexpr const char* testQuestions[] = {
 static std::string shortened(const std::string& text, int letters) { return Utf8Utils::utf8sub(text.c_str(), 0, letters); }
 
 static Dictionary* keepWish(Call& call) {
-    constexpr int kMostADay = 10;
-    Dictionary& today = todays(call.player, "_wishes");
-    if (today.getInt("count") >= kMostADay) return refusal("suggestion_enough");
     const std::string text = shortened(call.params.getString("contents"), textLimits::kSuggestion);
     if (trimmed(text).empty()) return refusal("105206");
-    today.set("count", today.getInt("count") + 1);
     edit(kWishes, newId(kWishes)) = {call.player.uid, text, call.now};
     return Dictionary::create();
 }

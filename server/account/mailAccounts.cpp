@@ -6,7 +6,6 @@
 #include "notices.h"
 #include "secrets.h"
 #include "server/net/pages.h"
-#include "server/shares.h"
 #include "server/signature.h"
 #include "server/store.h"
 #include "server/texts.h"
@@ -54,7 +53,6 @@ constexpr Kind<MailLink> kMailLinks{"mailLink"};
 struct Letter {
     std::string lord, to, language, key;
     bool isReset;
-    Id causer;
 };
 std::vector<Letter>& letters() {  // newest last
     static auto& all = *new std::vector<Letter>;
@@ -110,19 +108,12 @@ std::string sentPassword(const Call& call) {
     return bytes.empty() ? "" : AesEncryptor(call.player.uid).DecryptString(toHex(bytes.data(), bytes.size()));
 }
 
-// Each look at a password takes long, so right ones have a limit too, far above what it takes to find a game.
-std::string rightDoor(const Id& asker) { return asker + " knows"; }
-bool mayTryPasswords(const Id& asker) {
-    constexpr int kMostRight = 10;
-    return !isLocked(asker) && !isLocked(rightDoor(asker), kMostRight);
-}
-
 // False also for an account that there isn't, after as long a time. Wrong guesses lock out who makes them, whatever the addresses, and a
 // right one in between changes nothing: it may be at his own.
 bool opens(const std::string& password, const MailAccount* account, const Id& asker) {
     static const Password nobodys = kept(randomSecret());
     const bool isRightOne = isRight(account ? account->password : nobodys, password) && account;
-    countGuess(isRightOne ? rightDoor(asker) : asker);
+    if (!isRightOne) countGuess(asker);
     return isRightOne;
 }
 
@@ -138,22 +129,14 @@ void voidLinks(const Id& uid) {
         if (read(kMailLinks, key)->uid == uid) erase(kMailLinks, key);
 }
 
-bool isToUnconfirmed(const Letter& letter) {
-    const MailLink* link = read(kMailLinks, sha256Of(letter.key));
-    const MailAccount* account = link ? read(kMailAccounts, link->uid) : nullptr;
-    return account && !account->isConfirmed;
-}
-
 void writeLetter(const Id& uid, const std::string& address, bool isReset, const std::string& phone = {}) {
-    constexpr size_t kMostUnconfirmed = 100;  // anybody can invent addresses
+    constexpr size_t kMostLetters = 100;
     constexpr double kHour = 3600;
     const std::string key = randomSecret();
     edit(kMailLinks, sha256Of(key)) = {uid, address, isReset, turnTime() + kHour, phone};
-    letters().push_back({lookAt(uid)->name(), address, languageCodeOf(*lookAt(uid)), key, isReset, causer()});
-    std::vector<Letter> unconfirmed;
-    std::ranges::copy_if(letters(), std::back_inserter(unconfirmed), isToUnconfirmed);
-    for (const Letter& letter : keepLast(kMostUnconfirmed, unconfirmed, &Letter::causer)) erase(kMailLinks, sha256Of(letter.key));
+    letters().push_back({lookAt(uid)->name(), address, languageCodeOf(*lookAt(uid)), key, isReset});
     std::erase_if(letters(), [](const Letter& letter) { return !read(kMailLinks, sha256Of(letter.key)); });
+    keepLast(kMostLetters, letters());
 }
 
 std::optional<MailLink> follow(const std::string& key, bool isReset) {
@@ -210,7 +193,7 @@ Dictionary* changeAddress(Call& call) {
     const MailAccount* own = read(kMailAccounts, call.player.uid);
     if (const char* why = whyNotAddress(address)) return refusal(why);
     if (!own) return refusal("mail_none");
-    if (!mayTryPasswords(call.player.uid)) return refusal("mail_locked");
+    if (isLocked(call.player.uid)) return refusal("mail_locked");
     if (!opens(password, own, call.player.uid)) return wireOf({{"success", false}, {"status", 2}});
     if (isTaken(address, call.player.uid)) return refusal("mail_taken");
     claim(call.player, address, kept(password));
@@ -221,7 +204,7 @@ Dictionary* findGame(Call& call) {
     const std::string address = call.params.getString("userName"), password = sentPassword(call);
     if (password.empty()) return refusal("79010661");
     if (const char* why = whyNotAddress(address)) return refusal(why);
-    if (!mayTryPasswords(call.player.uid)) return refusal("mail_locked");
+    if (isLocked(call.player.uid)) return refusal("mail_locked");
     const std::vector<Id> games = gamesWith(address);
     const MailAccount* account = games.empty() ? nullptr : read(kMailAccounts, games[0]);
     if (account && !account->isConfirmed) return wireOf("status", 1);
@@ -229,24 +212,9 @@ Dictionary* findGame(Call& call) {
     return gameOf(lord(games[0]));
 }
 
-bool hasManyResets(const Id& uid, const std::string& phone) {
-    constexpr int kMost = 5;
-    return std::ranges::count_if(letters(), [&](const Letter& letter) {
-               const MailLink* link = read(kMailLinks, sha256Of(letter.key));
-               return link && link->uid == uid && link->isReset && link->phone == phone && link->end > turnTime();
-           }) >= kMost;
-}
-
-// Tells nobody who plays, nor that enough letters wait already: his own, or those that others have asked for.
-Dictionary* askForReset(Call& call) {
-    constexpr int kMostAsked = 10;
-    const std::string door = call.player.uid + " asks";
-    if (isLocked(door, kMostAsked)) return refusal("mail_locked");
-    countGuess(door);
-    for (const Id& uid : gamesWith(call.params.getString("userName"))) {
-        const std::string phone = uid == call.player.uid ? call.player.state->getString("_device") : "";
-        if (!hasManyResets(uid, phone)) writeLetter(uid, read(kMailAccounts, uid)->address, true, phone);
-    }
+Dictionary* askForReset(Call& call) {  // tells nobody who plays
+    for (const Id& uid : gamesWith(call.params.getString("userName")))
+        writeLetter(uid, read(kMailAccounts, uid)->address, true, uid == call.player.uid ? call.player.state->getString("_device") : "");
     return wireOf("success", true);
 }
 

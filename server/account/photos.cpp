@@ -4,7 +4,6 @@
 #include "engine/gfx/texture.h"
 #include "engine/host/json.h"
 #include "records/account/photoVersions.h"
-#include "secrets.h"
 #include "server/net/pages.h"
 #include "server/signature.h"
 #include "server/store.h"
@@ -15,7 +14,6 @@ namespace {
 
 constexpr double kReviewTime = 60, kNextAfter = 3600;
 constexpr size_t kLargestPhoto = 1 << 20, kLongestOrder = 1000;  // bytes
-constexpr int kMostSent = 10;                                    // used or not: each takes a while to decode
 
 struct Photo {
     int number = 0;
@@ -47,15 +45,14 @@ std::optional<std::string> takeUpload(const PageQuery& query) {
     const std::string uid = value("uid"), number = value("pvr"), bytes = value("file");
     const Player* player = lookAt(uid);
     if (!player || number != std::to_string(nextNumber(*player))) return std::nullopt;
-    const std::string door = uid + " photo", data = value("data");
-    if (isLocked(door, kMostSent) || data.size() > kLongestOrder) return std::nullopt;
+    const std::string data = value("data");
+    if (data.size() > kLongestOrder) return std::nullopt;
     std::string fault;  // is no matter for the log
     const Value order = Value::parse(data, &fault);
     std::string right =
         md5Hex(fmt::format("{}data0commandNameuser/UploadPhotoparams0gameuid{}photo_seq{}", service::text("uploadSalt"), uid, number));
     for (char& digit : right) digit = char(std::toupper(digit));
     if (!isSameSecret(order["authkey"].asString(), right)) return std::nullopt;
-    countGuess(door);
     const std::string portrait = portraitFrom(bytes);
     if (portrait.empty()) return std::nullopt;
     edit(kSent, uid) = {toInt(number), toBase64(portrait.data(), portrait.size())};

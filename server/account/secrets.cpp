@@ -61,23 +61,6 @@ bool mayPlay(const Player& player, const std::string& secret, const std::string&
     return holdsSecret(player, secret) || playersOn(device).contains(player.uid);
 }
 
-// A lord who comes from ever new devices leaves the one where he has played least lately.
-static void noteDevice(Player& player, const std::string& key) {
-    constexpr size_t kMostDevices = 20;
-    player.state->set("_device", key);
-    Array& keys = player.list("_ways");
-    for (size_t i = keys.count(); i-- > 0;)
-        if (keys.getString(i) == key) keys.removeObjectAtIndex(i);
-    keys.addObject(String::create(key));
-    if (keys.count() <= kMostDevices) return;
-    const std::string oldest = keys.getString(0);
-    keys.removeObjectAtIndex(0);
-    Device& left = edit(kDevices, oldest);
-    left.players.erase(player.uid);
-    if (left.latest == player.uid) left.latest = "";
-    if (left.players.empty() && left.games == 0) erase(kDevices, oldest);
-}
-
 void playsOn(Player& player, const std::string& secret, const std::string& device) {
     player.uuid = holdsSecret(player, secret) ? secret : "";
     const std::string key = deviceKey(device);
@@ -85,7 +68,7 @@ void playsOn(Player& player, const std::string& secret, const std::string& devic
     Device& known = edit(kDevices, key);
     known.note(player.uid, homeKingdomOf(player));
     known.isShutOut = false;
-    noteDevice(player, key);
+    player.state->set("_device", key);
 }
 
 Player* lastPlayerOn(const std::string& device) {
@@ -113,7 +96,7 @@ int beginOn(Player& player, const std::string& key) {
     ++device.games;
     const int kingdom = std::exchange(device.nextKingdom, kFirstKingdom);
     device.note(player.uid, kingdom);
-    noteDevice(player, key);
+    player.state->set("_device", key);
     if (std::exchange(device.isShutOut, false))
         sendMail(player.uid, {.title = "password_changed_title", .contents = "password_changed_text"}, turnTime());
     return kingdom;
@@ -149,9 +132,10 @@ struct Guesses {
 constexpr Kind<Guesses> kGuesses{"mailTries"};  // by the door, whether there is one or not
 constexpr double kLockTime = 900;
 
-bool isLocked(const std::string& door, int most) {
+bool isLocked(const std::string& door) {
+    constexpr int kMost = 5;
     const Guesses* guesses = read(kGuesses, door);
-    return guesses && guesses->count >= most && turnTime() < guesses->last + kLockTime;
+    return guesses && guesses->count >= kMost && turnTime() < guesses->last + kLockTime;
 }
 
 void countGuess(const std::string& door) {

@@ -21,9 +21,9 @@ void beginNextIn(const std::string& device, const std::string& zone);  // where 
 int beginOn(Player& player, const std::string& key);                   // a game begins there; the kingdom in which it does
 bool mayBeginOn(const std::string& device);                            // it hasn't had all its games yet
 
-// Wrong guesses at a password or a proof, and whatever else keeps the server busy. `door` is what they would open, or who makes them.
-bool isLocked(const std::string& door, int most = 5);  // after so many, for a quarter of an hour
-void countGuess(const std::string& door);              // also in a turn that is refused
+// Wrong guesses at a password or a proof. `door` is what they would open, or who makes them.
+bool isLocked(const std::string& door);    // after five, for a quarter of an hour
+void countGuess(const std::string& door);  // also in a turn that is refused
 void forgetGuesses(const std::string& door);
 
 void addSecretRules(Rules& rules);

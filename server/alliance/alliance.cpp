@@ -6,7 +6,6 @@
 #include "server/deeds.h"
 #include "server/lord/commander.h"
 #include "server/lord/profiles.h"
-#include "server/shares.h"
 #include "server/stock.h"
 #include "server/texts.h"
 #include <cmath>
@@ -53,10 +52,8 @@ void addLogEntry(const Id& alliance, Log::Entry entry) {
     constexpr size_t kEntriesKept = 100;
     auto& entries = edit(kLogs, alliance).newestLast;
     if (!entries.empty()) entry.time = std::max(entry.time, entries.back().time + 1);
-    entry.causer = causer();
-    if (!entry.causer.empty()) countAsWritten();
     entries.push_back(std::move(entry));
-    keepLast(kEntriesKept, entries, &Log::Entry::causer);
+    keepLast(kEntriesKept, entries);
 }
 
 Dictionary* describeLogEntry(const Log::Entry& entry) {
@@ -98,7 +95,6 @@ void setRank(Alliance& alliance, const Id& uid, int rank, int post) {
 void setLeader(Alliance& alliance, const Id& member) {
     if (const Id old = alliance.leader(); !old.empty()) setRank(alliance, old, kLowestRank);
     setRank(alliance, member, kLeaderRank);
-    if (alliance.regency.absent == member) alliance.regency = {};
     markMembers(alliance);
     Dictionary* news = describeAlliance(alliance, lord(member));
     Dictionary* leader = Dictionary::create();
@@ -131,7 +127,6 @@ void dissolve(const Alliance& alliance) {
 
 static void takeIn(Player& lord, Alliance& alliance, int rank, const Id& causer) {
     markMember(alliance, alliance.members.emplace_back(Alliance::Member{lord.uid, rank, 0, turnTime()}));
-    alliance.turnedAway.erase(lord.uid);
     withdrawApplications(lord, causer);
     for (const AllianceRow& row : featureRows())
         if (row.joined) row.joined(lord, alliance);
@@ -195,13 +190,6 @@ Id Alliance::leader() const {
     return found == members.end() ? "" : found->uid;
 }
 
-std::vector<Id> Alliance::whoEarned(const std::set<Id>& doers, double since) const {
-    std::vector<Id> found(doers.begin(), doers.end());
-    for (const Member& each : members)
-        if (each.since <= since && !doers.contains(each.uid)) found.push_back(each.uid);
-    return found;
-}
-
 void addAllianceRow(const AllianceRow& row) { alliances::addedRows().push_back(row); }
 
 const Alliance* findAlliance(const Id& uid) { return uid.empty() ? nullptr : read(alliances::kAlliances, uid); }
@@ -216,11 +204,6 @@ std::string allianceTagOf(const Player& lord) {
 bool leadsAlliance(const Player& lord) {
     const Dictionary* alliance = lord.state->getDictionary("alliance");
     return alliance && alliance->getInt("rank") == kLeaderRank;
-}
-
-bool isInRegency(const Alliance& alliance) {
-    constexpr double kLongest = 30 * 86400;
-    return alliance.member(alliance.regency.absent) && turnTime() < alliance.regency.since + kLongest;
 }
 
 const Alliance* allianceOf(const Player& lord) {

@@ -15,7 +15,7 @@
 
 namespace server {
 
-constexpr const char *kNoAlliance = "alliance_gone", *kNoAllianceRight = "alliance_no_right", *kInRegency = "alliance_regency";
+constexpr const char *kNoAlliance = "alliance_gone", *kNoAllianceRight = "alliance_no_right";
 
 struct Alliance {
     struct Member {
@@ -39,22 +39,6 @@ struct Alliance {
         }
     };
 
-    // Since somebody has taken over from a leader who stayed away.
-    struct Regency {
-        Id absent;  // leads again as soon as he comes back
-        double since = 0;
-        std::set<Id> elders;  // whom nobody may expel meanwhile
-        Id regent;            // who took over, and what he was before
-        int rank = kLowestRank;
-        void fields(auto& field) {
-            field("absent", absent);
-            field("since", since);
-            field("elders", elders);
-            field("regent", regent);
-            field("rank", rank);
-        }
-    };
-
     Id uid;
     int kingdom = 0;
     std::string name, tag, flag, language, intro, announcement;
@@ -63,16 +47,11 @@ struct Alliance {
     std::map<int, std::string> rankNames;
     std::vector<Member> members;
     std::vector<Id> applicants;
-    std::map<Id, double> turnedAway;  // when: expelled within the last days
-    Regency regency;
 
     const Member* member(const Id& lord) const;  // null: he is none
     Member* member(const Id& lord) { return const_cast<Member*>(std::as_const(*this).member(lord)); }
     std::vector<Id> uids(int fromRank = kLowestRank) const;
     Id leader() const;
-    // Who is paid for what it did together since then: those who did something for it, also when they have left, and who was a member
-    // before.
-    std::vector<Id> whoEarned(const std::set<Id>& doers, double since) const;
 
     void fields(auto& field) {
         field("uid", uid);
@@ -90,8 +69,6 @@ struct Alliance {
         field("rankNames", rankNames);
         field("members", members);
         field("applicants", applicants);
-        field("turnedAway", turnedAway);
-        field("regency", regency);
     }
 };
 
@@ -100,8 +77,6 @@ const Alliance* allianceOf(const Player& lord);
 Id allianceIdOf(const Player& lord);            // "": he is in none
 std::string allianceTagOf(const Player& lord);  // likewise
 bool leadsAlliance(const Player& lord);
-// Its absent leader may still come back. Until then it keeps its older members, its land and its name: `kInRegency`.
-bool isInRegency(const Alliance& alliance);
 std::vector<const Alliance*> alliancesOf(int kingdom);  // 0: of all kingdoms
 int allianceRankOf(const Player& lord);                 // 0: he is in none
 bool hasRight(const Player& lord, RankType right);

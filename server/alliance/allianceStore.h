@@ -11,12 +11,10 @@ struct Log {
         double time = 0;  // UTC milliseconds; no two are equal
         int type = 0;
         std::vector<std::string> parameters;
-        Id causer;
         void fields(auto& field) {
             field("time", time);
             field("type", type);
             field("parameters", parameters);
-            field("causer", causer);
         }
     };
     std::vector<Entry> newestLast;

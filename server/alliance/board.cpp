@@ -2,7 +2,6 @@
 #include "allianceStore.h"
 #include "engine/base/utf8.h"
 #include "server/chat/moderation.h"
-#include "server/shares.h"
 #include "server/stock.h"
 
 namespace server::alliances {
@@ -48,7 +47,7 @@ static Dictionary* addPost(Call& call) {
     if (speaksTooFast(call)) return refusal(kTooFast);
     auto& posts = edit(kBoards, alliance->uid).newestLast;
     posts.push_back({call.player.uid, own ? own->uid : "", text, language, call.now});
-    keepLast(kPostsKept, posts, &Board::Post::author);
+    keepLast(kPostsKept, posts);
     return describePost(posts.back());
 }
 

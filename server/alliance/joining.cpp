@@ -1,6 +1,5 @@
 // The ways in and out: applications, invitations, leaving, and invitations to move.
 #include "allianceStore.h"
-#include "engine/base/find.h"
 #include "server/chat/moderation.h"
 #include "server/city/city.h"
 #include "server/lord/commander.h"
@@ -14,7 +13,7 @@
 namespace server::alliances {
 
 constexpr double kSampleLordsAnswerAfter = 60, kInvitationLasts = 3 * 86400;
-constexpr const char *kUnfit = "170396", *kNoApplication = "alliance_no_application", *kTurnedAway = "alliance_turned_away";
+constexpr const char *kUnfit = "170396", *kNoApplication = "alliance_no_application";
 
 static bool hasRoom(const Alliance& alliance) { return int(alliance.members.size()) < placesOf(alliance); }
 
@@ -25,23 +24,8 @@ static bool meets(Player& lord, const Alliance::Conditions& conditions) {
            (!conditions.monthCard || hasMonthCard(lord));
 }
 
-// Whom an officer has just expelled comes back by an invitation; else expelling him would end nothing.
-constexpr double kStaysAway = 86400;
-
-static bool isTurnedAway(const Id& lord, const Alliance& alliance) {
-    const double* expelled = findIn(alliance.turnedAway, lord);
-    return expelled && turnTime() < *expelled + kStaysAway;
-}
-
-static void turnAway(const Id& lord, const Alliance& from) {
-    auto& all = change(from).turnedAway;
-    std::erase_if(all, [](const auto& entry) { return turnTime() >= entry.second + kInvitationLasts; });
-    all[lord] = turnTime();
-}
-
 const char* whyNotAtOnce(Player& lord, const Alliance& alliance) {
     if (!hasRoom(alliance)) return kFull;
-    if (isTurnedAway(lord.uid, alliance)) return kTurnedAway;
     if (!alliance.isOpen) return "alliance_closed";
     return meets(lord, alliance.whileOpen) ? nullptr : kUnfit;
 }
@@ -95,7 +79,6 @@ static Dictionary* applicantCard(const Player& lord) {
 
 void fileApplication(const Player& lord, const Alliance& alliance) {
     change(alliance).applicants.push_back(lord.uid);
-    countAsWritten();
     const Mail mail{
         .type = mailType::application, .fromUid = lord.uid, .title = "2210033", .contents = "2210034", .detail = applicantCard(lord)};
     for (const Id& officer : alliance.uids(kOfficerRank))
@@ -118,13 +101,9 @@ void applyForPost(Player& member, int post) {
 static bool hasApplied(const Id& lord, const Alliance& alliance) { return std::ranges::count(alliance.applicants, lord); }
 
 static const char* whyNoApplication(Player& lord, const Alliance& alliance) {
-    constexpr int kMostApplications = 5;
     if (!hasRoom(alliance)) return kFull;
-    if (isTurnedAway(lord.uid, alliance)) return kTurnedAway;
     if (!alliance.isOpen && !meets(lord, alliance.whileClosed)) return kUnfit;
-    if (hasApplied(lord.uid, alliance)) return "alliance_applied_already";
-    const auto waiting = std::ranges::count_if(alliancesOf(0), [&](const Alliance* other) { return hasApplied(lord.uid, *other); });
-    return waiting < kMostApplications ? nullptr : "alliance_too_many_applications";
+    return hasApplied(lord.uid, alliance) ? "alliance_applied_already" : nullptr;
 }
 
 static Dictionary* apply(Call& call) {
@@ -158,7 +137,7 @@ static void dropApplication(const Alliance& alliance, const Id& applicant, const
 }
 
 void tellRefused(const Id& applicant, const Alliance& alliance, const char* title, const char* why) {
-    sendMoreOf(applicant, {.title = title, .contents = mailText(why, {alliance.name}), .causer = alliance.leader()}, turnTime());
+    sendMoreOf(applicant, {.title = title, .contents = mailText(why, {alliance.name})}, turnTime());
     tell(applicant, "push.al.refuse", wireOf("allianceId", alliance.uid));
 }
 
@@ -215,18 +194,9 @@ void sendInvitation(Player& sender, const Player& receiver) {
         at(turnTime() + kSampleLordsAnswerAfter, "alliance.invitation", wireOf({{"uid", receiver.uid}, {"mailId", uid}}));
 }
 
-static bool mayInvite(const Id& sender, const Alliance& alliance) {
-    const Player* lord = lookAt(sender);
-    return lord && allianceOf(*lord) == &alliance && hasRight(*lord, INVITE);
-}
-
-// It ends with its sender's right to invite.
 static const Alliance* invitingAlliance(const StoredMail* mail) {
     const bool holds = mail && mail->type == mailType::invitation && !mail->deal && turnTime() - mail->time <= kInvitationLasts;
-    const Alliance* alliance = holds && mail->detail ? findAlliance(mail->detail->getString("allianceId")) : nullptr;
-    if (!alliance || !mayInvite(mail->fromUid, *alliance)) return nullptr;
-    const double* expelled = findIn(alliance->turnedAway, mail->owner);
-    return expelled && *expelled > mail->time ? nullptr : alliance;
+    return holds && mail->detail ? findAlliance(mail->detail->getString("allianceId")) : nullptr;
 }
 
 static Dictionary* invite(Call& call) {
@@ -295,7 +265,6 @@ void expel(Player& member, Player& officer) {
     const Alliance& alliance = *allianceOf(member);
     const Dictionary& user = officer.section("user");
     leaveAlliance(member, officer.uid);
-    turnAway(member.uid, alliance);
     leaveWord(member.uid, "push.al.leave", done());
     Mail mail{.type = mailType::kickOut, .fromUid = officer.uid, .title = "103783", .contents = mailText("2210037", {alliance.name})};
     mail.header = wireOf("alliance", alliance.name);

@@ -66,7 +66,7 @@ static Dictionary* decideOnPost(Call& call) {
         const std::string answer = decision == kAccept ? mailText("105741", {"alliance_your_office", std::to_string(kFirstPost + post - 1)})
                                                        : mailText("alliance_refused_you", {call.player.name()});
         const char* title = decision == kAccept ? "114124" : "114128";
-        sendMoreOf(member.uid, {.title = title, .contents = answer, .causer = call.player.uid}, turnTime());
+        sendMoreOf(member.uid, {.title = title, .contents = answer}, turnTime());
     } else return refusal(kOdd);
     tellAllianceChanged(alliance);
     return wireOf({{"officalType", post}, {"playerId", member.uid}, {"operateType", decision}, {"rank", member.rank}});
@@ -74,17 +74,13 @@ static Dictionary* decideOnPost(Call& call) {
 
 static Dictionary* kick(Call& call) {
     if (const char* why = whyNotActOn(call, KICK)) return refusal(why);
-    const Alliance& alliance = *allianceOf(call.player);
-    const Id uid = memberMeant(call)->uid;
-    if (isInRegency(alliance) && alliance.regency.elders.contains(uid)) return refusal(kInRegency);
-    expel(lord(uid), call.player);
+    expel(lord(memberMeant(call)->uid), call.player);
     return done();
 }
 
 // The one of the two who didn't do it.
-static void tellOfLeader(const Id& uid, const Alliance& alliance, const Player& causer, const char* news = "alliance_leads") {
-    const Mail letter{
-        .title = "114117", .contents = mailText(news, {lookAt(alliance.leader())->name(), alliance.name}), .causer = causer.uid};
+static void tellOfLeader(const Id& uid, const Alliance& alliance) {
+    const Mail letter{.title = "114117", .contents = mailText("alliance_leads", {lookAt(alliance.leader())->name(), alliance.name})};
     sendMoreOf(uid, letter, turnTime());
 }
 
@@ -92,41 +88,9 @@ static Dictionary* handOver(Call& call) {
     if (const char* why = whyNotAsLeader(call)) return refusal(why);
     Alliance& alliance = change(*allianceOf(call.player));
     setLeader(alliance, call.params.getString("playerId"));
-    tellOfLeader(alliance.leader(), alliance, call.player);
+    tellOfLeader(alliance.leader(), alliance);
     return wireOf(
         {{"alliance", describeAlliance(alliance, call.player)}, {"oldLeaderId", call.player.uid}, {"oldLeaderRank", kLowestRank}});
-}
-
-// Whoever was there before the regent, or had a rank, stays.
-static void beginRegency(Alliance& alliance, const Id& regent) {
-    Alliance::Regency& regency = alliance.regency;
-    if (!isInRegency(alliance)) regency = {.absent = alliance.leader()};
-    regency.since = turnTime();
-    regency.regent = regent;
-    regency.rank = alliance.member(regent)->rank;
-    for (const Alliance::Member& each : alliance.members)
-        if (each.rank > kLowestRank || each.since <= alliance.member(regent)->since) regency.elders.insert(each.uid);
-}
-
-static void endRegency(Player& lord, double) {
-    const Alliance* alliance = allianceOf(lord);
-    if (!alliance || alliance->regency.absent != lord.uid || !isInRegency(*alliance)) return;
-    const Id regent = alliance->leader();
-    const Alliance::Regency ended = alliance->regency;
-    setLeader(change(*alliance), lord.uid);
-    if (alliance->member(ended.regent)) setRank(change(*alliance), ended.regent, ended.rank);
-    for (const Id& uid : {regent, lord.uid}) tellOfLeader(uid, *alliance, lord, "alliance_leads_again");
-}
-
-// Sample lords lead no alliance but their own.
-static bool comes(const Alliance::Member& member) {
-    const Player& lord = *lookAt(member.uid);
-    return turnTime() - lastSeen(lord) < kLeaderAwayLimit && (member.rank == kLeaderRank || !lord.isNeighbour());
-}
-
-// Of those who still come, one with the highest rank follows a leader who stays away.
-static bool isNext(const Alliance& alliance, int rank) {
-    return std::ranges::none_of(alliance.members, [rank](const Alliance::Member& each) { return each.rank > rank && comes(each); });
 }
 
 static Dictionary* takeOver(Call& call) {
@@ -135,28 +99,11 @@ static Dictionary* takeOver(Call& call) {
     if (rank == kLowestRank || rank == kLeaderRank) return refusal(kNoAllianceRight);
     Alliance& alliance = change(*allianceOf(call.player));
     if (call.now - lastSeen(*lookAt(alliance.leader())) < kLeaderAwayLimit) return refusal("alliance_leader_is_here");
-    if (!isNext(alliance, rank)) return refusal("alliance_officer_is_here");
     if (const char* why = chargeGold(call.player, switchOf("alliance_cost", "k7"))) return refusal(why);
     const Id former = alliance.leader();
-    beginRegency(alliance, call.player.uid);
     setLeader(alliance, call.player.uid);
-    tellOfLeader(former, alliance, call.player);
+    tellOfLeader(former, alliance);
     return wireOf({{"alliance", describeAlliance(alliance, call.player)}, {"gold", goldOf(call.player)}});
-}
-
-// Who stands above the lowest rank may take over from a leader who stays away. If all of those do too, the oldest member who still comes is
-// raised, but nobody who has joined since.
-static void raiseDeputies(double now) {
-    for (const Alliance* alliance : alliancesOf(0)) {
-        const auto isDeputy = [&](const Alliance::Member& member) { return member.rank > kLowestRank && comes(member); };
-        const auto oldest = std::ranges::find_if(
-            alliance->members, [&](const Alliance::Member& member) { return comes(member) && now - member.since >= kLeaderAwayLimit; });
-        if (oldest == alliance->members.end() || std::ranges::any_of(alliance->members, isDeputy)) continue;
-        const Id uid = oldest->uid;
-        setRank(change(*alliance), uid, kLowestRank + 1);
-        tellAllianceChanged(*alliance);
-        sendMail(uid, {.title = "alliance_deserted", .contents = "alliance_deputy"}, now);
-    }
 }
 
 constexpr HandlerRow rankHandlers[] = {
@@ -167,10 +114,6 @@ constexpr HandlerRow rankHandlers[] = {
     {"al.setrank", changeRank},
 };
 
-void addRankRules(Rules& rules) {
-    rules.add(rankHandlers);
-    rules.add(CalendarRow{raiseDeputies});
-    rules.add(PresenceRow{endRegency});
-}
+void addRankRules(Rules& rules) { rules.add(rankHandlers); }
 
 }  // namespace server::alliances

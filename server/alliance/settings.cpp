@@ -78,13 +78,11 @@ static const char* setForGold(Player& lord, std::string& field, Text value, int 
 }
 
 static const char* setName(Player& lord, Alliance& alliance, Text name) {
-    if (name != alliance.name && isInRegency(alliance)) return kInRegency;
     return isNameFree(name, alliance.uid) ? setForGold(lord, alliance.name, name, switchOf("alliance_cost", "k1")) : kTaken;
 }
 
 static const char* setTag(Player& lord, Alliance& alliance, Text tag) {
     if (tag == alliance.tag) return nullptr;
-    if (isInRegency(alliance)) return kInRegency;
     if (!isTagFree(tag, alliance.uid)) return kTaken;
     const int price = alliance.wasRetagged ? switchOf("alliance_cost", "k2") : 0;  // the first time is free
     alliance.wasRetagged = true;

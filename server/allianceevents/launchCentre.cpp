@@ -21,13 +21,11 @@ struct CentreContest {
     Phase phase = kAnnouncing;
     double preparing = 0, fighting = 0;  // UTC seconds, when these begin
     std::map<Id, int> points;            // by alliance
-    std::map<Id, std::set<Id>> holders;  // likewise: whose troops stood there
     void fields(auto& field) {
         field("phase", phase);
         field("preparing", preparing);
         field("fighting", fighting);
         field("points", points);
-        field("holders", holders);
     }
 };
 constexpr Kind<CentreContest> kCentreContests{"launchCentre"};
@@ -57,9 +55,7 @@ void countMinute(const Dictionary&, double now) {
     const std::vector<Id> lords = throne ? lordsAt(*throne) : std::vector<Id>();
     const Id alliance = lords.empty() ? "" : allianceIdOf(*lookAt(lords[0]));
     if (alliance.empty()) return;
-    CentreContest& contest = edit(kCentreContests, kLatest);
-    contest.holders[alliance].insert(lords.begin(), lords.end());
-    if (++contest.points[alliance] >= kWinningScore) endEvent(kCentreEvent);
+    if (++edit(kCentreContests, kLatest).points[alliance] >= kWinningScore) endEvent(kCentreEvent);
 }
 
 std::vector<std::pair<const Alliance*, int>> centreRanking() {  // without those that were dissolved
@@ -82,9 +78,8 @@ void closeCentre(const EventRun&) {
     cancel(kCentreStep);
     cancel(kCentreMinute);
     if (const auto ranking = centreRanking(); !ranking.empty()) {
-        const CentreContest& contest = *read(kCentreContests, kLatest);
         const auto [winner, points] = ranking[0];
-        for (const Id& uid : winner->whoEarned(valueIn(contest.holders, winner->uid), contest.fighting))
+        for (const Id& uid : winner->uids())
             sendMail(uid,
                      {.title = "171740",
                       .contents = mailText("launch_centre_won", {std::to_string(points)}),

@@ -25,7 +25,7 @@ static const std::vector<Chest>& chestsOf(ChestKind kind) {
     return all[kind];
 }
 
-// What a lord did today: "signedFor" and "openedIn" name alliances, and these count his chests.
+// What a lord did today: "openedIn" names the alliance where he has opened sign-in chests, and these count his chests.
 constexpr const char* takenKeys[] = {"signTaken", "contributionTaken"};
 static Dictionary& todayOf(Player& lord) { return todays(lord, "_allianceDay"); }
 static const Dictionary& todayOf(const Player& lord) { return todays(lord, "_allianceDay"); }
@@ -40,24 +40,22 @@ static long long reached(const Alliance& alliance, ChestKind kind) {
 }
 
 static int waiting(const Player& lord, const Alliance& alliance, ChestKind kind) {
-    if (opensElsewhere(lord, alliance)) return 0;
+    if (kind == kSignIns && opensElsewhere(lord, alliance)) return 0;
     const long long now = reached(alliance, kind);
     return std::max(0,
                     int(std::ranges::count_if(chestsOf(kind), [now](auto& chest) { return chest.needs <= now; })) -
                         todayOf(lord).getInt(takenKeys[kind]));
 }
 
-// "10_12,3_12": the chests that he has opened, the last one first, and the alliance. Who opened any elsewhere finds all of them shut.
+// "10_12,3_12": the chests that he has opened, the last one first, and the alliance.
 static std::string signLogOf(Player& lord) {
     const Id openedIn = todayOf(lord).getString("openedIn");
     std::string log;
     for (int i = todayOf(lord).getInt(takenKeys[kSignIns]); i > 0; --i)
         log += (log.empty() ? "" : ",") + std::to_string(chestsOf(kSignIns)[i - 1].needs) + "_" + openedIn;
-    return log.empty() && !openedIn.empty() ? "0_" + openedIn : log;
+    return log;
 }
-static int contributionStateOf(const Player& lord, const Alliance& alliance) {
-    return (opensElsewhere(lord, alliance) ? int(chestsOf(kContributions).size()) : todayOf(lord).getInt(takenKeys[kContributions])) - 1;
-}
+static int contributionStateOf(const Player& lord) { return todayOf(lord).getInt(takenKeys[kContributions]) - 1; }
 
 // --- what members are told
 
@@ -69,7 +67,7 @@ static Dictionary* signNews(Player& lord, const Alliance& alliance) {
 static Dictionary* contributionNews(const Player& lord, const Alliance& alliance) {
     return wireOf({{"allianceCurrentContribution", reached(alliance, kContributions)},
                    {"allianceContributionRewardNum", waiting(lord, alliance, kContributions)},
-                   {"greenState", contributionStateOf(lord, alliance)}});
+                   {"greenState", contributionStateOf(lord)}});
 }
 static Dictionary* contributorNews(const Alliance& alliance) {
     return wireOf("allianceContributionNum", servicesOf(alliance).given[kToday].size());
@@ -88,12 +86,7 @@ void tellContributions(const Alliance& alliance) { eachOnline(alliance, tellCont
 
 // --- signing in: by being there
 
-bool sign(Player& lord, const Alliance& alliance) {
-    Dictionary& day = todayOf(lord);
-    if (!day.getString("signedFor").empty()) return false;
-    day.set("signedFor", alliance.uid);
-    return changeServices(alliance).signedIn.insert(lord.uid).second;
-}
+bool sign(Player& lord, const Alliance& alliance) { return changeServices(alliance).signedIn.insert(lord.uid).second; }
 
 static void arrive(Player& lord, double) {
     const Alliance* alliance = allianceOf(lord);
@@ -132,12 +125,13 @@ static void beginWeek(double) {
 static Dictionary* open(Call& call, const Alliance& alliance, ChestKind kind) {
     Dictionary& day = todayOf(call.player);
     const int taken = day.getInt(takenKeys[kind]);
-    setAll(day, {{takenKeys[kind], taken + 1}, {"openedIn", alliance.uid}});
+    day.set(takenKeys[kind], taken + 1);
+    if (kind == kSignIns) day.set("openedIn", alliance.uid);
     return wireOf("reward", totalsOf(*give(call.player, parseRewards(chestsOf(kind)[taken].reward))));
 }
 
 static const char* whyNotOpen(Player& lord, const Alliance& alliance, ChestKind kind, const char* tooEarly) {
-    if (opensElsewhere(lord, alliance)) return kElsewhere;
+    if (kind == kSignIns && opensElsewhere(lord, alliance)) return kElsewhere;
     if (todayOf(lord).getInt(takenKeys[kind]) >= int(chestsOf(kind).size())) return kOdd;
     return waiting(lord, alliance, kind) < 1 ? tooEarly : nullptr;
 }
@@ -158,7 +152,7 @@ static Dictionary* openContributionChest(Call& call) {
     if (const char* why = whyNotOpen(call.player, *alliance, kContributions, kMoreContribution)) return refusal(why);
     if (call.params.getInt("greenState", -1) != todayOf(call.player).getInt(takenKeys[kContributions])) return refusal(kOdd);
     Dictionary* reply = open(call, *alliance, kContributions);
-    reply->set("greenState", contributionStateOf(call.player, *alliance));
+    reply->set("greenState", contributionStateOf(call.player));
     return reply;
 }
 

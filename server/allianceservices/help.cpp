@@ -29,7 +29,7 @@ struct Help {
 };
 constexpr Kind<Help> kHelps{"allianceHelp"};  // "12/000000031": the alliance's uid, and a number
 
-constexpr const char *kAsked = "help_asked", *kOver = "help_over", *kHelpersInVain = "_helpersInVain";
+constexpr const char *kAsked = "help_asked", *kOver = "help_over";
 constexpr int kFirstSampleHelps = 10, kNextSampleHelps = 60;  // seconds later
 
 static const Alliance* allianceOfHelp(const Id& id) { return findAlliance(id.substr(0, id.find('/'))); }
@@ -128,17 +128,6 @@ static Dictionary* callHelp(Call& call) {
 
 // --- helping
 
-// Help with a job that was called off has been counted, and stands for his next help to the same lord. False: there is none left.
-static bool takeVainHelp(Player& owner, const Id& helper) {
-    Array& helpers = owner.list(kHelpersInVain);
-    for (size_t i = 0; i < helpers.count(); ++i)
-        if (helpers.getString(i) == helper) {
-            helpers.removeObjectAtIndex(i);
-            return true;
-        }
-    return false;
-}
-
 static void help(Player& helper, const Alliance& alliance, const Id& id) {
     Help& help = edit(kHelps, id);
     Player& owner = lord(help.owner);
@@ -146,11 +135,7 @@ static void help(Player& helper, const Alliance& alliance, const Id& id) {
     std::erase(others, helper.uid);
     help.helpers.push_back(helper.uid);
     Dictionary& queue = *queueOfUuid(owner, help.queue);
-    Dictionary& job = *queue.getDictionary("job");
-    if (!job.has("helpers")) job.setObject(Array::create(), "helpers");
-    job.getArray("helpers")->addObject(String::create(helper.uid));
-    const bool tearsDown = job.getInt("opType") == 2;  // what may have been built with help just now
-    if (!takeVainHelp(owner, helper.uid) && !tearsDown) happened(helper, {Deed::helped});
+    happened(helper, {Deed::helped});
     hasten(owner, queue, help.seconds, turnTime());
     const Dictionary& user = helper.section("user");
     Dictionary* thanks = progressOf(id, help, help.helpers.size());
@@ -294,10 +279,6 @@ void jobHastened(const Dictionary& job, double end) {
 }
 void jobEnded(const Dictionary& job) {
     if (const Id id = job.getString("help"); !id.empty()) services::endHelp(id);
-}
-void jobCalledOff(Player& owner, const Dictionary& job) {
-    if (const Array* helpers = job.getArray("helpers"))
-        for (Ref* helper : *helpers) owner.list(services::kHelpersInVain).addObject(helper);
 }
 
 }  // namespace server

@@ -6,6 +6,5 @@ namespace server {
 
 void jobHastened(const Dictionary& job, double end);  // UTC seconds
 void jobEnded(const Dictionary& job);                 // nobody can help it any longer
-void jobCalledOff(Player& owner, const Dictionary& job);
 
 }  // namespace server

@@ -109,13 +109,14 @@ static long long scoreOf(int kingdom) {
     return score ? score->getLong("score") : 0;
 }
 
-static Dictionary* rankKingdoms(Call&) {
+static Dictionary* rankKingdoms(Call& call) {
     std::vector<std::pair<long long, int>> all;
     for (const KingdomInfo& kingdom : kingdoms)
         if (kingdom.id != kLaunchCentre) all.push_back({-scoreOf(kingdom.id), kingdom.id});
     std::ranges::sort(all);
     Array* rows = Array::create();
-    for (auto [score, id] : all) rows->addObject(wireOf({{"serverId", id}, {"serverName", kingdomName(id)}, {"winScore", -score}}));
+    for (auto [score, id] : all)
+        rows->addObject(wireOf({{"serverId", id}, {"serverName", kingdomName(id, &call.player)}, {"winScore", -score}}));
     return wireOf("arr", rows);
 }
 

@@ -56,7 +56,7 @@ static double scienceEffect(const Player& player, int number, double) {
 
 // A member's wall grows by what he gains, and is no less whole for it.
 static void changeWall(Player& lord, double by) {
-    if (const int change = strengthenForNow(lord, int(by))) tell(lord, "push.update.delCity", wireOf("delCityDef", -change));
+    if (const int change = strengthen(lord, int(by))) tell(lord, "push.update.delCity", wireOf("delCityDef", -change));
 }
 
 // --- what a member may give. The draw changes with each of his donations.

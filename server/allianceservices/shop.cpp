@@ -7,7 +7,6 @@
 namespace server::services {
 
 constexpr const char *kNoPoints = "115827", *kNoContribution = "115826", *kMayNotStock = "115828", *kSoldOut = "alliance_sold_out";
-constexpr const char* kStockWaits = "alliance_stock_waits";
 
 static const Dictionary* goodsOf(Call& call) {  // null: the store doesn't have it
     const Dictionary* goods = configGroup("goods")->getDictionary(call.params.getString("goodsId"));
@@ -58,8 +57,6 @@ static Dictionary* buy(Call& call) {
     Dictionary& purse = purseOf(call.player);
     if (purse.getInt("accPoint") < price) return refusal(kNoContribution);
     if (goods->getInt("onsale") != 1) {
-        // Contribution stays with its lord, so he may have earned it elsewhere. Whoever may stock the store is trusted with it.
-        if (isNewHere(call.player, *alliance) && !hasRight(call.player, ALLIANCE_SHOP)) return refusal(kStockWaits);
         int& stock = changeServices(*alliance).stock[item];
         if (stock < 1) return refusal(kSoldOut);
         --stock;

@@ -19,8 +19,6 @@ void tellCalledOff(const March& rally, const Player& by, const char* why = "rall
 void tellSentHome(const March& march, const Player& by);
 March* joinerOf(Player& leader, const Id& uuid);  // a march on its way to his rally; null: it isn't
 
-void makeWay(const March& few, const Player& forWhom);  // out of a place that members share; he is told why
-
 // For the bulletins of both sides. `city`: whose lord led the defence.
 void noteAllianceFight(const March& attacker, const Site& site, const Id& city, bool hasWon);
 void noteMissileHit(const March& missile, const Id& victim);

@@ -4,9 +4,13 @@
 namespace server {
 namespace {
 
-// What lords hold for their alliance. Nobody keeps it who leaves: else one who joins for a moment could turn round an attack on him.
-bool isHeldForAlliance(const Site& site) {
-    return isOneOf(site.type, {kThroneTile, kTrebuchetTile, kTerritoryTile, kTerritoryMineTile, kAllianceResourceTile});
+// From where it stays, or from its way there.
+void sendHome(const Id& uuid) {
+    March& march = editMarch(uuid);
+    if (isUnderway(march)) {
+        tellCalledOff(march, *lookAt(march.owner));
+        turnRound(march);
+    } else if (march.state == kMarchStaying) turnHome(march, Turn::recalled);
 }
 
 // A member can't attack his own, so whatever a member sent there was help.
@@ -25,8 +29,7 @@ void part(Player& lord, const Alliance& alliance) {
     for (const March* march : marchesOf(lord.uid)) {
         const Site* site = siteAt(march->target);
         const bool isInRally = !march->team.empty() && march->state == kMarchGoing;
-        const bool isHolder = site && march->state == kMarchStaying && isHeldForAlliance(*site);
-        if (parts(march) && (isInRally || isHolder || (site && isOfAlliance(*site, alliance.uid)))) sendHome(march->uuid);
+        if (parts(march) && (isInRally || (site && isOfAlliance(*site, alliance.uid)))) sendHome(march->uuid);
     }
     for (const Id& member : alliance.uids())
         for (const March* march : marchesOf(member)) {

@@ -23,19 +23,6 @@ int placesOf(const March& leader) {
     if (leader.targetType == kBossTile) return kPlacesAtBoss;
     return switchOf("world_alliancewar", "k2") + int(effect(*lookAt(leader.owner), effectIds::kRallySize));
 }
-int placesBeside(const March& leader) { return placesOf(leader) - 1; }
-
-std::vector<const March*> membersOf(const March& leader) {
-    const std::vector<March*> members = companionsOf(leader);
-    return {members.begin(), members.end()};
-}
-
-const March* rallyOf(const Id& uid) {
-    for (const March* march : marchesOf(uid))
-        if (march->team == march->uuid && march->state == kMarchGoing) return march;
-    return nullptr;
-}
-
 // --- leading
 
 const char* checkRally(Departure& departure) {
@@ -48,11 +35,11 @@ const char* checkRally(Departure& departure) {
     if (!departure.site) return kTargetGone;
     const bool isMain = departure.site->type == kTerritoryTile && departure.site->subject.ends_with("/6001");
     if (!isMain && !isOneOf(departure.site->type, {kCityTile, kThroneTile, kTrebuchetTile, kBossTile})) return "rally_no_target";
-    if (rallyOf(lord.uid)) return "rally_one_only";
     march.gathers = switchOf("world_rally", fmt::format("k{}", choice).c_str()) * 1000.;
     if (const char* why = checkTarget(departure)) return why;
     departure.endsShield = march.targetType != kBossTile;
-    if (!lord.isNeighbour()) at(turnTime() + kSamplesCome, "rally.samples", wireOf("uid", lord.uid), "rally.samples." + lord.uid);
+    march.uuid = newMarchId();
+    if (!lord.isNeighbour()) at(turnTime() + kSamplesCome, "rally.samples", wireOf("uuid", march.uuid), "rally.samples." + march.uuid);
     if (sizeOf(march.troops) <= rallyRoom(lord)) return nullptr;
     setAll(*departure.refusalFields, "max", rallyRoom(lord));
     return "115194";
@@ -85,14 +72,13 @@ const char* checkJoining(Departure& departure) {
         return leader && leader->owner == lord.uid ? "115212" : kRallyOver;
     if (!departure.site || departure.site->place != leader->home) return kOddRequest;
     long long soldiers = sizeOf(leader->troops);
-    const std::vector<const March*> members = membersOf(*leader);
+    const std::vector<March*> members = companionsOf(*leader);
     for (const March* member : members) {
         if (member->owner == lord.uid) return "115213";
         soldiers += sizeOf(member->troops);
     }
     setAll(*departure.refusalFields, "max", placesOf(*leader));
-    if (!hasPlace(members, placesBeside(*leader), sizeOf(march.troops))) return kFull;
-    departure.makesWay = whoMakesWay(members, placesBeside(*leader));
+    if (int(members.size()) + 1 >= placesOf(*leader)) return kFull;
     const long long room = std::max(0LL, rallyRoom(*lookAt(leader->owner)) - soldiers);
     setAll(*departure.refusalFields, "max", room);
     march.team = leader->uuid;
@@ -107,11 +93,12 @@ void arriveAtRally(March& march, Site* city) {
     warnAnew(*leader);
 }
 
-// Some of the sample lords are glad to come along.
+// Some of the sample lords are glad to come along, where a player would else be alone.
 void sendSampleMembers(const Dictionary& args, double) {
-    const March* leader = rallyOf(args.getString("uid"));
+    const March* leader = findMarch(args.getString("uuid"));
     const Alliance* alliance = leader && isGathering(*leader) ? allianceOf(lord(leader->owner)) : nullptr;
-    if (!alliance) return;
+    const auto isOther = [&](const Id& uid) { return uid != leader->owner && !lookAt(uid)->isNeighbour(); };
+    if (!alliance || std::ranges::any_of(alliance->uids(), isOther)) return;
     int wanted = 2;
     for (const Id& uid : alliance->uids()) {
         const Player* member = lookAt(uid);
@@ -267,14 +254,6 @@ constexpr WordRow rallyWords[] = {
 
 }
 
-const March* placeKeptFor(const Player& viewer, const March& rally) {
-    if (rally.method != kRallyMarch || !isGathering(rally) || !areAllies(rally.owner, viewer.uid)) return nullptr;
-    const std::vector<const March*> members = membersOf(rally);
-    if (std::ranges::count(members, viewer.uid, &March::owner)) return nullptr;
-    const int places = placesBeside(rally);
-    return hasPlace(members, places, sizeOf(soldiersAtHome(viewer))) ? whoMakesWay(members, places) : nullptr;
-}
-
 long long rallyRoom(const Player& leader) { return levelSum(leader, kWarRoom, "para1"); }
 
 March* joinerOf(Player& leader, const Id& uuid) {
@@ -285,15 +264,12 @@ March* joinerOf(Player& leader, const Id& uuid) {
 
 void tellCalledOff(const March& rally, const Player& by, const char* why) {
     for (const Id& uid : lordsWith(rally))
-        if (uid != by.uid)
-            sendMoreOf(uid, {.title = "rally_recalled_title", .contents = mailText(why, {by.name()}), .causer = by.uid}, turnTime());
+        if (uid != by.uid) sendMoreOf(uid, {.title = "rally_recalled_title", .contents = mailText(why, {by.name()})}, turnTime());
 }
 
 void tellSentHome(const March& march, const Player& by) {
     sendMoreOf(march.owner,
-               {.title = march.method == kJoinRallyMarch ? "114014" : "114012",
-                .contents = mailText("aid_sent_home", {by.name()}),
-                .causer = by.uid},
+               {.title = march.method == kJoinRallyMarch ? "114014" : "114012", .contents = mailText("aid_sent_home", {by.name()})},
                turnTime());
 }
 

@@ -95,8 +95,7 @@ static void planStepOf(const Site& site) {
 static Mail letterAbout(const Site& site, const char* title, const std::string& enemy) {
     const Tile place = site.place.tile();
     return {.title = title,
-            .contents = mailText("115467", {Key(site.subject).id, enemy, std::to_string(place.x), std::to_string(place.y)}),
-            .causer = holderOf(site)->owner};
+            .contents = mailText("115467", {Key(site.subject).id, enemy, std::to_string(place.x), std::to_string(place.y)})};
 }
 
 static void writeToOwners(const Site& site, const char* title) {
@@ -174,17 +173,12 @@ void clearAway(const Site& fallen) {
     tellWarCountOf(key.alliance);
 }
 
-int plunderedStonesOf(const Player& lord) { return lord.section("_territory").getInt("plundered"); }
-void setPlunderedStones(Player& lord, int count) { lord.section("_territory").set("plundered", count); }
-
 static void plunderStock(const Site& site) {
     Territory& territory = edit(kTerritories, Key(site.subject).alliance);
     const int stones = int(territory.stones * kPlunderShare);
     if (stones <= 0) return;
     territory.stones -= stones;
-    Player& plunderer = lord(holderOf(site)->owner);
-    giveAndTell(plunderer, {Reward::item(itemIds::kBuildingStone, stones)});
-    setPlunderedStones(plunderer, plunderedStonesOf(plunderer) + stones);
+    giveAndTell(lord(holderOf(site)->owner), {Reward::item(itemIds::kBuildingStone, stones)});
 }
 
 static void stepBuilding(const Dictionary& args, double now) {
@@ -245,7 +239,7 @@ void review(const Id& uid) {
 
 static bool hasRoom(const Site& site, long long soldiers) {
     const Key key(site.subject);
-    return hasPlace(marchesAt(site), placesAt(site), soldiers) &&
+    return int(site.marches.size()) < placesAt(site) &&
            soldiersAt(site) + soldiers <= garrisonOf(*buildingOf(key.alliance, key.id), key.id);
 }
 
@@ -264,7 +258,7 @@ static const char* checkBuilding(Departure& departure) {
 static void arriveAtBuilding(March& march, Site& site) {
     const Place place = site.place;
     const std::string subject = site.subject;
-    const March *holder = holderOf(site), *few = nullptr;
+    const March* holder = holderOf(site);
     Dictionary* news = Dictionary::create();
     if (holder && !areFriends(holder->owner, march.owner)) {
         const bool hasWon = takeSite(march, site, *news);
@@ -272,14 +266,10 @@ static void arriveAtBuilding(March& march, Site& site) {
             if (const Site* still = siteAt(place); still && still->subject == subject) followChange(*still);
             return;
         }
-    } else if (holder || areOwners(site, march.owner)) {
-        if (!hasRoom(site, sizeOf(march.troops))) return missTarget(march);
-        few = whoMakesWay(marchesAt(site), placesAt(site));
-    }
+    } else if ((holder || areOwners(site, march.owner)) && !hasRoom(site, sizeOf(march.troops))) return missTarget(march);
     Site* taken = editSite(place);
     if (!taken || taken->subject != subject) return turnRound(march);
     stayAt(march, *taken, news);
-    if (few) makeWay(*few, *lookAt(march.owner));
     const Key key(subject);
     if (isHeldByEnemies(*taken) && buildingOf(key.alliance, key.id)->stage != kTornDown) writeToOwners(*taken, "105757");
     followChange(*taken);

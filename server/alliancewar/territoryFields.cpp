@@ -139,7 +139,6 @@ static Dictionary* giveUpMine(Call& call) {
     Dictionary* reply = wireOf("point", call.params.getInt("point"));
     if (!mine || mine->type != kTerritoryMineTile || mine->subject != allianceIdOf(call.player)) return merged(refusal(kNoBuilding), reply);
     if (const char* why = whyNoOfficer(call.player, kStation)) return merged(refusal(why), reply);
-    if (isInRegency(*allianceOf(call.player))) return merged(refusal(kInRegency), reply);
     const Place place = mine->place;
     logAllianceEvent(
         mine->subject, kTerritoryGivenUp, {call.player.name(), std::to_string(kTerritoryMineTile), mine->more->getString("resource")});

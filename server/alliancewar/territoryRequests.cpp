@@ -99,17 +99,13 @@ static Dictionary* giveToStock(Call& call) {
     if (!alliance) return refusal(kNoAlliance);
     if (call.params.getInt("itemId") != itemIds::kBuildingStone || count <= 0) return refusal(kOddRequest);
     if (count > kMostStones - territoryOf(alliance->uid).stones) return refusal("115450");
-    const int plundered = plunderedStonesOf(call.player);
-    const int earning = std::clamp(itemCount(call.player, itemIds::kBuildingStone) - plundered, 0, count);  // these go first
     if (const char* why = chargeItem(call.player, itemIds::kBuildingStone, count)) return refusal(why);
     edit(kTerritories, alliance->uid).stones += count;
-    setPlunderedStones(call.player, plundered - (count - earning));
-    if (earning) addContribution(call.player, *alliance, earning * stones.getInt("schedule"), earning * stones.getInt("contribution"));
-    return merged(answerGift(call.player, *alliance),
-                  wireOf({{"earningCnt", earning},
-                          {"accPoint", contributionOf(call.player)},
-                          {"point", contributionOf(call.player)},
-                          {"alliancepoint", pointsOf(*alliance)}}));
+    addContribution(call.player, *alliance, count * stones.getInt("schedule"), count * stones.getInt("contribution"));
+    return merged(
+        answerGift(call.player, *alliance),
+        wireOf(
+            {{"accPoint", contributionOf(call.player)}, {"point", contributionOf(call.player)}, {"alliancepoint", pointsOf(*alliance)}}));
 }
 
 static Dictionary* giveToBuilding(Call& call) {
@@ -167,7 +163,6 @@ static Dictionary* giveUpBuilding(Call& call) {
     if (!site || !areOwners(*site, call.player.uid)) return merged(refusal(kNoBuilding), reply);
     const Key key(site->subject);
     if (const char* why = whyNoOfficer(call.player, key.id)) return merged(refusal(why), reply);
-    if (isInRegency(*findAlliance(key.alliance))) return merged(refusal(kInRegency), reply);
     const Building& building = *buildingOf(key.alliance, key.id);
     if (building.stage == kTornDown) return merged(refusal("territory_contested"), reply);
     const int back = int(building.spent * recordOf(key.id).getDouble("recycle"));

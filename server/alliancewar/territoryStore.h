@@ -84,8 +84,6 @@ long long soldiersAt(const Site& site);
 bool isPlundered(const Site& site);
 long long garrisonOf(const Building& building, const std::string& id);  // the most soldiers that it takes
 void clearAway(const Site& fallen);
-int plunderedStonesOf(const Player& lord);  // in his bag: a stone earns contribution only when it is first given
-void setPlunderedStones(Player& lord, int count);
 void forgetStage(March& march);   // of the building or mine that it has left
 void review(const Id& alliance);  // unlocks and raises what has all that it needs
 int rangeOf(const std::string& id);

@@ -2,7 +2,6 @@
 #include "engine/base/convert.h"
 #include "server/city/city.h"
 #include "server/lord/commander.h"
-#include "server/shares.h"
 #include "territory.h"
 #include "warStore.h"
 
@@ -11,15 +10,11 @@ namespace {
 
 struct PastFight {
     std::string text;  // as clients read it
-    Id causer;
-    void fields(auto& field) {
-        field("text", text);
-        field("causer", causer);
-    }
+    void fields(auto& field) { field("text", text); }
 };
 struct Bulletin {
     std::vector<PastFight> newestLast;
-    std::vector<std::string> oldTexts;  // newest first, from before they had causers
+    std::vector<std::string> oldTexts;  // newest first, as earlier versions kept them
     void fields(auto& field) {
         field("pastFights", newestLast);
         field("fights", oldTexts);
@@ -90,8 +85,8 @@ Dictionary* listFights(Call& call) {
 void addFight(const Id& alliance, Dictionary* fight) {
     if (!findAlliance(alliance)) return;
     auto& fights = edit(kBulletins, alliance).newestLast;
-    writeObject(fights.emplace_back(PastFight{.causer = causer()}).text, fight);
-    keepLast(kKeptFights, fights, &PastFight::causer);
+    writeObject(fights.emplace_back().text, fight);
+    keepLast(kKeptFights, fights);
     tell(findAlliance(alliance)->uids(), "push.al.fight.bulletin", Dictionary::create());
 }
 
@@ -193,9 +188,8 @@ Dictionary* describeWar(const March& march, const Player& viewer) {
 
     Array* members = Array::create({describeMember(march, viewer)});
     long long soldiers = sizeOf(march.troops);
-    const March* few = placeKeptFor(viewer, march);
     for (const March* member : companionsOf(march)) {
-        if (member != few) members->addObject(describeMember(*member, viewer));
+        members->addObject(describeMember(*member, viewer));
         soldiers += sizeOf(member->troops);
     }
     war->setObject(members, "member");

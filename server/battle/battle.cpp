@@ -95,14 +95,12 @@ static void countLosses(const ForceOutcome& victim, const std::vector<ForceOutco
         std::vector<double> weights;
         for (const ForceOutcome& enemy : enemies) weights.push_back(enemy.result.victims[row.group]);
         const auto fallenBy = shareOut(row.fallen, weights), woundedBy = shareOut(wounded, {fallenBy.begin(), fallenBy.end()});
-        const auto rescuedBy = shareOut(countKilled(owner, row.unit, row.fallen, row.fallen - wounded), {fallenBy.begin(), fallenBy.end()});
         for (size_t i = 0; i < enemies.size(); ++i) {
             harms[i].killed += fallenBy[i] - woundedBy[i];
             harms[i].wounded += woundedBy[i];
             harms[i].power += std::llround(fallenBy[i] * configRecord(row.unit)->getDouble("power"));
             if (!enemies[i].owner.empty())
-                happened(lord(enemies[i].owner),
-                         {Deed::killed, fallenBy[i], unit, tierOf(unit), highestLevel(owner, kHeadquarters), rescuedBy[i]});
+                happened(lord(enemies[i].owner), {Deed::killed, fallenBy[i], unit, tierOf(unit), highestLevel(owner, kHeadquarters)});
         }
     }
     for (size_t i = 0; i < enemies.size(); ++i)

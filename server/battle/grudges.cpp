@@ -1,7 +1,6 @@
 #include "server/battle/grudges.h"
 #include "server/alliance/alliance.h"
 #include "server/battle/battle.h"
-#include "server/shares.h"
 #include "server/store.h"
 #include <random>
 
@@ -35,7 +34,7 @@ static Grudge& renewGrudge(const Id& lord, const Id& enemy) {
     auto& list = edit(kGrudges, lord).latestLast;
     if (auto old = std::ranges::find(list, enemy, &Grudge::enemy); old != list.end()) std::rotate(old, old + 1, list.end());
     else list.push_back({enemy});
-    keepLast(kMostEnemies, list, &Grudge::enemy);
+    keepLast(kMostEnemies, list);
     return list.back();
 }
 

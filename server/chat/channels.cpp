@@ -11,7 +11,6 @@
 #include "server/mail/translation.h"
 #include "server/payment/monthCards.h"
 #include "server/reports/reports.h"
-#include "server/shares.h"
 #include "server/stock.h"
 #include "server/store.h"
 #include "server/store/vip.h"
@@ -119,7 +118,7 @@ void addChatChannels(Player& lord, const std::map<std::string, int>& knownByChan
 void keepLine(const ChatChannel& channel, const Id& sender, const ChatLine& line, double time) {
     KeptChannel& kept = edit(kChannels, recordOf(channel));
     kept.newestLast.push_back({sender, line.text, line.sendLocalTime, line.post, ++kept.lastSeqId, time, line.more});
-    keepLast(kLinesInChannel, kept.newestLast, &KeptLine::sender);
+    keepLast(kLinesInChannel, kept.newestLast);
 }
 
 bool isSilent(const ChatChannel& channel) { return !read(kChannels, recordOf(channel)); }
@@ -156,21 +155,11 @@ static const char* prepareLottery(Call& call, const ChatChannel&, ChatLine& line
     return nullptr;
 }
 
-constexpr Kind<std::vector<double>> kHorns{"chat.horns"};  // by house: when it blew one, lately
-
-// A horn lies over everybody's screen for a while, and the next ones wait behind it.
-static bool blowsTooOften(const Player& lord) {
-    constexpr size_t kMostHorns = 5;
-    constexpr double kSeconds = 300;
-    return isTooMany(edit(kHorns, houseOf(lord.uid)), turnTime(), kMostHorns, kSeconds);
-}
-
 const char* blowHorn(Player& lord, const std::string& text, bool withGold, const std::string& sendLocalTime) {
     if (trimmed(text).empty()) return kNothingSaid;
     if (int(countUtf8(text)) > switchOf("notice", "k2")) return kTooLong;
     if (isMuted(lord, turnTime())) return kMuted;
     if (lord.section("user").getDouble("noticeBanTime") > turnTime() * 1000) return kNoHorns;
-    if (blowsTooOften(lord)) return kTooFast;
     if (const char* why = withGold ? chargeGold(lord, switchOf("notice", "k3")) : chargeItem(lord, itemIds::kLoudspeaker, 1)) return why;
     if (!withGold) happened(lord, {Deed::usedItem, 1, itemIds::kLoudspeaker});
     say(countryChannel(lord.kingdom()),

@@ -129,7 +129,7 @@ static Dictionary* unblockLord(Call& call) {
 static Dictionary* listBlocked(Call& call) { return wireOf("chatShield", blocksOf(call.player)); }
 static void fillBlocks(Player& player, double, Dictionary& init) { init.setObject(blocksOf(player), "chatShield"); }
 
-// --- complaints: one of each lord about the same thing, and only his latest
+// --- complaints: one of each lord about the same thing
 
 struct Complaint {
     Id from, about;
@@ -151,9 +151,7 @@ static Dictionary* keepComplaint(Call& call, const Id& about, const std::string&
     if (!lord || lord->uid == call.player.uid) return refusal(kNobodyThere);
     for (const Id& id : idsOf(kComplaints, mine))
         if (read(kComplaints, id)->text == quote) return Dictionary::create();
-    const Id fresh = mine + newId(kComplaints), oldest = noteLast(call.player, "_complaints", fresh);
-    edit(kComplaints, fresh) = {call.player.uid, about, quote, call.now};
-    if (!oldest.empty()) erase(kComplaints, oldest);
+    edit(kComplaints, mine + newId(kComplaints)) = {call.player.uid, about, quote, call.now};
     return Dictionary::create();
 }
 static Dictionary* reportLine(Call& call) {

@@ -6,7 +6,6 @@
 #include "records/core/textLimits.h"
 #include "server/mail/translation.h"
 #include "server/net/pages.h"
-#include "server/shares.h"
 #include "server/store.h"
 #include "server/wire.h"
 #include <ranges>
@@ -16,14 +15,12 @@ namespace server {
 struct BetterTranslation {
     std::string from, to, text, translation;
     int votes = 1;
-    Id by;
     void fields(auto& field) {
         field("from", from);
         field("to", to);
         field("text", text);
         field("translation", translation);
         field("votes", votes);
-        field("by", by);
     }
 };
 constexpr Kind<BetterTranslation> kSuggestions{"chat.suggestion"};
@@ -43,9 +40,7 @@ static Dictionary* keepSuggestion(Call& call) {
     const BetterTranslation wish{call.params.getString("originalLang").substr(0, 10),
                                  call.params.getString("userLang").substr(0, 10),
                                  shortened("msg"),
-                                 shortened("translationMsg"),
-                                 1,
-                                 call.player.uid};
+                                 shortened("translationMsg")};
     std::vector<Id> ids = suggestionsByAge();
     const auto known = std::ranges::find_if(ids, [&](const Id& id) {
         const BetterTranslation& each = *read(kSuggestions, id);
@@ -53,7 +48,7 @@ static Dictionary* keepSuggestion(Call& call) {
     });
     if (known != ids.end()) ++edit(kSuggestions, *known).votes;
     else if (!wish.translation.empty()) edit(kSuggestions, ids.emplace_back(newId(kSuggestions))) = wish;
-    for (const Id& id : keepLast(kMostKept, ids, [](const Id& each) { return read(kSuggestions, each)->by; })) erase(kSuggestions, id);
+    for (const Id& id : keepLast(kMostKept, ids)) erase(kSuggestions, id);
     return wireOf("url", service::page("translationHost", "webPort", "/translations", {}));
 }
 

@@ -41,13 +41,6 @@ int strengthen(Player& player, int points) {
     return after - before;
 }
 
-int strengthenForNow(Player& player, int points) {
-    const int owed = player.state->getInt("_wallOwed");
-    const int change = strengthen(player, points > 0 ? std::max(0, points - owed) : points);
-    player.state->set("_wallOwed", owed + change - points);
-    return change;
-}
-
 void injure(Player& player, int points, int burningSeconds, double now, std::vector<Message>& pushes) {
     burn(player, now);
     Dictionary& world = player.section("world");
@@ -70,7 +63,6 @@ double wallFallsAt(Player& player) {
 void restoreWall(Player& player, double now) {
     player.section("world").set("cityDefValue", mostDefence(player, now));
     player.section("world").set("ft", 0);
-    player.state->removeObjectForKey("_wallOwed");
 }
 
 // Free of charge, once in a while.
@@ -82,7 +74,6 @@ static Dictionary* repair(Call& call) {
     if (value >= limit || call.now * 1000 < world.getDouble("lastCityDefTime") + switchOf("cityDefInterval") * 60000.)
         return refusal(kNotYet);
     world.set("cityDefValue", std::min(limit, value + switchOf("world_fire1", "k3")));
-    if (world.getInt("cityDefValue") == limit) player.state->removeObjectForKey("_wallOwed");
     world.setObject(number(inMilliseconds(call.now)), "lastCityDefTime");
     Dictionary* reply = Dictionary::create();
     for (const char* key : {"cityDefValue", "lastCityDefTime"}) reply->setObject(world.objectForKey(key), key);

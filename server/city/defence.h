@@ -6,8 +6,6 @@ namespace server {
 
 // With a higher wall or a science; below 0 when one is lost, by which no city falls. Damage stays as it was. Answers the change.
 int strengthen(Player& player, int points);
-// Likewise, by what he may lose and gain again. What the Wall had no more when he lost it, the next gain lacks, unless it was made whole.
-int strengthenForNow(Player& player, int points);
 void injure(Player& player, int points, int burningSeconds, double now, std::vector<Message>& pushes);
 int mostDefence(const Player& player, double now);  // of a whole wall
 double lossByFire(const Player& player);            // points an hour, while his city burns

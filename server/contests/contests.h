@@ -82,12 +82,12 @@ struct Gift {
 struct AllianceScore {
     std::map<Id, long long> members;  // also of those who have left it since
     double since = 0;
-    std::map<Id, double> expectedOf;  // those who were members when the first of them scored
+    double expected = 0;  // of its members when the first of them scored
     std::vector<Gift> gifts;
     void fields(auto& field) {
         field("members", members);
         field("since", since);
-        field("expectedOf", expectedOf);
+        field("expected", expected);
         field("gifts", gifts);
     }
 };

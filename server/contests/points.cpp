@@ -2,7 +2,6 @@
 #include "Ext/utils/written.h"
 #include "contests.h"
 #include "engine/base/convert.h"
-#include "engine/base/find.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/mail/mail.h"
@@ -32,7 +31,7 @@ constexpr Way ways[] = {
     {9171003, [](const Deed& deed) { return deed.kind == Deed::gainedPower && deed.id == Deed::researched ? deed.amount : 0; }},
     {9171004, [](const Deed& deed) { return deed.kind == Deed::trained ? deed.amount * deed.level : 0; }},
     {9171005, [](const Deed& deed) { return deed.kind == Deed::beatHorde ? deed.amount * deed.level * 100 : 0; }},
-    {9171006, [](const Deed& deed) { return deed.kind == Deed::killed ? (deed.amount - deed.onceRescued) * deed.level * 2 : 0; }},
+    {9171006, [](const Deed& deed) { return deed.kind == Deed::killed ? deed.amount * deed.level * 2 : 0; }},
 };
 
 // Per cent of the points that kills of such a lord still bring.
@@ -82,22 +81,18 @@ std::vector<long long> targetsOf(const Contest& contest, int phase, int level) {
     return sharesOf(expectedPoints(contest, phase, level), recordOf(contest, phase).getString("targets"));
 }
 
-static std::map<Id, double> expectedOfMembers(const Contest& contest, int phase, const Alliance& alliance) {
-    std::map<Id, double> expected;
+// At least as much as of one who may just take part.
+static double expectedPoints(const Contest& contest, int phase, const Alliance& alliance) {
+    double sum = 0;
     for (const Id& uid : alliance.uids())
         if (const Player& lord = *lookAt(uid); isOldEnoughFor(lord, contest.event))
-            expected[uid] = expectedPoints(contest, phase, highestLevel(lord, kHeadquarters));
-    return expected;
+            sum += expectedPoints(contest, phase, highestLevel(lord, kHeadquarters));
+    return std::max(sum, expectedPoints(contest, phase, configRecord(contest.event)->getInt("level")));
 }
 
-// Of those who have left, no more is expected than they have scored; of all, at least as much as of one who may just take part.
 std::vector<long long> targetsOf(const Contest& contest, const Stage& stage, const Alliance& alliance) {
     const AllianceScore* kept = read(kAllianceScores, keyOf(contest, stage, alliance.uid));
-    const std::vector<Id> members = alliance.uids();
-    double sum = 0;
-    for (auto [uid, points] : kept && !kept->expectedOf.empty() ? kept->expectedOf : expectedOfMembers(contest, stage.phase, alliance))
-        sum += std::ranges::count(members, uid) ? points : std::min(points, double(valueIn(kept->members, uid)));
-    return sharesOf(std::max(sum, expectedPoints(contest, stage.phase, configRecord(contest.event)->getInt("level"))),
+    return sharesOf(kept && kept->expected > 0 ? kept->expected : expectedPoints(contest, stage.phase, alliance),
                     recordOf(contest, stage.phase).getString("allianceTargets"));
 }
 
@@ -204,7 +199,7 @@ static void addToLord(const Contest& contest, const Stage& stage, Player& lord, 
     else tell(lord, "push.score.update", wireOf("scoreAct", phaseWire(stage, false)));
 }
 
-// To each member who has reached the first target himself, also when he is later than the others. None comes again with his next alliance.
+// To each member who has scored, also when he is later than the others. None comes again with his next alliance.
 static void winAllianceCrates(const Contest& contest, const Stage& stage, const Alliance& alliance, std::map<Id, Won>& crates) {
     const AllianceScore& score = *read(kAllianceScores, keyOf(contest, stage, alliance.uid));
     const long long sum = sumOf(scoreOf(contest, stage, alliance));
@@ -212,7 +207,7 @@ static void winAllianceCrates(const Contest& contest, const Stage& stage, const 
     const int reached = int(std::ranges::count_if(targets, [&](long long target) { return sum >= target; }));
     for (auto& [uid, earned] : score.members) {
         const Player* member = lookAt(uid);
-        if (!member || earned < targetsOf(contest, stage.phase, highestLevel(*member, kHeadquarters))[0]) continue;
+        if (!member || earned <= 0) continue;
         const LordScore* own = read(kLordScores, keyOf(contest, stage, uid));
         if (own && own->paidOfAlliances >= reached) continue;
         for (int& paid = changeScore(contest, stage, *member).paidOfAlliances; paid < reached; ++paid) {
@@ -225,9 +220,7 @@ static void winAllianceCrates(const Contest& contest, const Stage& stage, const 
 static void addToAlliance(const Contest& contest, const Stage& stage, const Alliance& alliance, Player& lord, long long points,
                           std::map<Id, Won>& crates) {
     AllianceScore& score = edit(kAllianceScores, keyOf(contest, stage, alliance.uid));
-    if (score.expectedOf.empty()) score.expectedOf = expectedOfMembers(contest, stage.phase, alliance);
-    if (!score.expectedOf.contains(lord.uid))  // has joined since
-        score.expectedOf[lord.uid] = expectedPoints(contest, stage.phase, highestLevel(lord, kHeadquarters));
+    if (score.expected <= 0) score.expected = expectedPoints(contest, stage.phase, alliance);
     score.members[lord.uid] += points;
     score.since = turnTime();
     winAllianceCrates(contest, stage, alliance, crates);

@@ -83,6 +83,11 @@ static const Contest* askedFor(Call& call, const char* parameter) {
     return contest && (contest->lords || contest->alliances) ? contest : nullptr;
 }
 
+// As its reader knows it.
+static Dictionary* named(Dictionary* state, const Player& reader) {
+    return merged(state, wireOf("name", kingdomName(state->getInt("id"), &reader)));
+}
+
 static Dictionary* tellContest(Call& call) {
     const Contest* contest = askedFor(call, "activityId");
     if (!contest) return refusal(kOdd);
@@ -94,8 +99,8 @@ static Dictionary* tellContest(Call& call) {
     Array *pair = Array::create(), *first = Array::create();
     for (int state : {kFirstKingdom, kSecondKingdom})
         for (auto [points, id] : states)
-            if (id == state) pair->addObject(stateWire(id, runningStage(*contest) ? points : 0));
-    for (auto [points, id] : states) first->addObject(stateWire(id, points));
+            if (id == state) pair->addObject(named(stateWire(id, runningStage(*contest) ? points : 0), call.player));
+    for (auto [points, id] : states) first->addObject(named(stateWire(id, points), call.player));
     setAll(*reply,
            {{"vsCountry", pair},
             {"rankFirstKingdom", first},
@@ -150,14 +155,6 @@ static Dictionary* tellMembers(Call& call) {
     return wireOf("rankList", list);
 }
 
-// By the names that their reader knows.
-static Array* statesOf(const PastRanking& past) {
-    Array* states = Array::create();
-    for (const Dictionary* each : rows(*past.states))
-        states->addObject(merged(copyOf(*each), wireOf("name", kingdomName(each->getInt("id")))));
-    return states;
-}
-
 static Dictionary* tellPast(Call& call) {
     const int kind = call.params.getInt("type");
     const auto contest =
@@ -168,7 +165,11 @@ static Dictionary* tellPast(Call& call) {
         for (const PastRanking& each : past->all) {
             Dictionary* entry = wireOf({{"endTime", each.end * 1000}, {"eventId", contest->event}});
             if (Array* list = isOfAlliances(ScoreKind(kind)) ? each.alliances : each.lords) entry->setObject(list, "userList");
-            if (each.states) entry->setObject(statesOf(each), "kingdomList");
+            if (each.states) {
+                Array* states = Array::create();
+                for (const Dictionary* state : rows(*each.states)) states->addObject(named(copyOf(*state), call.player));
+                entry->setObject(states, "kingdomList");
+            }
             history->addObject(entry);
         }
     return wireOf("history", history);

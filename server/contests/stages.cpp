@@ -230,7 +230,7 @@ static PastRanking resultOf(const Contest& contest, const Stage& stage, const Ra
 }
 
 Dictionary* stateWire(int state, long long points) {
-    return wireOf({{"id", state}, {"name", kingdomName(state)}, {"banner", fmt::format("State{}", state)}, {"score", points}});
+    return wireOf({{"id", state}, {"banner", fmt::format("State{}", state)}, {"score", points}});
 }
 
 static void addPlaces(std::map<Id, Places>& lords, const Contest& contest, const Stage& stage, const Ranked& ranked) {

@@ -1,5 +1,4 @@
-// Rewards that wait for those who come back: after three days away, or after an attack on their city, which brings one a day. Each is paid
-// once.
+// Rewards that wait for those who come back: after three days away, or after an attack on their city. Each is paid once.
 #include "dailyRewards.h"
 #include "records/core/namedRewards.h"
 #include "server/rewards.h"
@@ -33,10 +32,8 @@ void consoleAbsent(Player& lord, bool hasHeld) {
     Dictionary& all = rewardsOfAllDays(lord);
     const bool isFirst = !all.has("raidedSince") || all.getDouble("raidedSince") != lord.lastLogout();
     if (!isFirst && (hasHeld || all.getBool("wasLost"))) return;
-    const int today = dayOf(turnTime());
-    if (isFirst && all.getInt("raidedOn") == today) return;
     if (!isFirst) waitingRewards(lord).removeObjectAtIndex(0);
-    setAll(all, {{"raidedSince", lord.lastLogout()}, {"wasLost", !hasHeld}, {"raidedOn", today}});
+    setAll(all, {{"raidedSince", lord.lastLogout()}, {"wasLost", !hasHeld}});
     addPushReward(lord, hasHeld ? "held" : "lost");
 }
 

@@ -139,21 +139,12 @@ static Dictionary* handleEquipment(Call& call) {
     return refusal("E100085");
 }
 
-// Others may give a lord any number of pieces, and each makes all that he does take longer. So beyond what anybody needs, they come as the
-// materials that they would be scrapped for. What he comes by himself has as much room again.
 static void giveReward(Player& lord, const Reward& reward, Array& told) {
-    const size_t mostPieces = causer() == lord.uid ? 600 : 300;
-    Rewards scrap;
     for (long long left = std::min<long long>(reward.count, 100); left > 0; --left) {
-        if (lord.list("equipArray").count() >= mostPieces) {
-            for (auto [item, count] : Kind(reward.id).scrap()) scrap.push_back(Reward::item(item, count * left));
-            break;
-        }
         Dictionary* piece = giveEquipment(lord, reward.id);
         if (!piece) return logWarn("server: no equipment {} to give", reward.id);
         told.addObject(rewardEntry(reward.type, copyOf(*piece)));
     }
-    for (auto& entry : *give(lord, scrap)) told.addObject(entry.get());
 }
 
 static const char* orderPiece(Order& order) {

@@ -16,7 +16,7 @@
 namespace server {
 namespace {
 
-constexpr int kLoserLevel = 16, kLevelsACell = 5, kMostLashes = 20, kLashesAMail = 5;
+constexpr int kLoserLevel = 16, kLevelsACell = 5, kLashesAMail = 5;
 constexpr int kLootALevel = 100, kExecutionStates = 503000;  // plus the per cent that it adds
 constexpr double kBodyKeeps = 3 * 86400;
 constexpr const char *kTermOver = "prison.term", *kBodyGone = "clone.bodyGone", *kCloneReady = "clone.ready";
@@ -349,7 +349,6 @@ Dictionary* lashHero(Call& call, int id) {
     const int lashes = hero.getInt("thrashNum") + 1;
     constexpr int kEarly = 2;  // seconds: clients' clocks differ a little
     if (hero.getDouble("thrashTime") > (call.now + kEarly) * 1000) return refusal("prison_lash_early");
-    if (lashes > kMostLashes) return refusal("prison_lash_enough");
     setAll(hero, {{"thrashNum", lashes}, {"thrashTime", inMilliseconds(call.now) + timeOfBuilding(captor, kPrison, "lash_time") * 1000}});
     const int loot = kLootALevel * highestLevel(captor, kPrison);
     Array* reward = give(captor, {{Reward::kFood, 0, loot}, {Reward::kWood, 0, loot}});
@@ -366,7 +365,7 @@ Dictionary* renameHero(Call& call, int id) {
     if (convict.hero->has("renamed")) return refusal("prison_renamed");
     if (const char* why = whyNotName(name, *convict.owner)) return refusal(why);
     if (const char* why = chargeGold(call.player, configRecord(std::to_string(itemIds::kNameCard))->getInt("price"))) return refusal(why);
-    giveName(*convict.owner, name, false);
+    giveName(*convict.owner, name);
     convict.hero->set("renamed", 1);
     tell(*convict.owner, "push.leader.tatto", wireOf({{"ownerName", call.player.name()}, {"heroName", name}}));
     report(*convict.owner, {7, "78000156", call.player.name(), name});

@@ -137,7 +137,7 @@ Dictionary* sendMasks(Call& call) {
     if (const MaskMarch* masks = read(kMaskMarches, alliance->uid); masks && dayOf(masks->start) == dayOf(call.now))
         return refusal("halloween_once");
     std::vector<Id> gates = alliance->uids();
-    std::erase_if(gates, [&](const Id& uid) { return uid == call.player.uid || !cityOf(*lookAt(uid)).index || gaveSweets(*lookAt(uid)); });
+    std::erase_if(gates, [&](const Id& uid) { return !cityOf(*lookAt(uid)).index || gaveSweets(*lookAt(uid)); });
     if (gates.empty() || !cityOf(call.player).index) return refusal("halloween_nobody");
     std::ranges::stable_partition(gates, isOnline);
     gates.resize(std::min<size_t>(gates.size(), kMostGates));

@@ -25,25 +25,14 @@ constexpr int kMonsters = 50, kGifts = 100, kMostTokens = 3, kOthersEvery = 4;
 struct Visits {
     std::vector<Place> places;
     std::map<Id, int> byAlliance;
-    std::map<Id, std::set<Id>> visitors;  // likewise
     void fields(auto& field) {
         field("places", places);
         field("byAlliance", byAlliance);
-        field("visitors", visitors);
     }
 };
 constexpr Kind<Visits> kVisits{"holidayVisits"};  // by event
 
 const Holiday* holidayOf(const std::string& monster) { return firstWith(holidays, monster, &Holiday::monster); }
-
-void placeMonster(const Holiday& holiday, const EventRun& run, Place place, Visits& visits) {
-    Site monster{place, kMonsterTile, holiday.monster, 1};
-    monster.start = run.start;
-    monster.end = run.end;
-    monster.stock[0] = kGifts;
-    putSite(monster);
-    visits.places.push_back(place);
-}
 
 // Spread over the State, the same for all that have none yet.
 void placeMonsters(const Holiday& holiday, const EventRun& run) {
@@ -53,7 +42,12 @@ void placeMonsters(const Holiday& holiday, const EventRun& run) {
         for (int left = kMonsters; left > 0;) {
             const Place place{kingdom, 1 + int(dice() % worldGrid::kTileCount)};
             if (worldGrid::isInCentre(place.tile()) || !isFree(place, 1)) continue;
-            placeMonster(holiday, run, place, visits);
+            Site monster{place, kMonsterTile, holiday.monster, 1};
+            monster.start = run.start;
+            monster.end = run.end;
+            monster.stock[0] = kGifts;
+            putSite(monster);
+            visits.places.push_back(place);
             --left;
         }
 }
@@ -63,7 +57,7 @@ bool stands(Place place, const Holiday& holiday) {
     return site && site->type == kMonsterTile && site->subject == holiday.monster;
 }
 
-void endHoliday(const Holiday& holiday, const EventRun& run) {
+void endHoliday(const Holiday& holiday) {
     Visits visits = edit(kVisits, holiday.event);
     for (const Place place : visits.places)
         if (stands(place, holiday)) {
@@ -73,7 +67,7 @@ void endHoliday(const Holiday& holiday, const EventRun& run) {
     std::erase_if(visits.byAlliance, [](auto& entry) { return !findAlliance(entry.first); });
     const auto best = std::ranges::max_element(visits.byAlliance, {}, [](auto& entry) { return entry.second; });
     if (best != visits.byAlliance.end())
-        for (const Id& uid : findAlliance(best->first)->whoEarned(visits.visitors[best->first], run.start))
+        for (const Id& uid : findAlliance(best->first)->uids())
             sendMail(uid,
                      {.title = configRecord(holiday.event)->getString("name"),
                       .contents = mailText("holiday_most_visits", {std::to_string(best->second)}),
@@ -122,31 +116,17 @@ Rewards findingsOf(const Holiday& holiday) {
     return findings;
 }
 
-// Who has given all goes a few steps and has as much again: a holiday is for everybody, to its end.
-void moveOn(const Holiday& holiday, Place place) {
-    removeSite(place);
-    tellTileChanged(place);
-    const Place next{place.kingdom, nearestFree(place, 1, 3)};
-    const EventRun* run = runningEvent(holiday.event);
-    if (!run || !next.index) return;
-    Visits& visits = edit(kVisits, holiday.event);
-    std::erase(visits.places, place);
-    placeMonster(holiday, *run, next, visits);
-    tellTileChanged(next);
-}
-
 void visit(March& march, Site* monster) {
     const Holiday* holiday = monster ? holidayOf(monster->subject) : nullptr;
     if (!holiday) return turnRound(march);
     Player& visitor = lord(march.owner);
     setAll(visitor.section("_holidayVisits"), {{"count", visitsToday(visitor) + 1}, {"day", dayOf(turnTime())}});
-    if (const Id alliance = allianceIdOf(visitor); !alliance.empty()) {
-        Visits& visits = edit(kVisits, holiday->event);
-        ++visits.byAlliance[alliance];
-        visits.visitors[alliance].insert(visitor.uid);
-    }
+    if (const Id alliance = allianceIdOf(visitor); !alliance.empty()) ++edit(kVisits, holiday->event).byAlliance[alliance];
     const long long left = --monster->stock[0];
-    if (left <= 0) moveOn(*holiday, march.target);
+    if (left <= 0) {
+        removeSite(march.target);
+        tellTileChanged(march.target);
+    }
     Dictionary* spoils = wireOf({{"reward", give(visitor, findingsOf(*holiday))}, {"userActMarchCntPerDay", visitsToday(visitor)}});
     turnHome(march, Turn::won, wireOf({{"mchp", left > 0}, {"mrn", left}, {"mId", holiday->monster}}), spoils);
 }
@@ -180,10 +160,10 @@ int nearestJester(Player& lord) {
 void addJesterRules(Rules& rules) {
     addTimedEvent({.id = kFoolsDay,
                    .open = [](const EventRun& run) { placeMonsters(holidays[0], run); },
-                   .close = [](const EventRun& run) { endHoliday(holidays[0], run); }});
+                   .close = [](const EventRun&) { endHoliday(holidays[0]); }});
     addTimedEvent({.id = kChristmas,
                    .open = [](const EventRun& run) { placeMonsters(holidays[1], run); },
-                   .close = [](const EventRun& run) { endHoliday(holidays[1], run); }});
+                   .close = [](const EventRun&) { endHoliday(holidays[1]); }});
     addMarchKind({kFestiveMarch, false, false, checkVisit, visit, nullptr, timeVisit});
     rules.add(HandlerRow{"foolsday.activity.rq", playJoke});
     rules.add(InitRow{[](Player& lord, double, Dictionary& init) {

@@ -5,13 +5,11 @@
 #include "server/chat/moderation.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
-#include "server/lord/profiles.h"
 #include "server/mail/mail.h"
 #include "server/rewards.h"
 #include "server/troops/units.h"
 #include "server/wire.h"
 #include "trade.h"
-#include <set>
 
 namespace server {
 
@@ -35,28 +33,11 @@ static PacketStatus packetStatus(const RedPacket& packet, const Id& asker) {
     return packet.isExpired ? kPacketExpired : kPacketOpen;
 }
 
-static bool isFor(const Player& lord, const RedPacket& packet) {
-    return packet.alliance.empty() ? packet.kingdom == lord.kingdom() : packet.alliance == allianceIdOf(lord);
-}
-static const RedPacket* packetFor(const Player& lord, const Id& id) {  // null also for whom it isn't meant
+// Null also for whom it isn't meant.
+static const RedPacket* packetFor(const Player& lord, const Id& id) {
     const RedPacket* packet = read(kRedPackets, id);
-    return packet && isFor(lord, *packet) ? packet : nullptr;
-}
-
-// One guest may begin many games, but a family has one address too: a house that has a share gets more of them as long as enough are left
-// for each other house that may still come, for half of its time.
-static bool othersComeFirst(const RedPacket& packet, const Player& lord) {
-    constexpr double kStaysAway = 2 * 86400;
-    if (turnTime() >= packet.time + kPacketLasts / 2) return false;
-    std::set<std::string> served, waiting;
-    for (const RedPacket::Share& share : packet.shares) served.insert(houseOf(share.uid));
-    if (!served.contains(houseOf(lord.uid))) return false;
-    for (const Player* each : lookAtAll(packet.kingdom)) {
-        if (turnTime() - lastSeen(*each) >= kStaysAway || each->isNeighbour() || each->uid == packet.sender || !isFor(*each, packet))
-            continue;
-        if (const std::string house = houseOf(each->uid); !served.contains(house)) waiting.insert(house);
-    }
-    return packet.people - packet.shares.size() <= waiting.size();
+    if (!packet) return nullptr;
+    return (packet->alliance.empty() ? packet->kingdom == lord.kingdom() : packet->alliance == allianceIdOf(lord)) ? packet : nullptr;
 }
 
 // --- sending
@@ -212,7 +193,6 @@ static Dictionary* grabPacket(Call& call) {
     if (!packet) return refusal("88160007");
     if (call.params.getBool("info") || packetStatus(*packet, call.player.uid) != kPacketOpen)
         return packetReceipt(*packet, call.player.uid);
-    if (othersComeFirst(*packet, call.player)) return refusal("red_packet_one_each");
     const int gold = drawShare(*packet);
     RedPacket& opened = edit(kRedPackets, id);
     opened.shares.push_back({call.player.uid, gold, call.now});

@@ -152,7 +152,7 @@ static void fillCommanderInit(Player& player, double, Dictionary& init) {
     Dictionary* user = sectionFor(init, player, "user");
     for (auto& [key, value] : *levelOf(player)) user->setObject(value, key.view());
     user->set("sign_science", signScience(player));
-    user->set("serverName", kingdomName(player.kingdom()));
+    user->set("serverName", kingdomName(player.kingdom(), &player));
     init.setObject(user, "user");
     init.setObject(powerInfo(player), "playerInfo");
     Dictionary* lord = sectionFor(init, player, "lord");

@@ -83,12 +83,11 @@ static std::vector<ProfileField>& moreFields() {
 }
 void addProfileField(const ProfileField& field) { moreFields().push_back(field); }
 
-std::string kingdomName(int kingdom) {
-    const Player* reader = lookAt(causer());
+std::string kingdomName(int kingdom, const Player* reader) {
     return textIn(reader ? languageCodeOf(*reader) : "en", configRecord(fmt::format("kingdom{}", kingdom))->getString("title"));
 }
 
-Dictionary* publicRecord(const Player& lord) {
+Dictionary* publicRecord(const Player& lord, const Player& reader) {
     const Dictionary& user = lord.section("user");
     Dictionary* record = merged(wireOf({{"uid", lord.uid}, {"name", lord.name()}}), levelOf(lord));
     for (const char* key : {"pic", "picVer", "officer", "un_officer", "countryflag", "gmFlag", "lang"})
@@ -98,7 +97,7 @@ Dictionary* publicRecord(const Player& lord) {
     const Alliance* alliance = allianceOf(lord);
     setAll(*record,
            {{"serverId", kingdom},
-            {"serverName", kingdomName(kingdom)},
+            {"serverName", kingdomName(kingdom, &reader)},
             {"power", totalPowerOf(lord)},
             {"alivedays", daysAlive(lord)},
             {"mainCityLv", highestLevel(lord, kHeadquarters)},
@@ -140,7 +139,7 @@ static Array* troublesOf(const Player& lord) {
 static Dictionary* tellProfile(Call& call) {
     const Player* lord = lookAt(call.params.getString("uid"));
     if (!lord) return refusal("lord_unknown");
-    Dictionary* reply = publicRecord(*lord);
+    Dictionary* reply = publicRecord(*lord, call.player);
     reply->setObject(medalsOf(*lord), "medalList");
     reply->set("medal", medalWornBy(*lord));
     reply->setObject(troublesOf(*lord), "buffList");
@@ -157,7 +156,7 @@ static Dictionary* tellProfiles(Call& call) {
     const Array* uids = call.params.getArray("uids");
     Array* list = Array::create();
     for (size_t i = 0; uids && i < std::min(uids->count(), kMost); ++i)
-        if (const Player* lord = lookAt(uids->getString(i))) list->addObject(publicRecord(*lord));
+        if (const Player* lord = lookAt(uids->getString(i))) list->addObject(publicRecord(*lord, call.player));
     return wireOf("userinfo", list);
 }
 
@@ -234,8 +233,8 @@ const char* whyNotName(const std::string& name, const Player& asker) {
     return holder.empty() || holder == asker.uid ? nullptr : "name_taken";
 }
 
-void giveName(Player& lord, const std::string& name, bool isOwnChoice) {
-    rename(lord, name, isOwnChoice);
+void giveName(Player& lord, const std::string& name) {
+    rename(lord, name);
     if (const Alliance* alliance = allianceOf(lord)) tellAllianceChanged(*alliance);
     tellCityMarks(lord);
 }

@@ -17,16 +17,14 @@ struct Mail {
     // For gathering, hunts, resource help, missiles and waves, `detail` is one report, and joins its group.
     CCSafeObject<Dictionary> header, detail;
     bool isWave = false;  // a battle of the horde's siege
-    std::string causer;   // the lord without whom it wouldn't have come, where he is neither the sender nor the turn's (handlers.h)
 };
 std::string sendMail(const std::string& toUid, const Mail& mail, double now);  // its uid; "": there is no such lord
-// Joins the last one that says the same and has the same causer, whatever he is called by now, or replaces it if it has no reward.
+// Joins the last one that says the same, or replaces it if it has no reward.
 void sendMoreOf(const std::string& toUid, const Mail& mail, double now);
 std::string mailText(const std::string& key, const std::vector<std::string>& arguments);  // they lose any "|"
 
 struct StoredMail : Mail {
     Id uid, owner;
-    std::string says;              // its contents without its causer's name; "" of a line
     double time = 0, changed = 0;  // UTC seconds
     int status = 0;                // 1: read
     int save = 0;                  // 2: it came to a conversation or group that was saved by then
@@ -46,8 +44,6 @@ struct StoredMail : Mail {
         field("header", header);
         field("detail", detail);
         field("isWave", isWave);
-        field("causer", causer);
-        field("says", says);
         field("time", time);
         field("changed", changed);
         field("status", status);

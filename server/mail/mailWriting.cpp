@@ -112,8 +112,6 @@ static Dictionary* sendGift(Call& call) {
     const bool isBound = configRecord(std::to_string(item))->getInt("is_gift") == 1;
     if (call.params.getInt("consum_item") != itemIds::kGiftBox || item == itemIds::kGiftBox || isBound || count < 1)
         return refusal("2210012");
-    if (highestLevel(call.player, kHeadquarters) < configRecord(std::to_string(itemIds::kGiftBox))->getInt("lv_limit"))
-        return refusal("102196");
     if (const char* why = chargeItem(call.player, itemIds::kGiftBox, 1)) return refusal(why);
     if (const char* why = chargeItem(call.player, item, count)) return refusal(why);
     deliverGift(call.player, *receiver, item, count, text, call.now);

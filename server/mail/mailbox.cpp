@@ -2,14 +2,12 @@
 #include "engine/base/convert.h"
 #include "server/alliance/alliance.h"
 #include "server/rewards.h"
-#include "server/shares.h"
 #include "server/stock.h"
 #include <ranges>
 
 namespace server::mailbox {
 
-constexpr int kLinesKept = 200, kReportsKept = 100;
-constexpr size_t kDeletionsKept = 200;
+constexpr size_t kLinesKept = 200, kReportsKept = 100, kDeletionsKept = 200;
 
 static std::string prefixOf(const Id& owner) { return owner + "m"; }
 int numberOf(const Id& mailUid) { return toInt(mailUid.substr(mailUid.rfind('m') + 1)); }
@@ -84,21 +82,8 @@ void markRead(const StoredMail& mail) {
     if (mail.status == 0) findMail(mail.owner, mail.uid)->status = 1;
 }
 
-static const Id& causerOf(const StoredMail* mail) { return mail->fromUid.empty() ? mail->causer : mail->fromUid; }
-
-// Nobody's is what a lord has brought about himself.
-static Id causerFor(const Id& owner, const Mail& mail) {
-    const Id& his = mail.causer.empty() ? causer() : mail.causer;
-    return his == owner ? "" : his;
-}
-
-static std::string withoutCauser(const std::string& contents, const Id& causer) {
-    const Player* lord = lookAt(causer);
-    return lord ? replaceAll(contents + "|", "|" + lord->name() + "|", "||") : contents + "|";
-}
-
-// A full mailbox loses its oldest rows, a long conversation its oldest lines; never what has just come. Rows of whoever has caused many go
-// first. What is saved or holds a reward stays, and takes nobody's room.
+// A full mailbox loses its oldest rows, a long conversation its oldest lines; never what has just come. What is saved or
+// holds a reward stays, and takes nobody's room.
 static void makeRoom(const Player& owner, const StoredMail& fresh) {
     const Entries entries = entriesOf(owner);
     const Entry& own = *std::ranges::find_if(entries, [&](const Entry& entry) { return entry.has(fresh.uid); });
@@ -106,15 +91,13 @@ static void makeRoom(const Player& owner, const StoredMail& fresh) {
     std::vector<const StoredMail*> mails;
     std::ranges::copy_if(
         own.mails, std::back_inserter(mails), [](const StoredMail* mail) { return mail->save != kSavedItself && !mail->holdsReward(); });
-    for (const StoredMail* mail : keepLast(own.isConversation() ? kLinesKept : kReportsKept, mails, causerOf)) remove(*mail);
+    for (const StoredMail* mail : keepLast(own.isConversation() ? kLinesKept : kReportsKept, mails)) remove(*mail);
 
     const bool ofPlayers = own.folder == mailFolder::players;
     std::vector<const Entry*> rows;
     for (const Entry& entry : entries | std::views::reverse)
         if (!entry.isSpared() && (entry.folder == mailFolder::players) == ofPlayers) rows.push_back(&entry);
-    // A group's reports are of many.
-    const auto causerOfRow = [](const Entry* entry) { return entry->group() ? "" : causerOf(&entry->newest()); };
-    for (const Entry* entry : keepLast(switchOf("mail", ofPlayers ? "k2" : "k1"), rows, causerOfRow, 10))
+    for (const Entry* entry : keepLast(switchOf("mail", ofPlayers ? "k2" : "k1"), rows))
         for (const StoredMail* mail : entry->mails) remove(*mail);
 }
 
@@ -127,9 +110,6 @@ const StoredMail& put(const Player& owner, const Mail& mail, double now, bool is
     if (mail.detail) stored.detail = copyOf(*mail.detail);
     stored.uid = uid;
     stored.owner = owner.uid;
-    stored.causer = causerFor(owner.uid, mail);
-    if (!mailType::isLine(mail.type)) stored.says = withoutCauser(mail.contents, stored.causer);
-    if (!stored.causer.empty()) countAsWritten();
     stored.time = stored.changed = now;
     stored.status = isRead;
     makeRoom(owner, stored);
@@ -280,37 +260,16 @@ static void tellOfMail(const Player& owner, const StoredMail& mail) {
     tell(owner.uid, "push.mail", mailbox::withCounts(owner, push));
 }
 
-static Id addTo(const StoredMail& last, const Mail& more) {
+static void addTo(const StoredMail& last, const Mail& more) {
     StoredMail& grown = *findMail(last.owner, last.uid);
     grown.reward = mailRewardText(summed(mailRewardsOf(grown.reward + "|" + more.reward)));
-    grown.contents = more.contents;
-    grown.says = mailbox::withoutCauser(more.contents, grown.causer);
     grown.status = grown.deal = 0;
     tellOfMail(*lookAt(last.owner), grown);
-    return grown.uid;
-}
-
-// Nothing drives out a letter with a reward, and each makes every further one take longer. So of one house only so many wait for a lord;
-// what it gives beyond that lies in the giver's last one.
-static const StoredMail* fullestOf(const Id& owner, const Mail& mail) {
-    constexpr int kMostWithReward = 100;
-    const Id by = mail.fromUid.empty() ? mailbox::causerFor(owner, mail) : mail.fromUid;
-    if (mail.reward.empty() || by.empty()) return nullptr;
-    const std::string house = houseOf(by);
-    int count = 0;
-    const StoredMail* last = nullptr;
-    for (const StoredMail* each : mailsOf(owner)) {
-        if (!each->holdsReward() || houseOf(mailbox::causerOf(each)) != house) continue;
-        ++count;
-        if (mailbox::causerOf(each) == by && each->type == mail.type && each->title == mail.title) last = each;
-    }
-    return count >= kMostWithReward ? last : nullptr;
 }
 
 std::string sendMail(const std::string& toUid, const Mail& mail, double now) {
     const Player* owner = lookAt(toUid);
     if (!owner) return "";
-    if (const StoredMail* last = fullestOf(toUid, mail)) return addTo(*last, mail);
     if (mailType::isQuestion(mail.type))
         for (const StoredMail* last : mailsOf(toUid))
             if (last->type == mail.type && last->fromUid == mail.fromUid && !last->save) mailbox::remove(*last);
@@ -320,12 +279,10 @@ std::string sendMail(const std::string& toUid, const Mail& mail, double now) {
 }
 
 void sendMoreOf(const std::string& toUid, const Mail& mail, double now) {
-    const Id by = mailbox::causerFor(toUid, mail);
-    const std::string says = mailbox::withoutCauser(mail.contents, by);
     for (const StoredMail* last : mailsOf(toUid)) {
-        if (std::tie(last->type, last->title, last->causer, last->says) != std::tie(mail.type, mail.title, by, says)) continue;
+        if (std::tie(last->type, last->title, last->contents) != std::tie(mail.type, mail.title, mail.contents)) continue;
         if (mail.reward.empty() && !last->save) mailbox::remove(*last);
-        if (!mail.reward.empty() && last->holdsReward()) return void(addTo(*last, mail));
+        if (!mail.reward.empty() && last->holdsReward()) return addTo(*last, mail);
     }
     sendMail(toUid, mail, now);
 }

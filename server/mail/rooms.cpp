@@ -6,14 +6,11 @@
 #include "server/alliance/alliance.h"
 #include "server/chat/moderation.h"
 #include "server/lord/profiles.h"
-#include "server/shares.h"
-#include "server/social/friends.h"
 #include "server/stateFile.h"
 
 namespace server::rooms {
 
-constexpr size_t kMostMembers = 50, kLinesKept = 200, kLongestName = 60, kLongestLine = 500;
-constexpr size_t kMostRooms = 20, kMostOfOneHouse = 5;  // that he is in, and into which a friend, or strangers of one house, may bring him
+constexpr size_t kMostMembers = 50, kLinesKept = 200, kMostRooms = 20, kLongestName = 60, kLongestLine = 500;
 constexpr const char *kNoSuchRoom = "2210013", *kTooManyRooms = "2210014", *kRoomIsFull = "105356", *kChooseSomebody = "105344";
 
 enum LineKind { founded, invited, removed, left, spoken, renamed };
@@ -55,12 +52,8 @@ struct Room {
     }
 };
 struct Seat {
-    Id broughtBy;
     int readsFrom = 0;  // the first line since he came, or since he deleted the others
-    void fields(auto& field) {
-        field("by", broughtBy);
-        field("readsFrom", readsFrom);
-    }
+    void fields(auto& field) { field("readsFrom", readsFrom); }
 };
 constexpr Kind<Room> kRooms{"room"};
 constexpr Kind<Seat> kSeats{"room.seat"};  // "lord/room"
@@ -160,8 +153,7 @@ static void post(Room& room, Line line, const std::vector<Id>& hearers, double n
     line.seqId = nextLineOf(room);
     line.time = now;
     room.lines.push_back(line);
-    keepLast(kLinesKept, room.lines, &Line::sender);
-    countAsWritten();
+    keepLast(kLinesKept, room.lines);
     std::erase_if(room.hiddenFor, [&](const Id& uid) { return !lookAt(uid) || !isHidden(*lookAt(uid), line); });
     tell(hearers, "push.chat.room.msg", messageOf(room, line));
 }
@@ -179,27 +171,21 @@ static void unseat(Room& room, const Line& line, double now) {
     if (room.members.empty()) erase(kRooms, room.id);
 }
 
-// One that a lord gives up for another: he has deleted its row, or blocked whoever brought him.
-static bool isSpare(const Player& lord, const Id& room) {
-    return read(kRooms, room)->hiddenFor.contains(lord.uid) || hasBlocked(lord, read(kSeats, lord.uid + "/" + room)->broughtBy);
+// One whose row he has deleted makes way for another.
+static bool isSpare(const Id& uid, const Id& room) { return read(kRooms, room)->hiddenFor.contains(uid); }
+
+static bool hasSeatLeft(const Id& uid) {
+    const std::vector<Id> rooms = roomsOf(uid);
+    return rooms.size() < kMostRooms || std::ranges::any_of(rooms, [&](const Id& id) { return isSpare(uid, id); });
 }
 
-static bool hasSeatLeft(const Player& lord, const Id& broughtBy) {
-    std::vector<Id> kept = roomsOf(lord.uid);
-    std::erase_if(kept, [&](const Id& id) { return isSpare(lord, id); });
-    const auto houseFor = [&](const Id& uid) { return uid == lord.uid || areFriends(lord, uid) ? uid : houseOf(uid); };
-    const auto isOfSame = [&](const Id& id) { return houseFor(read(kSeats, lord.uid + "/" + id)->broughtBy) == houseFor(broughtBy); };
-    const size_t most = lord.uid == broughtBy ? kMostRooms : kMostOfOneHouse;
-    return kept.size() < kMostRooms && size_t(std::ranges::count_if(kept, isOfSame)) < most;
-}
-
-static void seat(Room& room, const Id& uid, const Id& broughtBy, double now) {
+static void seat(Room& room, const Id& uid, double now) {
     const std::vector<Id> others = roomsOf(uid);
-    const auto spare = std::ranges::find_if(others, [&](const Id& id) { return isSpare(*lookAt(uid), id); });
+    const auto spare = std::ranges::find_if(others, [&](const Id& id) { return isSpare(uid, id); });
     if (others.size() >= kMostRooms && spare != others.end())
         unseat(edit(kRooms, *spare), {.kind = left, .sender = uid, .lords = {uid}}, now);
     room.members.push_back(uid);
-    edit(kSeats, uid + "/" + room.id) = {broughtBy, nextLineOf(room)};
+    edit(kSeats, uid + "/" + room.id).readsFrom = nextLineOf(room);
 }
 
 Id found(const Player& founder, const std::string& name, const std::vector<Id>& others, double now) {
@@ -208,8 +194,8 @@ Id found(const Player& founder, const std::string& name, const std::vector<Id>& 
     room.id = id;
     room.founder = founder.uid;
     room.name = name;
-    seat(room, founder.uid, founder.uid, now);
-    for (const Id& uid : others) seat(room, uid, founder.uid, now);
+    seat(room, founder.uid, now);
+    for (const Id& uid : others) seat(room, uid, now);
     post(room, {.kind = founded, .sender = founder.uid, .lords = room.members}, room.members, now);
     return id;
 }
@@ -256,8 +242,7 @@ static std::vector<Id> newcomers(Call& call, const Room* room) {
     std::vector<Id> uids = idsIn(call.params.getArray("members"));
     std::erase_if(uids, [&](const Id& uid) {
         const Player* lord = lookAt(uid);
-        return !lord || uid == call.player.uid || (room && room->has(uid)) || hasBlocked(*lord, call.player.uid) ||
-               !hasSeatLeft(*lord, call.player.uid);
+        return !lord || uid == call.player.uid || (room && room->has(uid)) || hasBlocked(*lord, call.player.uid) || !hasSeatLeft(uid);
     });
     return uids;
 }
@@ -281,7 +266,7 @@ static Dictionary* makeRoom(Call& call) {
     if (const char* why = first.empty() ? nullptr : whyNotSay(call, first, kLongestLine)) return refusal(why);
     if (others.empty()) return refusal(kChooseSomebody);
     if (others.size() + 1 > kMostMembers) return refusal(kRoomIsFull);
-    if (!hasSeatLeft(call.player, call.player.uid)) return refusal(kTooManyRooms);
+    if (!hasSeatLeft(call.player.uid)) return refusal(kTooManyRooms);
     const Id id = found(call.player, name, others, call.now);
     if (!first.empty()) say(id, call.player, first, call.now);
     return summaryOf(call.player, *read(kRooms, id));
@@ -304,7 +289,7 @@ static Dictionary* invite(Call& call, const Room& before) {
     if (uids.empty()) return refusal(kChooseSomebody);
     if (before.members.size() + uids.size() > kMostMembers) return refusal(kRoomIsFull);
     Room& room = edit(kRooms, before.id);
-    for (const Id& uid : uids) seat(room, uid, call.player.uid, call.now);
+    for (const Id& uid : uids) seat(room, uid, call.now);
     post(room, {.kind = invited, .sender = call.player.uid, .lords = uids}, room.members, call.now);
     return Dictionary::create();
 }

@@ -38,6 +38,7 @@ constexpr const char* kMarchEvent = "march.step";
 double marchNow() { return std::round(turnTime() * 1000); }
 const March* findMarch(const Id& uuid) { return read(kMarches, uuid); }
 March& editMarch(const Id& uuid) { return edit(kMarches, uuid); }
+Id newMarchId() { return "march" + newId(kMarches); }
 
 static std::vector<const March*> marchesListed(Kind<bool> index, const std::string& prefix) {
     std::vector<const March*> found;
@@ -120,7 +121,7 @@ double loadOf(const March& march) {
 }
 
 March& launch(March planned, Dictionary* news) {
-    if (planned.uuid.empty()) planned.uuid = "march" + newId(kMarches);
+    if (planned.uuid.empty()) planned.uuid = newMarchId();
     planned.loads = usualLoads(planned);
     if (planned.gathers > 0) planned.team = planned.uuid;
     March& march = editMarch(planned.uuid) = planned;
@@ -335,45 +336,6 @@ static void reportSearch(Player& lord, const March& march) {
     reportExpedition(lord, {march.target, int((march.start - march.stay.since) / 1000), parseRewards(march.findings), lost});
 }
 
-// What lords have plundered today, by victim and resource, and what of it they had only taken back.
-constexpr const char *kPlunder = "_plunder", *kTakenBack = "_takenBack";
-
-// A lord, all whom he has plundered today, all whom they have, and so on, up to the owner: from each of them the owner's goods may have
-// come to him.
-static std::set<Id> sourcesOf(const Id& lord, const Id& owner, const std::string& resource) {
-    std::set<Id> sources{lord, owner};
-    for (std::vector<Id> open{lord}; !open.empty();) {
-        const Player* robber = lookAt(open.back());
-        open.pop_back();
-        if (!robber) continue;
-        for (const std::string& key : todays(*robber, kPlunder).allKeys())
-            if (const Id robbed = key.substr(0, key.find('.')); key == robbed + resource && sources.insert(robbed).second)
-                open.push_back(robbed);
-    }
-    return sources;
-}
-
-// What of a plunder counts as a deed. Goods that the lord himself has lost that day, and that may have come to his victim, through
-// whatever hands, are only taken back: no more than the victim has plundered himself.
-static long long newlyPlundered(const March& march, Player& lord, int kind, long long amount) {
-    const Player* victim = march.targetType == kCityTile ? lookAt(march.subject) : nullptr;
-    if (!victim) return amount;
-    const std::string resource = fmt::format(".{}", kind), key = march.subject + resource;
-    Dictionary &taken = todays(lord, kPlunder), &takenBack = todays(lord, kTakenBack);
-    long long lost = 0, booty = -takenBack.getLong(key);
-    const Dictionary& ofVictim = todays(*victim, kPlunder);
-    for (const std::string& each : ofVictim.allKeys())
-        if (each.ends_with(resource)) booty += ofVictim.getLong(each);
-    for (const Id& source : sourcesOf(march.subject, lord.uid, resource)) {
-        if (const Player* robber = lookAt(source)) lost += todays(*robber, kPlunder).getLong(lord.uid + resource);
-        lost -= takenBack.getLong(source + resource);
-    }
-    const long long back = std::clamp(std::min(lost, booty), 0LL, amount);
-    taken.setObject(number(taken.getLong(key) + amount), key);
-    takenBack.setObject(number(takenBack.getLong(key) + back), key);
-    return amount - back;
-}
-
 static void unload(March& march, Player& lord) {
     Rewards booty = parseRewards(march.findings);
     Dictionary* totals = Dictionary::create();
@@ -385,9 +347,7 @@ static void unload(March& march, Player& lord) {
             setAll(*totals, resourceNames[resource], amountOf(lord, resource));
         }
         if (march.method == kTradeMarch) continue;
-        if (march.stay.load > 0) happened(lord, {Deed::gathered, amount, resource});
-        else if (const long long counted = newlyPlundered(march, lord, resource, amount))
-            happened(lord, {Deed::plundered, counted, resource});
+        happened(lord, {march.stay.load > 0 ? Deed::gathered : Deed::plundered, amount, resource});
     }
     if (totals->count()) tell(lord, "push.city.refresh", totals);
     if (!booty.empty()) giveAndTell(lord, booty);
@@ -433,7 +393,6 @@ void endMarch(March& march) {
 static void stepMarch(const Dictionary& args, double) {
     if (!findMarch(args.getString("uuid"))) return;
     March& march = editMarch(args.getString("uuid"));
-    const CausedBy its(march.owner);
     if (march.state == kMarchReturning) return endMarch(march);
     // Settled, before anything depends on his bonuses. If his city falls by that, this march has ended.
     findLord(march.owner);

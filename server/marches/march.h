@@ -106,7 +106,6 @@ struct Departure {
     Price price;
     MarchLimit limit;
     bool endsShield = false;
-    const March* makesWay = nullptr;  // in a rally that has no other place for it
     Dictionary* refusalFields = Dictionary::create();
 };
 
@@ -141,6 +140,7 @@ const TileKind* tileKindOf(int type);
 double marchNow();                       // milliseconds, as in a march's times
 const March* findMarch(const Id& uuid);  // null: none
 March& editMarch(const Id& uuid);
+Id newMarchId();
 std::vector<const March*> marchesOf(const Id& uid);
 std::vector<const March*> movingMarches(int kingdom);
 std::vector<const March*> marchesAt(const Site& site);  // that stay there
@@ -212,10 +212,10 @@ std::map<int, long long> plunderable(Player& lord);  // by resource: what exceed
 long long embassyRoom(const Player& host);           // for soldiers who reinforce him
 bool isPlunderBarred(const Player& lord);
 constexpr int kBurningSeconds = 1800;
-void strikeWall(Player& lord, int points, int burningSeconds = kBurningSeconds);  // it burns; at 0 the city falls
-void tellCityMarks(Player& lord);  // to those who see it, after a change that no march tells of
-bool isYoung(const Player& lord);  // a newcomer, by his Headquarters
-bool isGuest(const Player& lord);  // from another State
+void strikeWall(Player& lord, int points);  // it burns; at 0 the city falls
+void tellCityMarks(Player& lord);           // to those who see it, after a change that no march tells of
+bool isYoung(const Player& lord);           // a newcomer, by his Headquarters
+bool isGuest(const Player& lord);           // from another State
 int homeKingdomOf(const Player& lord);
 void setVisits(int kingdom, bool areOpen);  // from the other State; guests go home when they end
 Id kingOf(int kingdom);                     // "": none

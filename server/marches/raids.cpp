@@ -17,7 +17,7 @@
 namespace server {
 namespace {
 
-constexpr int kPlunderBonus = 50;
+constexpr int kPlunderBonus = 50, kWallBlow = 100;
 constexpr const char* kShielded = "march_target_shielded";
 
 // --- a city on the map
@@ -139,39 +139,6 @@ void plunder(March& march, Player& victim) {
     for (const March* each : partyOf(march)) notePlunder(victim.uid, each->owner, each->goods);
 }
 
-struct Blows {  // to a lord's Wall, while they count
-    struct Blow {
-        std::string house;
-        double time = 0;
-        int points = 0;
-        void fields(auto& field) {
-            field("house", house);
-            field("time", time);
-            field("points", points);
-        }
-    };
-    std::vector<Blow> list;
-    void fields(auto& field) { field("list", list); }
-};
-constexpr Kind<Blows> kBlows{"blows"};
-constexpr int kHardestBlow = 100;
-
-// By the victors' number. Of a house, only the hardest in half an hour counts, so that many single soldiers don't do what an army does.
-int blowOf(March& leader, const Player& victim) {
-    constexpr int kSoldiersAPoint = 10;
-    long long soldiers = 0;
-    for (const March* march : partyOf(leader)) soldiers += sizeOf(march->troops);
-    int points = int(std::min<long long>(kHardestBlow, soldiers / kSoldiersAPoint));
-    auto& blows = edit(kBlows, victim.uid).list;
-    std::erase_if(blows, [](const Blows::Blow& blow) { return blow.time <= turnTime() - kBurningSeconds; });
-    const std::string house = houseOf(leader.owner);
-    for (const Blows::Blow& blow : blows)
-        if (blow.house == house) points -= blow.points;
-    if (points <= 0) return 0;
-    blows.push_back({house, turnTime(), points});
-    return points;
-}
-
 void raidCity(March& march, Site& city) {
     const Place place = city.place;
     Player& victim = lord(city.subject);
@@ -191,10 +158,8 @@ void raidCity(March& march, Site& city) {
     for (auto [lord, goods] : lootOf(march))
         for (auto [resource, amount] : goods) report.loot[victim.uid][resource] -= amount;
     reportBattle(outcome, report);
-    const int blow = blowOf(march, victim), burning = kBurningSeconds * blow / kHardestBlow;
-    const double fireEnd = std::max(victim.section("world").getDouble("ft"), inMilliseconds(turnTime()) + burning * 1000);
-    turnHome(march, Turn::won, wireOf({{"fight", 1}, {"ft", fireEnd}}));
-    if (blow > 0) strikeWall(victim, blow, burning);
+    turnHome(march, Turn::won, wireOf({{"fight", 1}, {"ft", inMilliseconds(turnTime()) + kBurningSeconds * 1000}}));
+    strikeWall(victim, kWallBlow);
     if (!cityOf(victim).index) happened(lord(march.owner), {Deed::destroyedCity});
 }
 
@@ -408,8 +373,8 @@ std::map<int, long long> plunderable(Player& lord) {
 
 bool isPlunderBarred(const Player& lord) { return resourceShieldEnd(lord) > 0; }
 
-void strikeWall(Player& lord, int points, int burningSeconds) {
-    injure(lord, points, burningSeconds, turnTime(), lord.pushes);
+void strikeWall(Player& lord, int points) {
+    injure(lord, points, kBurningSeconds, turnTime(), lord.pushes);
     if (cityOf(lord).index && lord.section("world").getInt("cityDefValue") <= 0) fall(lord);
 }
 
@@ -443,8 +408,7 @@ void tellInVain(const March& march) {
     const Mail letter{.title = isForOurs                       ? "114012"
                                : titles.contains(march.method) ? titles.at(march.method)
                                                                : "raid_in_vain",
-                      .contents = mailText(why, about),
-                      .causer = target ? target->uid : ""};
+                      .contents = mailText(why, about)};
     for (const Id& uid : lordsWith(march)) sendMoreOf(uid, letter, turnTime());
 }
 

@@ -111,11 +111,11 @@ std::string GameServer::serverList(const WebRequest& request) {
         std::vector<Value> servers;
         m_realm.turn(m_now, [&] {
             const std::map<Id, int> players = playersOn(device);
-            const CausedBy reader(players.empty() ? Id() : players.begin()->first);  // in his language
+            const Player* reader = players.empty() ? nullptr : lookAt(players.begin()->first);
             for (const KingdomInfo& kingdom : kingdoms) {
                 if (kingdom.id == kLaunchCentre) continue;
                 Value state = listEntry(kingdom);
-                state.set("name", kingdomName(kingdom.id));
+                state.set("name", kingdomName(kingdom.id, reader));
                 const size_t listed = servers.size();
                 for (auto& [uid, home] : players) {
                     const Player* player = home == kingdom.id ? lookAt(uid) : nullptr;

@@ -18,7 +18,6 @@
 #include "server/net/pages.h"
 #include "server/rewards.h"
 #include "server/signature.h"
-#include "server/social/friends.h"
 #include "server/stock.h"
 #include "server/store.h"
 #include "server/wire.h"
@@ -187,7 +186,6 @@ Dictionary* credit(Player& buyer, const Dictionary& package, const std::string& 
         if (buyer.state->getInt("_lastPayDay") != today) result->set("first_pay_today", 1);
         buyer.state->set("_lastPayDay", today);
     }
-    const CausedBy him(buyer.uid);  // also where a page brings the receipt
     markPaid(buyer, orderId);
     user.set("payTotal", int(std::min<long long>(user.getLong("payTotal") + baseGold, INT_MAX)));
     result->set("itemId", id);
@@ -231,10 +229,8 @@ static Dictionary* wantedPackage(Player& lord, const std::string& item) {
     return holds ? promisedPackage(lord, *promise) : package;
 }
 
-// Friends and allies get presents, unless they have blocked the buyer. Of one for anybody else, the goods are his own.
-static Player* receiverOf(Player& buyer, const Id& uid) {
-    const Alliance* alliance = allianceOf(buyer);
-    if (!areFriends(buyer, uid) && !(alliance && alliance->member(uid))) return nullptr;
+// Of a present for somebody who has blocked the buyer, the goods are his own.
+static Player* receiverOf(const Player& buyer, const Id& uid) {
     Player* receiver = findLord(uid);
     return receiver && !hasBlocked(*receiver, buyer.uid) ? receiver : nullptr;
 }
@@ -246,12 +242,6 @@ static Dictionary* redeem(Player& buyer, const TestReceipt& receipt, const Id& r
     const Dictionary* package = ordered ? ordered : wantedPackage(buyer, item);
     if (!package || (receipt.product != package->getString("product_id") && receipt.product != package->getString("dollar")))
         return nullptr;
-    if (!isOrderPaid(buyer, receipt.order)) {
-        constexpr int kMostADay = 500;  // each is remembered for good; the rest comes again tomorrow
-        Dictionary& today = todays(buyer, "_receipts");
-        if (today.getInt("count") >= kMostADay) return nullptr;
-        today.set("count", today.getInt("count") + 1);
-    }
     Dictionary* result = credit(buyer, *package, receipt.order, receiverOf(buyer, receiver));
     if (ordered) markPaid(buyer, item);
     else if (result->getInt("status") == kPayDone) buyer.section("_wanted").removeObjectForKey(package->getString("id"));

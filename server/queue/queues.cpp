@@ -162,7 +162,6 @@ static Dictionary* cancelQueue(Call& call) {
     if (!queue || !queue->has("job") || queue->getDouble("updateTime") <= call.now * 1000) return refusal(kUnknown);
     const CCSafeObject<Dictionary> job = queue->getDictionary("job");
     clear(*queue);
-    jobCalledOff(player, *job);
     if (const Work* work = workOf(*queue); work && work->cancel) work->cancel(player, *job);
     Dictionary* reply = Dictionary::create();
     reply->setObject(nameOf(*queue), "queue");

@@ -253,9 +253,7 @@ void send(const BattleOutcome& outcome, const FoughtFor& about, const Subject& s
                                      {"battleType", subject.battleType},
                                      {"battleMailType", subject.battleMailType},
                                      {"pointType", int(about.tile)}});
-        sendMail(force.owner,
-                 {.type = mailType::battle, .header = header, .detail = copy, .causer = enemy.empty() ? force.owner : enemy},
-                 turnTime());
+        sendMail(force.owner, {.type = mailType::battle, .header = header, .detail = copy}, turnTime());
     }
 }
 

@@ -176,12 +176,10 @@ void reportBoss(const BattleOutcome& outcome, const BossFight& fight) {
     std::set<Id> told;
     for (const ForceOutcome& force : outcome.attackers) {
         if (force.owner.empty() || !told.insert(force.owner).second) continue;
-        sendMail(force.owner,
-                 {.type = mailType::worldBoss, .reward = mailRewardText(fight.rewards), .detail = report, .causer = force.owner},
-                 turnTime());
+        sendMail(force.owner, {.type = mailType::worldBoss, .reward = mailRewardText(fight.rewards), .detail = report}, turnTime());
     }
     for (auto& [uid, found] : fight.loot)
-        sendMail(uid, {.title = "137460", .contents = "report_boss_dead", .reward = mailRewardText(found), .causer = uid}, turnTime());
+        sendMail(uid, {.title = "137460", .contents = "report_boss_dead", .reward = mailRewardText(found)}, turnTime());
 }
 
 // --- missiles

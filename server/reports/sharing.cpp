@@ -1,16 +1,8 @@
 // Reports that lords show to others in the chat.
 #include "parties.h"
 #include "server/stock.h"
-#include "server/store.h"
 
 namespace server {
-
-struct ReportLock {
-    double until = 0;  // UTC seconds
-    void fields(auto& field) { field("until", until); }
-};
-constexpr Kind<ReportLock> kReportLocks{"report.lock"};  // by mail
-constexpr double kBetweenShares = 599;
 
 static void nameSides(const Dictionary& report, Dictionary& line) {
     const auto name = [&](const Dictionary* user, const char* key, const char* tagKey) {
@@ -26,13 +18,9 @@ static void nameSides(const Dictionary& report, Dictionary& line) {
 const char* shareReport(Player& owner, const Id& mailUid, SharedWith readers, Dictionary& line) {
     const StoredMail* mail = mailbox::peek(owner.uid, mailUid);
     if (!mail || (mail->type != mailType::battle && mail->type != mailType::scouting && mail->type != mailType::missile)) return "115282";
-    const ReportLock* lock = read(kReportLocks, mailUid);
-    if (readers == SharedWith::alliance && lock && turnTime() <= lock->until) return "report_just_shared";
     if (!shareMail(owner, mailUid, readers)) return "115282";
-    if (readers == SharedWith::alliance) {
-        edit(kReportLocks, mailUid).until = turnTime() + kBetweenShares;
-        if (const Id oldest = noteLast(owner, "_sharedReports", mailUid); !oldest.empty()) erase(kReportLocks, oldest);
-    } else if (const char* why = chargeGold(owner, switchOf("reportShareGold"))) return why;
+    if (readers == SharedWith::kingdom)
+        if (const char* why = chargeGold(owner, switchOf("reportShareGold"))) return why;
     if (mail->detail) nameSides(*mail->detail, line);
     return nullptr;
 }

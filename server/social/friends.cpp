@@ -1,14 +1,11 @@
 #include "friends.h"
-#include "engine/base/convert.h"
 #include "engine/base/utf8.h"
 #include "records/core/textLimits.h"
 #include "server/alliance/alliance.h"
 #include "server/chat/moderation.h"
-#include "server/lord/commander.h"
 #include "server/lord/profiles.h"
 #include "server/stock.h"
 #include "server/wire.h"
-#include <map>
 
 namespace server {
 
@@ -59,7 +56,7 @@ static bool hasManyOpen(Player& lord, Contact sort) {
 static Dictionary* recordFor(Player& lord, const Player& other) {
     const Dictionary* entry = lord.section(kContacts).getDictionary(other.uid);
     const Alliance* alliance = allianceOf(other);
-    Dictionary* record = merged(publicRecord(other),
+    Dictionary* record = merged(publicRecord(other, lord),
                                 wireOf({{"relation", int(contactOf(lord, other.uid))},
                                         {"description", entry ? entry->getString("description") : ""},
                                         {"allianceId", alliance ? alliance->uid : ""},
@@ -128,22 +125,6 @@ void endFriendRequest(Player& lord, const Id& other) {
     tell(lord, "push.contact.delete", wireOf("friendUid", other));
 }
 
-// For a full list there is one too many who asks: of the house with most of them the weakest, and of equals the newest. So nobody closes it
-// with games that he has just begun.
-static bool makeRoomFor(const Player& asker, Player& asked) {
-    std::vector<Id> asking = asked.section(kContacts).allKeys();
-    std::erase_if(asking, [&](const Id& uid) { return contactOf(asked, uid) != Contact::asksMe; });
-    asking.push_back(asker.uid);
-    std::map<std::string, int> ofHouse;
-    for (const Id& uid : asking) ++ofHouse[houseOf(uid)];
-    const Id tooMany = *std::ranges::min_element(asking, {}, [&](const Id& uid) {
-        return std::tuple(-ofHouse[houseOf(uid)], lookAt(uid) ? totalPowerOf(*lookAt(uid)) : 0, -toInt(uid));
-    });
-    if (tooMany == asker.uid) return false;
-    endFriendRequest(asked, tooMany);
-    return true;
-}
-
 static Dictionary* apply(Call& call) {
     Player& player = call.player;
     Player* other = findLord(call.params.getString("friendUid"));
@@ -160,9 +141,8 @@ static Dictionary* apply(Call& call) {
         return recordFor(player, *other);
     }
     if (hasManyOpen(player, Contact::askedByMe)) return refusal("friend_asks_many");
-    if (hasManyOpen(*other, Contact::asksMe) && !makeRoomFor(player, *other)) return refusal("friend_full_there");
+    if (hasManyOpen(*other, Contact::asksMe)) return refusal("friend_full_there");
     askFriendship(player, *other);
-    countAsWritten();
     tell(*other, "push.contact.apply", recordFor(*other, player));
     if (other->isNeighbour()) at(turnTime() + kSampleAnswers, "friend.answer", wireOf({{"from", player.uid}, {"to", other->uid}}));
     return recordFor(player, *other);

@@ -1,10 +1,8 @@
-// Who brought whom into the game, and what that pays. A lord's "_inviter" is for ever; "_invitees" are those whom he brought. An invitee
-// counts from headquarters 6 on.
+// Who brought whom into the game, and what that pays. A lord's "_inviter" is for ever; "_invitees" are those whom he brought.
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "engine/host/json.h"
 #include "network.h"
-#include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/mail/mail.h"
 #include "server/payment/payment.h"
@@ -17,7 +15,7 @@
 
 namespace server {
 
-constexpr int kCountsFrom = 6, kWelcomeGold = 100;
+constexpr int kWelcomeGold = 100;
 constexpr Kind<Id> kInviteCodes{"inviteCode"}, kInviteLinks{"inviteLink"};  // uids, by code and by the digest of a link's data
 
 // --- codes. Compared without case, so only capitals are kept.
@@ -47,12 +45,8 @@ static Id ownerOfCode(std::string code) {
 static std::vector<Id> inviteesOf(const Player& lord) {
     std::vector<Id> uids;
     const Array* list = lord.state->getArray("_invitees");
-    for (size_t i = 0; list && i < list->count(); ++i) uids.push_back(list->getString(i));
-    return uids;
-}
-static std::vector<Id> countedInvitees(const Player& lord) {
-    std::vector<Id> uids = inviteesOf(lord);
-    std::erase_if(uids, [](const Id& uid) { return !lookAt(uid) || highestLevel(*lookAt(uid), kHeadquarters) < kCountsFrom; });
+    for (size_t i = 0; list && i < list->count(); ++i)
+        if (lookAt(list->getString(i))) uids.push_back(list->getString(i));
     return uids;
 }
 static Id inviterOf(const Player& lord) { return lord.state->getString("_inviter"); }
@@ -60,16 +54,6 @@ static Id inviterOf(const Player& lord) { return lord.state->getString("_inviter
 static bool playOnOneDevice(Player& a, Player& b) {
     const auto devices = a.section("_devices").allKeys();
     return std::ranges::any_of(devices, [&](const std::string& device) { return b.section("_devices").has(device); });
-}
-
-// The inviter must not be one of the player's own invitees, at whatever depth.
-static bool leadsBackTo(const Id& uid, Id from) {
-    for (int depth = 0; depth < 1000 && !from.empty(); ++depth) {
-        if (from == uid) return true;
-        const Player* lord = lookAt(from);
-        from = lord ? inviterOf(*lord) : "";
-    }
-    return false;
 }
 
 static Dictionary* tellInviter(Player& player, Dictionary* reply) {
@@ -82,7 +66,7 @@ static const char* setInviter(Player& player, const Id& uid) {
     constexpr const char* kNoSuchCode = "105077";
     Player* inviter = findLord(uid);
     if (!inviterOf(player).empty()) return "105044";
-    if (!inviter || leadsBackTo(player.uid, uid) || playOnOneDevice(player, *inviter)) return kNoSuchCode;
+    if (!inviter || uid == player.uid || playOnOneDevice(player, *inviter)) return kNoSuchCode;
     player.state->set("_inviter", uid);
     inviter->list("_invitees").addObject(String::create(player.uid));
     sendMail(player.uid,
@@ -121,9 +105,7 @@ static Dictionary* keepLink(Call& call) {
     const std::string data = call.params.getString("data");
     std::string fault;  // is no matter for the log
     if (data.size() > 1000 || Value::parse(data, &fault)["uid"].asString() != call.player.uid) return refusal("E100085");
-    const std::string digest = sha256Of(data), oldest = noteLast(call.player, "_inviteLinks", digest);
-    edit(kInviteLinks, digest) = call.player.uid;
-    if (!oldest.empty()) erase(kInviteLinks, oldest);
+    edit(kInviteLinks, sha256Of(data)) = call.player.uid;
     return Dictionary::create();
 }
 
@@ -142,7 +124,7 @@ static Dictionary* tellInvitations(Call& call) {
         steps->addObject(wireOf({{"count", step->getInt("count")}, {"reward", previewOf(parseRewards(step->getString("rewards")))}}));
     return tellInviter(call.player,
                        wireOf({{"receiveCount", call.player.state->getInt("_inviteStep")},
-                               {"inviteCount", countedInvitees(call.player).size()},
+                               {"inviteCount", inviteesOf(call.player).size()},
                                {"reward", steps}}));
 }
 
@@ -150,7 +132,7 @@ static Dictionary* claimStep(Call& call) {
     const int wanted = call.params.getInt("count"), claimed = call.player.state->getInt("_inviteStep");
     for (const Dictionary* step : inviteSteps()) {
         if (step->getInt("count") <= claimed) continue;
-        if (step->getInt("count") != wanted || int(countedInvitees(call.player).size()) < wanted) break;
+        if (step->getInt("count") != wanted || int(inviteesOf(call.player).size()) < wanted) break;
         call.player.state->set("_inviteStep", wanted);
         return wireOf({{"reward", give(call.player, parseRewards(step->getString("rewards")))}, {"receiveCount", wanted}});
     }
@@ -171,14 +153,14 @@ static void noteDollars(Player& player, const Deed& deed) {
 static Dictionary* tellScore(Call& call) {
     enum { kCame, kTheirsCame, kPaid, kTheirsPaid };
     Array* entries = Array::create();
-    for (const Id& uid : countedInvitees(call.player)) {
+    for (const Id& uid : inviteesOf(call.player)) {
         const Player& invitee = *lookAt(uid);
         const auto add = [&](int type, int points) {
             if (points > 0)
                 entries->addObject(wireOf({{"inviteeUid", uid}, {"inviteeName", invitee.name()}, {"gold", points}, {"type", type}}));
         };
         int theirs = 0, theirDollars = 0;
-        for (const Id& other : countedInvitees(invitee)) {
+        for (const Id& other : inviteesOf(invitee)) {
             ++theirs;
             theirDollars += lookAt(other)->state->getInt("_dollars");
         }
@@ -273,7 +255,6 @@ static const char* addInvitees(Order& order) {
     for (const Player* neighbour : lookAtAll()) {
         if (left <= 0) break;
         if (!neighbour->isNeighbour() || !inviterOf(*neighbour).empty() || neighbour->uid == order.player.uid) continue;
-        if (highestLevel(*neighbour, kHeadquarters) < kCountsFrom) continue;
         lord(neighbour->uid).state->set("_inviter", order.player.uid);
         order.player.list("_invitees").addObject(String::create(neighbour->uid));
         const std::string own = outsideIdOf(order.player), brought = outsideIdOf(*neighbour);

@@ -11,7 +11,7 @@
 
 namespace server {
 
-constexpr int kHighestLevel = 10, kExpOfDig = 50, kOwnRest = 8 * 3600, kRest = 24 * 3600, kCall = 24 * 3600, kBetweenCalls = 3600;
+constexpr int kHighestLevel = 10, kExpOfDig = 50, kOwnRest = 8 * 3600, kRest = 24 * 3600, kCall = 24 * 3600;
 constexpr const char *kNotLinked = "107072", *kMineIsEmpty = "mine_not_full", *kMineRests = "mine_rests", *kNeedsNoHelp = "mine_no_help";
 constexpr Kind<Id> kLinkRewards{"mineReward"};  // outside ids that have been paid for
 
@@ -87,34 +87,43 @@ static Dictionary* listFriends(Call& call) {
     return wireOf("friendList", list);
 }
 
+static void planSampleHelp(const Player& player, Array* called) {
+    Dictionary* args = wireOf("uid", player.uid);
+    if (called) args->setObject(called, "called");
+    at(turnTime() + 60, "mine.sampleHelp", args, "mine.sampleHelp." + player.uid);
+}
+
 static Dictionary* callFriends(Call& call) {
     Player& player = call.player;
     if (!hasLink(player)) return refusal(kNotLinked);
     if (rests(player) || isMineFull(player)) return refusal(kNeedsNoHelp);
-    Dictionary& mine = mineOf(player);
-    mine.setObject(number(call.now + kCall), "callUntil");
-    if (mine.getDouble("calledAt") + kBetweenCalls > call.now) return Dictionary::create();
-    mine.setObject(number(call.now), "calledAt");
+    mineOf(player).setObject(number(call.now + kCall), "callUntil");
     const std::string uids = call.params.getString("uids");
-    std::vector<Id> friends;
+    std::set<Id> friends;
+    Array* players = Array::create();
     for (std::string_view each : splitText(uids, "|")) {
         const Player* other = lookAt(std::string(each));
-        if (other && other->uid != player.uid && hasLink(*other)) friends.push_back(other->uid);
+        if (!other || other->uid == player.uid || !hasLink(*other) || !friends.insert(other->uid).second) continue;
+        if (!other->isNeighbour()) players->addObject(String::create(other->uid));
     }
-    tell(friends, "mine.call.push", wireOf({{"fId", outsideIdOf(player)}, {"fbName", player.name()}}));  // each once
-    at(call.now + 60, "mine.sampleHelp", wireOf("uid", player.uid), "mine.sampleHelp." + player.uid);
+    tell(std::vector(friends.begin(), friends.end()), "mine.call.push", wireOf({{"fId", outsideIdOf(player)}, {"fbName", player.name()}}));
+    planSampleHelp(player, players);
     return Dictionary::create();
 }
 
-// The sample lords come one by one, a minute apart.
-static void sendSampleHelper(const Dictionary& args, double now) {
+// The sample lords come one by one, a minute apart, and leave a place for each player who was called and hasn't helped yet.
+static void sendSampleHelper(const Dictionary& args, double) {
     Player* player = findLord(args.getString("uid"));
     if (!player) return;
+    Array* called = args.getArray("called");
+    const std::vector<std::string> workers = workersOf(*player);
+    int places = placesIn(*player) - int(workers.size());
+    for (size_t i = 0; called && i < called->count(); ++i) places -= !std::ranges::count(workers, called->getString(i));
+    if (places <= 0) return;
     for (const OutsidePerson& person : playingOutsiders())
         if (Player* lord = findLord(playerOfOutsider(person.id)); lord && lord->isNeighbour() && canHelp(*lord, *player)) {
             help(*lord, *player);
-            at(now + 60, "mine.sampleHelp", wireOf("uid", player->uid), "mine.sampleHelp." + player->uid);
-            return;
+            return planSampleHelp(*player, called);
         }
 }
 

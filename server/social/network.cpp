@@ -5,7 +5,6 @@
 #include "engine/host/json.h"
 #include "server/account/links.h"
 #include "server/net/pages.h"
-#include "server/shares.h"
 #include "server/store.h"
 
 constexpr int kFirstIdle = 70101, kIdle = 120;
@@ -86,7 +85,7 @@ static std::optional<std::string> sendRequests(const PageQuery& query) {
         auto& list = edit(kOutsideRequests, to).list;
         std::erase_if(list, [](const auto& request) { return senderOf(request).empty(); });
         list.push_back({from, valueOf(query, "name").substr(0, 64), turnTime()});
-        keepLast(kMost, list, senderOf);
+        keepLast(kMost, list);
     }
     return "sent";
 }

@@ -25,10 +25,9 @@ static Dictionary* rewardPost(Call& call) {
 
 // The game was opened by a friend's post or request: each counts once.
 static Dictionary* rewardLink(Call& call) {
-    constexpr size_t kMost = 200;
     Dictionary& keys = call.player.section("_shareKeys");
     const std::string key = call.params.getString("key").substr(0, 64);
-    if (key.empty() || keys.has(key) || keys.count() >= kMost || !takeShare(call.player)) return Dictionary::create();
+    if (key.empty() || keys.has(key) || !takeShare(call.player)) return Dictionary::create();
     keys.set(key, 1);
     tell(call.player, "push.city.refresh", amounts(call.player));
     return Dictionary::create();

@@ -46,8 +46,6 @@ struct Losses {
 enum class Fell { atHome, away };
 Troops whoFindBeds(Player& player, const Troops& fallen);  // highest tier first; traps never do
 Losses takeLosses(Player& player, const Troops& fallen, Fell where, bool mayUseBeds = true);
-// After `takeLosses` to other lords: how many of the fallen had been killed by lords before, and rescued for nothing. Those fall first.
-int countKilled(Player& player, const std::string& unit, int fallen, int lost);
 
 // --- other ways to come by units
 

@@ -99,14 +99,6 @@ void tellLost(Player& player) {
     tell(player, "push.rescuecenter.modify", params);
 }
 
-// Of those whom lords have killed, as many are still missing as can be; the others have come back.
-int countKilled(Player& player, const std::string& unit, int fallen, int lost) {
-    const int missing = countIn(player, kLost, unit) + countIn(player, kRescued, unit) - lost;
-    const int rescued = std::clamp(countIn(player, kOnceKilled, unit) - missing, 0, fallen);
-    if (lost != rescued) addCount(player, kOnceKilled, unit, lost - rescued);
-    return rescued;
-}
-
 Array* bringLostHome(Player& player, int count) {
     const Dictionary* job = station(player).getDictionary("job");
     Array* back = Array::create();

@@ -182,7 +182,6 @@ static Dictionary* dismiss(Call& call, Making sort) {
     if (!findUnit(id) || isSoldier(id) != (sort == Making::soldiers) || count < 1 || count > countIn(call.player, kAtHome, id))
         return refusal(kNoSuchUnits);
     addUnits(call.player, id, -count);
-    countKilled(call.player, id, count, 0);  // nobody kills them now
     return countReply(call.player, id);
 }
 

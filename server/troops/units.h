@@ -8,7 +8,7 @@ namespace server {
 
 // Sections of the state, each with counts by unit id. Soldiers at home and traps stand together.
 constexpr const char *kAtHome = "_units", *kAway = "_away", *kWounded = "_wounded", *kTreated = "_treated", *kLost = "_lost",
-                     *kRescued = "_rescued", *kOnceKilled = "_onceKilled";  // the last: by a lord, wherever they are now
+                     *kRescued = "_rescued";
 constexpr const char* kNoSuchUnits = "E100085";
 
 int countIn(Player& player, const char* where, const std::string& unit);

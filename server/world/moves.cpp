@@ -231,8 +231,8 @@ Dictionary* moveToKingdom(Call& call) {
     return wayToLogIn(lord);
 }
 
-Dictionary* describeKingdom(const KingdomInfo& kingdom) {
-    Dictionary* entry = wireOf({{"id", kingdom.id}, {"name", kingdomName(kingdom.id)}, {"hot", kingdom.id == kFirstKingdom}});
+Dictionary* describeKingdom(const KingdomInfo& kingdom, const Player& reader) {
+    Dictionary* entry = wireOf({{"id", kingdom.id}, {"name", kingdomName(kingdom.id, &reader)}, {"hot", kingdom.id == kFirstKingdom}});
     if (const Player* king = lookAt(kingOf(kingdom.id))) {
         Dictionary* told = Dictionary::create();
         describeLord(*king, *told);
@@ -246,9 +246,9 @@ Dictionary* describeKingdom(const KingdomInfo& kingdom) {
     return entry;
 }
 
-Dictionary* listKingdoms(Call&) {
-    return wireOf({{"list", Array::create({describeKingdom(kingdoms[0]), describeKingdom(kingdoms[1])})},
-                   {"kingdomServer", describeKingdom(kingdoms[2])}});
+Dictionary* listKingdoms(Call& call) {
+    return wireOf({{"list", Array::create({describeKingdom(kingdoms[0], call.player), describeKingdom(kingdoms[1], call.player)})},
+                   {"kingdomServer", describeKingdom(kingdoms[2], call.player)}});
 }
 
 // --- favourites

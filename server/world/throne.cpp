@@ -6,7 +6,6 @@
 #include "server/mail/mail.h"
 #include "server/marches/marchStore.h"
 #include "server/reports/reports.h"
-#include "server/shares.h"
 #include <cmath>
 
 namespace server {
@@ -72,30 +71,9 @@ void noteFight(const Site& site, const Id& attacker, const Id& defender, bool ha
             {{"uid", uid}, {"name", lookAt(uid)->name()}, {"asn", allianceTagOf(*lookAt(uid))}, {"aid", allianceIdOf(*lookAt(uid))}});
     };
     auto& fights = edit(kThrones, std::to_string(site.place.kingdom)).fights[site.place.index];
-    std::vector<CCSafeObject<Dictionary>> newestLast(fights.rbegin(), fights.rend());
-    newestLast.push_back(
-        wireOf({{"time", inMilliseconds(turnTime())}, {"win", int(hasWon)}, {"att", side(attacker)}, {"def", side(defender)}}));
-    keepLast(kKeptFights, newestLast, [](const auto& fight) { return fight->getDictionary("att")->getString("uid"); });
-    fights.assign(newestLast.rbegin(), newestLast.rend());
-}
-
-// The first of several allies holds it for all, unless another has twice as many soldiers there. A rally counts as its leader's army.
-// -> whether another holds it now
-bool putHolderFirst(Site& hold) {
-    const std::vector<const March*> marches = marchesAt(hold);
-    const auto armyOf = [&](const March* leader) {
-        long long sum = 0;
-        for (const March* march : marches)
-            if (march == leader || march->team == leader->uuid) sum += sizeOf(march->troops);
-        return sum;
-    };
-    long long most = 0;
-    for (const March* march : marches) most = std::max(most, armyOf(march));
-    const auto holder = std::ranges::find_if(marches, [&](const March* march) { return armyOf(march) * 2 > most; });
-    if (holder == marches.begin() || holder == marches.end()) return false;
-    const auto place = hold.marches.begin() + (holder - marches.begin());
-    std::rotate(hold.marches.begin(), place, place + 1);
-    return true;
+    fights.insert(fights.begin(),
+                  wireOf({{"time", inMilliseconds(turnTime())}, {"win", int(hasWon)}, {"att", side(attacker)}, {"def", side(defender)}}));
+    fights.resize(std::min(fights.size(), kKeptFights));
 }
 
 void takeHold(March& march, Site& site) {
@@ -109,13 +87,9 @@ void takeHold(March& march, Site& site) {
     }
     reportCamp(lord(march.owner), site, march.troops);
     stayAt(march, site, news);
-    if (putHolderFirst(site)) tellTileChanged(site.place);
 }
 
-void leaveHold(March&, Site& site) {
-    putHolderFirst(site);
-    tellTileChanged(site.place);
-}
+void leaveHold(March&, Site& site) { tellTileChanged(site.place); }
 
 Dictionary* kickFromHold(Call& call) {
     const March* march = findMarch(call.params.getString("uuid"));
@@ -126,9 +100,6 @@ Dictionary* kickFromHold(Call& call) {
     const bool isOfficer =
         isHold ? areFriends(holder, call.player.uid) && leadsAlliance(call.player) : isOfficerOfGarrison(*site, call.player);
     if (!isOfficer && holder != call.player.uid) return refusal("march_no_right");
-    // Else whoever comes first with one soldier could send all guards away.
-    if (!isOfficer && site->type != kCityTile && sizeOf(march->troops) > sizeOf(holderOf(*site)->troops))
-        return refusal("march_larger_army");
     tellSentHome(*march, call.player);
     turnHome(editMarch(march->uuid), Turn::recalled);
     return wireOf("uuid", march->uuid);
@@ -153,8 +124,7 @@ void fireVolley(const Dictionary& args, double now) {
             if (!march.troops.empty()) continue;
             sendMail(march.owner,
                      {.title = "105581",
-                      .contents = mailText("throne_shelled", {std::to_string(worldGrid::kMiddle), std::to_string(worldGrid::kMiddle)}),
-                      .causer = holderOf(*siteAt(place))->owner},
+                      .contents = mailText("throne_shelled", {std::to_string(worldGrid::kMiddle), std::to_string(worldGrid::kMiddle)})},
                      now);
             turnHome(march, Turn::lost);
         }

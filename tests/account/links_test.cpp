@@ -94,7 +94,7 @@ TEST_CASE("what one server is told of an account opens the game on no other") {
     CHECK(foundBy("facebook", "fb1", now) == anna.uid);
 }
 
-TEST_CASE("accounts and links that lead nowhere don't fill the store") {
+TEST_CASE("accounts that lead nowhere don't fill the store") {
     Game game;
     const auto rows = [&](const char* kind) {
         size_t count = 0;
@@ -104,22 +104,13 @@ TEST_CASE("accounts and links that lead nowhere don't fill the store") {
         });
         return count;
     };
-    const size_t proofs = rows("linkProof"), links = rows("inviteLink"), devices = rows("device");
+    const size_t proofs = rows("linkProof");
     CHECK(game.as(game.player(), "user.bind", bindAs("facebook", "own", 1)).getInt("status") == 0);
     for (int i = 0; i < 20; ++i) {
         game.as(game.player(), "user.bind", bindAs("googlePlay", std::to_string(i), 1));
         game.as(game.player(), "bind.cancel", R"({"type": "2"})");  // it is free again, whoever proves it next
-        game.as(game.player(), "Branch.Invite", fmt::format(R"({{"data": "{{\"uid\": \"1001\", \"n\": {}}}"}})", i));
     }
     CHECK(rows("linkProof") == proofs + 1);
-    CHECK(rows("inviteLink") == links + 8);
-    runningServer()->realm().turn(game.now(), [&] {
-        for (int i = 0; i < 50; ++i) server::playsOn(game.player(), "", "phone" + std::to_string(i % 30));
-        return true;
-    });
-    CHECK(rows("device") == devices + 20);
-    CHECK(server::lastPlayerOn("phone19") == &game.player());
-    CHECK_FALSE(server::lastPlayerOn("phone25"));
     CHECK(game.as(game.player(), "user.bind", bindAs("facebook", "own", 2, "forged")).getString("errorCode") == "link_unproved");
     CHECK(game.as(game.player(), "user.bind", bindAs("oicq", std::string(999, 'x'), 1)).getString("errorCode") == "link_unproved");
 }

@@ -16,7 +16,6 @@
 #include "server/mail/mail.h"
 #include "server/net/GameServer.h"
 #include "server/stateFile.h"
-#include "tests/house.h"
 #include "tests/logged.h"
 #include "tests/mishaps.h"
 #include "tests/test.h"
@@ -89,8 +88,8 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
 
     CHECK(game.as(anna, "qj.account.resetpassword", R"({"userName": "nobody@example.com"})").getBool("success"));
     const size_t before = splitText(lettersNow(game), "/account/reset").size();
-    for (int i = 0; i < 9; ++i) game.as(anna, "qj.account.resetpassword", R"({"userName": "me@example.com"})");
-    CHECK(splitText(lettersNow(game), "/account/reset").size() == before + 5);
+    for (int i = 0; i < 6; ++i) game.as(anna, "qj.account.resetpassword", R"({"userName": "me@example.com"})");
+    CHECK(splitText(lettersNow(game), "/account/reset").size() == before + 6);
     game.play("server letter me@example.com storm-coming");
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "rainy-days")).getInt("status") == 2);
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).has("gameUid"));
@@ -129,29 +128,17 @@ TEST_CASE("an address is his who first opens his letter to it, whoever else clai
     CHECK(bind(ben) == "mail_taken");
 }
 
-TEST_CASE("letters to invented addresses drive none to a confirmed one from the page, nor those of one house any other's") {
+TEST_CASE("the page of letters keeps the newest hundred") {
     const QuickPasswords quick;
     Game game({.level = 5});
-    server::Player& me = game.player();
-    game.as(me, "qj.account.bind", signInAs(me, "me@example.org", "rainy-days"));
-    game.play("server letter me@example.org");
-    game.as(me, "qj.account.resetpassword", R"({"userName": "me@example.org"})");
-    std::vector<server::Player*> guests;
-    for (int i = 0; i < 110; ++i) {
-        server::Player& guest = *guests.emplace_back(&game.addLord(fmt::format("Guest{}", i)));
+    for (int i = 0; i < 101; ++i) {
+        server::Player& guest = game.addLord(fmt::format("Guest{}", i));
         game.as(guest, "qj.account.bind", signInAs(guest, fmt::format("{}@example.com", i), "rainy-days"));
     }
-    game.play("server letter me@example.org sunny-days");  // fails if there is none
-    game.play("server letter 109@example.com");
-
-    server::Player& anna = game.addLord("Anna");
-    game.as(anna, "qj.account.bind", signInAs(anna, "anna@example.org", "rainy-days"));
-    for (int i = 80; i < 105; ++i) {
-        liveTogether(*guests[i]);
-        const std::string his = fmt::format(R"({{"userName": "{}@example.com"}})", i);
-        for (int letter = 0; letter < 5; ++letter) game.as(*guests[i], "qj.account.resetpassword", his);
-    }
-    game.play("server letter anna@example.org");
+    const auto opens = [&](const char* address) {
+        return runningServer()->realm().order(game.player(), {"letter", address}, game.now()).isDone;
+    };
+    CHECK((!opens("0@example.com") && opens("1@example.com") && opens("100@example.com")));
 }
 
 TEST_CASE("a letter and the page behind its link speak the language of its player's game") {
@@ -199,21 +186,22 @@ TEST_CASE("a new password shuts out every phone but the lord's own that asked fo
     CHECK(lettersToNext() == 1);
 }
 
-TEST_CASE("who asks without end is stopped, though he knows the password and whatever else is wrong; nobody else is") {
+TEST_CASE("only wrong passwords lock, and only him who guesses") {
     const QuickPasswords quick;
     Game game({.level = 5});
     server::Player &me = game.player(), &anna = game.addLord("Anna");
     game.as(me, "qj.account.bind", signInAs(me, "me@example.org", "rainy-days"));
     game.as(anna, "qj.account.bind", signInAs(anna, "anna@example.org", "rainy-days"));
     game.play("server letter anna@example.org");
-    const auto change = [&] {
-        return game.as(me, "qj.account.changemail", signInAs(me, "anna@example.org", "rainy-days")).getString("errorCode");
+    const auto change = [&](const char* password) {
+        return game.as(me, "qj.account.changemail", signInAs(me, "anna@example.org", password)).getString("errorCode");
     };
-    for (int i = 0; i < 10; ++i) REQUIRE(change() == "mail_taken");
-    CHECK(change() == "mail_locked");
+    for (int i = 0; i < 12; ++i) REQUIRE(change("rainy-days") == "mail_taken");
+    for (int i = 0; i < 5; ++i) REQUIRE(change("sunny-days") == "");
+    CHECK(change("rainy-days") == "mail_locked");
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.org", "rainy-days")).getInt("status") == 1);
     game.jump(901);
-    CHECK(change() == "mail_taken");
+    CHECK(change("rainy-days") == "mail_taken");
 }
 
 TEST_CASE("a player signs in with an address and goes on in the game that it belongs to") {

@@ -116,20 +116,3 @@ TEST_CASE("what is no picture, or comes for a stranger, isn't taken") {
     const std::string host = service::address("pictureHost", "picturePort") + "/gameservice/upload_photo.php?pvr=1&uid=";
     for (const char* uid : {"1001", "../1001", ""}) CHECK_FALSE(fetched(game, host + uid));
 }
-
-TEST_CASE("who sends one thing after the other as his photo waits a while, though none was taken") {
-    Game game({.level = 5});
-    std::string key = md5Hex(service::text("uploadSalt") + "data0commandNameuser/UploadPhotoparams0gameuid1001photo_seq1");
-    for (char& digit : key) digit = char(std::toupper(digit));
-    const std::string page =
-        service::page("pictureHost",
-                      "picturePort",
-                      "/gameservice/upload_photo.php",
-                      {{"uid", "1001"}, {"pvr", "1"}, {"data", R"({"authkey":")" + key + "\"}"}, {"file", "no picture"}});
-    for (int i = 0; i < 10; ++i) REQUIRE_FALSE(fetched(game, page));
-    upload(game);
-    CHECK(data().playerInfo->picVer == 0);
-    game.jump(901);
-    upload(game);
-    CHECK(data().playerInfo->picVer == 2000001);
-}

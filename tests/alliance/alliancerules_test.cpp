@@ -8,7 +8,6 @@
 #include "server/stock.h"
 #include "server/world/land.h"
 #include "tests/game.h"
-#include "tests/house.h"
 #include "tests/marches/kingdom.h"
 #include "tests/packagedData.h"
 #include "tests/test.h"
@@ -144,7 +143,7 @@ TEST_CASE("alliance rules: the conditions of the side that the switch is on deci
     }
 }
 
-TEST_CASE("alliance rules: five applications at most; who is accepted withdraws the others, and each hears what is his") {
+TEST_CASE("alliance rules: who is accepted withdraws the others, and each hears what is his") {
     Pack pack;
     Player &officer = pack.newMember(pack.uid, 4), &plain = pack.newMember(pack.uid), &ben = pack.newLord();
     std::vector<Id> others;
@@ -162,7 +161,7 @@ TEST_CASE("alliance rules: five applications at most; who is accepted withdraws 
     CHECK(mailsOf(officer.uid).size() == mails);
     CHECK(State::lastMail(officer, mailType::application)->deal == 0);
     pack.heard(plain);
-    for (int i = 0; i < 5; ++i) CHECK(pack.apply(ben, others[i], 1) == (i < 4 ? "" : "alliance_too_many_applications"));
+    for (const Id& other : others) CHECK(pack.apply(ben, other, 1) == "");
 
     CHECK(pack.on(pack.leader, "al.acceptapply", ben) == "");
     CHECK(pack.on(officer, "al.acceptapply", ben) == "alliance_no_application");
@@ -198,20 +197,13 @@ TEST_CASE("alliance rules: of two applicants one gets the last place; an invitat
     CHECK_FALSE(allianceOf(cleo));
 }
 
-TEST_CASE("alliance rules: an officer's invitations end with his right to invite") {
+TEST_CASE("alliance rules: an invitation is the alliance's, whoever of its officers has sent it") {
     Pack pack;
     Player &officer = pack.newMember(pack.uid, 4), &cleo = pack.newLord();
-    const auto accept = [&] {
-        return pack.ask(cleo, "al.acceptinvite", R"({"mailId": "$"})", {State::lastMail(cleo, mailType::invitation)->uid});
-    };
     REQUIRE(pack.on(officer, "al.invite", cleo) == "");
-    REQUIRE(pack.setRank(pack.leader, officer, 3) == "");
-    REQUIRE(pack.setRank(pack.leader, officer, 2) == "");
-    CHECK(accept()->has("resultCode"));
     REQUIRE(pack.on(pack.leader, "al.kick", officer) == "");
-    CHECK(accept()->has("resultCode"));
-    CHECK(pack.on(pack.leader, "al.invite", cleo) == "");  // anew
-    CHECK(accept()->has("allianceInfo"));
+    CHECK(pack.on(pack.leader, "al.invite", cleo) == "alliance_invited_already");
+    CHECK(pack.ask(cleo, "al.acceptinvite", R"({"mailId": "$"})", {State::lastMail(cleo, mailType::invitation)->uid})->has("allianceInfo"));
 }
 
 TEST_CASE("alliance rules: who may promote, demote and expel whom") {
@@ -291,11 +283,7 @@ TEST_CASE("alliance rules: the leadership is taken over after a week to the seco
     CHECK(pack.refusalOf(anna, "al.leader.replace") == "alliance_leader_is_here");
     pack.now += 1;
     CHECK(pack.refusalOf(ben, "al.leader.replace") == kNoAllianceRight);
-    Player& officer = pack.newMember(pack.uid, 4);
-    pack.realm.logIn(officer, pack.now);
-    CHECK(pack.refusalOf(anna, "al.leader.replace") == "alliance_officer_is_here");
-    pack.realm.logOut(officer, pack.now);
-    pack.now += 604800;
+    pack.realm.logIn(pack.newMember(pack.uid, 4), pack.now);  // a higher rank takes no precedence
     CHECK(pack.ask(anna, "al.leader.replace")->getInt("gold") == 500);
     CHECK(std::pair(allianceRankOf(anna), allianceRankOf(pack.leader)) == std::pair(5, 1));
     const auto readsOf = [](Player& lord, Player& leader) {
@@ -311,71 +299,6 @@ TEST_CASE("alliance rules: the leadership is taken over after a week to the seco
     CHECK(pack.ask(anna, "get.leader.pt")->getInt("leaderWorldPoint") == cityOf(ben).index);
     REQUIRE(pack.realm.order(ben, {"place", "300", "300", ben.name(), "2"}, pack.now).isDone);
     CHECK(pack.ask(anna, "get.leader.pt")->getInt("leaderWorldPoint") == -1);
-}
-
-TEST_CASE("alliance rules: who has taken over from an absent leader can't destroy what others built, and gives way when he is back") {
-    Pack pack;
-    Player& anna = pack.newMember(pack.uid);
-    pack.now += 1;
-    Player& guest = pack.newMember(pack.uid, 2);
-    pack.now += 1;
-    Player &officer = pack.newMember(pack.uid, 4), &ben = pack.newMember(pack.uid);
-    pack.realm.logIn(pack.leader, pack.now);
-    pack.realm.logOut(pack.leader, pack.now);
-    pack.now += 7 * 86400;
-    guest.section("user").set("gold", 5000);
-    REQUIRE(pack.refusalOf(guest, "al.leader.replace") == "");
-
-    const auto keepsAll = [&](Player& regent) {
-        for (Player* elder : {&pack.leader, &anna, &officer}) CHECK(pack.on(regent, "al.kick", *elder) == kInRegency);
-        for (const char* change : {R"({"name": "Oak and Ash"})", R"({"abbr": "OAK"})"})
-            CHECK(pack.refusalOf(regent, "al.attr", change) == kInRegency);
-    };
-    CHECK(pack.setRank(guest, officer, 3) == "");
-    keepsAll(guest);
-    CHECK(pack.on(guest, "al.leader.trans", ben) == "");
-    keepsAll(ben);
-    CHECK(pack.on(ben, "al.leader.trans", guest) == "");
-    CHECK(pack.on(guest, "al.kick", ben) == "");  // he came later
-
-    SUBCASE("back in time") {
-        pack.now += 29 * 86400;
-        pack.realm.logIn(pack.leader, pack.now);
-        CHECK(std::pair(allianceRankOf(pack.leader), allianceRankOf(guest)) == std::pair(5, 2));  // what he was before
-        CHECK(pack.lastMail(guest, mailType::system)->contents == mailText("alliance_leads_again", {pack.leader.name(), "Iron Wolves"}));
-        CHECK(pack.on(pack.leader, "al.kick", guest) == "");
-    }
-    SUBCASE("away for good") {
-        pack.now += 30 * 86400;
-        CHECK(pack.on(guest, "al.kick", anna) == "");
-        pack.realm.logIn(pack.leader, pack.now);
-        CHECK(allianceRankOf(pack.leader) == 1);
-    }
-}
-
-TEST_CASE("alliance rules: a deserted alliance whose members are all of the lowest rank gets somebody who may take over") {
-    Pack pack;
-    Player &gone = pack.newMember(pack.uid), &anna = pack.newMember(pack.uid), &ben = pack.newMember(pack.uid);
-    for (Player* each : {&pack.leader, &gone, &anna, &ben}) pack.realm.logIn(*each, pack.now);
-    pack.realm.logOut(gone, pack.now);
-    pack.realm.advance(pack.now += 30 * 86400);
-    CHECK(allianceRankOf(anna) == 1);  // he is here
-    pack.realm.logOut(pack.leader, pack.now);
-    pack.realm.advance(pack.now += 6 * 86400);
-    CHECK(allianceRankOf(anna) == 1);
-    pack.realm.advance(pack.now += 3 * 86400);
-    CHECK((allianceRankOf(gone) == 1 && allianceRankOf(anna) == 2 && allianceRankOf(ben) == 1));
-    anna.section("user").set("gold", 1000);
-    CHECK(pack.refusalOf(anna, "al.leader.replace") == "");
-
-    for (Player* each : {&anna, &ben}) pack.realm.logOut(*each, pack.now);
-    pack.realm.advance(pack.now += 6 * 86400);
-    Player& newcomer = pack.newMember(pack.uid);
-    pack.realm.logIn(newcomer, pack.now);
-    pack.realm.advance(pack.now += 3 * 86400);
-    CHECK(allianceRankOf(newcomer) == 1);  // the others had gone when he came
-    pack.realm.advance(pack.now += 7 * 86400);
-    CHECK(allianceRankOf(newcomer) == 2);
 }
 
 TEST_CASE("alliance rules: what settings cost, and what they refuse") {
@@ -538,33 +461,6 @@ TEST_CASE("alliance rules: the log keeps a hundred entries, and pages through th
     CHECK(keys.size() == 100);
 }
 
-TEST_CASE("alliance rules: nobody empties the log by coming and going, and who is sent away comes back by an invitation") {
-    Pack pack;
-    Player &stranger = pack.newLord(), &ben = pack.newMember(pack.uid);
-    const std::vector<Player*> hisGames = {&stranger, &pack.newLord(), &pack.newLord(), &pack.newLord(), &pack.newLord()};
-    for (Player* game : hisGames) liveTogether(*game);
-    for (int i = 0; i < 100; ++i) {
-        Player& game = *hisGames[i % hisGames.size()];
-        pack.now += 5;
-        pack.apply(game, pack.uid, 0);
-        pack.ask(game, "al.leave");
-    }
-    const Reply oldest = pack.ask(pack.leader, "al.event", R"({"lastEventTime": "1600000001000"})");
-    CHECK(oldest->getInt("eventNum") == 100);
-    CHECK(writeState(*oldest).find(ben.uid) != std::string::npos);
-
-    CHECK(pack.apply(stranger, pack.uid, 0) == "");
-    CHECK(pack.on(pack.leader, "al.kick", stranger) == "");
-    for (int type : {0, 1}) CHECK(pack.apply(stranger, pack.uid, type) == "alliance_turned_away");
-    CHECK(pack.on(pack.leader, "al.invite", stranger) == "");
-    CHECK(pack.refusalOf(stranger, "al.acceptinvite", R"({"mailId": "$"})", {pack.lastMail(stranger, mailType::invitation)->uid}) == "");
-    CHECK(pack.ask(stranger, "al.leave"));
-    CHECK(pack.apply(stranger, pack.uid, 0) == "");  // nobody sent him away this time
-    CHECK(pack.on(pack.leader, "al.kick", stranger) == "");
-    pack.now += 86401;
-    CHECK(pack.apply(stranger, pack.uid, 0) == "");
-}
-
 TEST_CASE("alliance rules: the board keeps out the muted, the blocked and their alliances") {
     Pack pack;
     Player &ben = pack.newLord(), &owl = pack.newLord();
@@ -585,11 +481,11 @@ TEST_CASE("alliance rules: the board keeps out the muted, the blocked and their 
     const Reply blocks = pack.ask(pack.leader, "al.comment.shield.list");
     pack.ask(pack.leader, "al.comment.shield.remove", R"({"uuid": "$"})", {blocks->getArray("list")->getDictionary(0)->getString("uuid")});
     CHECK(Names{post(ben, "x"), post(owl, "x")} == Names{"", "E100080"});
-    for (int i = 0; i < 100; ++i, pack.now += 2) REQUIRE(post(ben, "Buy!") == "");  // room for 100, and the others' stay
+    for (int i = 0; i < 100; ++i, pack.now += 2) REQUIRE(post(ben, "Buy!") == "");  // room for 100
     CHECK(pack.ask(ben, "al.commentview", R"({"allianceId": "$", "page": 1})", {pack.uid})
               ->getArray("list")
               ->getDictionary(99)
-              ->getString("msg") == "Hoo");
+              ->getString("msg") == "Buy!");
     mute(ben, -1);
     CHECK(post(ben, "x") == "E100173");
 }

@@ -145,25 +145,6 @@ TEST_CASE("the launch centre: a guest holds its throne, wins at 300 points and i
     CHECK(Allied::mailsWith(game.ben, "launch_centre_won") == 1);
 }
 
-TEST_CASE("the launch centre pays who held it, though he was expelled since, and not who joined after that") {
-    Allied game;
-    Kingdom::Player& cleo = game.lord(320, 300, 16);
-    game.order(game.anna, "event 57026 start 259200");
-    game.pass(86401);
-    REQUIRE(game.toLaunchCentre(game.ben) == "");
-    game.pass(86400);
-    game.arrive(game.send(game.ben, 600, 600, 200));
-    game.pass(5 * 60);
-    REQUIRE(game.refusal(game.anna, "al.kick", fmt::format(R"({{"playerId": "{}"}})", game.ben.uid)) == "");
-    game.realm->turn(game.now, [&] {
-        server::joinAlliance(cleo, game.alliance);
-        return true;
-    });
-    game.order(game.anna, "event 57026 end");
-    for (auto [lord, paid] : {std::pair{&game.anna, 1}, {&game.ben, 1}, {&cleo, 0}})
-        CHECK(Allied::mailsWith(*lord, "launch_centre_won") == paid);
-}
-
 TEST_CASE("the launch centre: when the alliance with the most points is dissolved, the next one wins") {
     Allied game;
     Kingdom::Player& zoe = game.lord(320, 300, 16);

@@ -36,7 +36,7 @@ TEST_CASE("chests: two open with 12 signed in, the leader reminds the others of 
     CHECK(errorOf(game, game.player(), "al.signreward", R"({"condition": "3"})") == "77000030");
 }
 
-TEST_CASE("chests: 500 given in a day open the first one, in one alliance only") {
+TEST_CASE("chests: 500 given in a day open the first one; a lord opens two, wherever he is") {
     Game game(kLeader);
     CHECK(ownAlliance().allianceCurrentContribution == 400);
     game.play("open AllianceSignView; wait 1; drag 480,600 160,600 .3; wait 1");
@@ -55,10 +55,8 @@ TEST_CASE("chests: 500 given in a day open the first one, in one alliance only")
     server::leaveAlliance(ann);
     server::foundAlliance(ann, "Own Way", "OWN");
     server::addContribution(ann, *server::allianceOf(ann), 0, 5000);
-    CHECK(errorOf(game, ann, "al.contribution.accept", R"({"greenState": 1})") == "77000031");
-    game.jump(kDay);
-    server::addContribution(ann, *server::allianceOf(ann), 0, 500);
-    CHECK(errorOf(game, ann, "al.contribution.accept", R"({"greenState": 0})").empty());
+    CHECK(errorOf(game, ann, "al.contribution.accept", R"({"greenState": 1})").empty());
+    CHECK_FALSE(errorOf(game, ann, "al.contribution.accept", R"({"greenState": 2})").empty());
 }
 
 TEST_CASE("chests: those of the daily tasks open beside them") {

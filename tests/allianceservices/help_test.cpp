@@ -132,20 +132,6 @@ TEST_CASE("help: nobody helps himself, twice, from outside, or a job that is ove
     CHECK(errorOf(game, ann, "al.callhelp", other).empty());
 }
 
-TEST_CASE("help: with a job that is called off and begun again it counts once") {
-    Game game(loneLeader());
-    server::Player &ann = addFellow(game, "Ann"), &ben = addFellow(game, "Ben");
-    const auto getHelp = [&] {
-        const Dictionary& queue = giveJob(game, ann, server::kHealing, 0);
-        REQUIRE(errorOf(game, ann, "al.callhelp", callOf(queue)).empty());
-        REQUIRE(errorOf(game, ben, "al.helpall").empty());
-        return queue.getString("uuid");
-    };
-    for (int i = 0; i < 3; ++i) REQUIRE(errorOf(game, ann, "queue.cancel", fmt::format(R"({{"uuid": "{}"}})", getHelp())).empty());
-    getHelp();
-    CHECK(ben.section("_deeds").getInt("helped") == 1);
-}
-
 TEST_CASE("help: an open speed-up window follows, and what was given to an absent player is there when he returns") {
     Game::Start start = loneLeader();
     const auto found = start.prepare;

@@ -33,21 +33,6 @@ TEST_CASE("store: the leader stocks up, and of two members one gets the last pie
     CHECK((held(itemIds::kSpeedUp1h) == before + 1 && ownAlliance().accPoint == own - 200 && stockOf(itemIds::kSpeedUp1h) == 3));
 }
 
-TEST_CASE("store: who comes from another alliance with his contribution buys what members have stocked a day later") {
-    Game game(kLeader);
-    server::Player& ann = addFellow(game, "Ann");
-    server::addContribution(ann, *server::allianceOf(ann), 0, 2000);
-    server::leaveAlliance(ann);
-    game.play("server for Ann alliance join IRW; wait .5");
-    const auto buy = [&](int item) { return errorOf(game, ann, "al.shop.buy.usr", goods(item)); };
-    CHECK((buy(itemIds::kSpeedUp1h) == "alliance_stock_waits" && buy(itemIds::kSpeedUp5m).empty()));
-    game.play("server for Ann alliance rank 4");
-    CHECK(buy(itemIds::kSpeedUp1h).empty());
-    game.play("server for Ann alliance rank 1");
-    game.jump(86401);
-    CHECK(buy(itemIds::kSpeedUp1h).empty());
-}
-
 TEST_CASE("trade: the rows share one load, plus adds one, and the tax is what the window says") {
     constexpr int kMarketSite = 12;
     Game::Start start = loneLeader();

@@ -97,17 +97,8 @@ TEST_CASE("science: what strengthens the Wall neither damages nor repairs it, fo
     CHECK(damage(addFellow(game, "Ben")) == 0);
     server::leaveAlliance(ann);
     CHECK(damage(ann) == 30);
-    const server::Id alliance = server::allianceOf(game.player())->uid;
-    server::joinAlliance(ann, alliance);
-    ann.section("world").set("cityDefValue", 1000);
-    const int before = damage(ann);
-    server::leaveAlliance(ann);
-    server::joinAlliance(ann, alliance);
-    CHECK(damage(ann) == before);
-    server::leaveAlliance(ann);
-    server::restoreWall(ann, game.now());
-    server::joinAlliance(ann, alliance);
-    CHECK(damage(ann) == 0);
+    server::joinAlliance(ann, server::allianceOf(game.player())->uid);
+    CHECK(damage(ann) == 30);
 }
 
 TEST_CASE("science: who leaves after a fire that nobody has looked at since keeps his city, and its damage") {

@@ -5,7 +5,6 @@
 #include "server/marches/marchStore.h"
 #include "server/stock.h"
 #include "tests/game.h"
-#include "tests/house.h"
 #include "tests/marches/kingdom.h"
 
 namespace {
@@ -93,7 +92,6 @@ TEST_CASE("who may start and join a rally") {
     CHECK(game.refusal(game.anna, "world.march", Kingdom::marchTo(306, 300, 500, kRally)) == "march_target_friend");
     CHECK(game.refusal(game.anna, "world.march", Kingdom::marchTo(330, 300, 500, R"("type": 4, "wtIndex": 5)")) != "");
     const server::Id team = game.rally();
-    CHECK(game.refusal(game.anna, "world.march", Kingdom::marchTo(330, 300, 500, kRally)) == "rally_one_only");
     CHECK(game.whyNotJoin(game.rex, team) == "rally_over");
     CHECK(game.whyNotJoin(game.anna, team) == "115212");
     CHECK(game.whyNotJoin(game.ben, "march999") == "rally_over");
@@ -177,7 +175,7 @@ TEST_CASE("an attack on the way spares who is an ally as it arrives, not who was
         }
 }
 
-TEST_CASE("six lords at most rally against a boss, and who leaves the alliance takes his troops along") {
+TEST_CASE("six lords at most rally against a boss, whoever comes first; who leaves the alliance takes his troops along") {
     Allies game;
     const std::string place = game.order(game.anna, "boss 800");
     const auto words = splitText(place, " ");
@@ -189,7 +187,7 @@ TEST_CASE("six lords at most rally against a boss, and who leaves the alliance t
     }
     game.join(game.ben, team);
     game.join(game.cora, team);
-    for (int i = 0; i < 3; ++i) game.join(*more[i], team);
+    for (int i = 0; i < 3; ++i) game.join(*more[i], team, 1);
     server::addUnits(*more[3], "107000", 600);
     CHECK(game.whyNotJoin(*more[3], team) == "137464");
     server::leaveAlliance(game.ben);
@@ -197,40 +195,24 @@ TEST_CASE("six lords at most rally against a boss, and who leaves the alliance t
     CHECK(game.whyNotJoin(*more[3], team) == "");
 }
 
-TEST_CASE("a few soldiers keep nobody out of a full rally: they make way for ten times as many, and for one army only") {
-    Allies game;
-    const auto words = splitText(game.order(game.anna, "boss 800"), " ");
-    const server::Id team = game.rally(toInt(words[0]), toInt(words[1]));
-    std::vector<server::Id> few;
-    for (int i = 0; i < 5; ++i) {
-        Kingdom::Player& fresh = game.lord(280 + 4 * i, 320);
-        server::joinAlliance(fresh, game.alliance);
-        few.push_back(game.join(fresh, team, i == 0 ? 40 : 60));
-    }
-    const auto shown = [&](Kingdom::Player& viewer) { return game.onlyWar(viewer)->getArray("member")->count(); };
-    CHECK((shown(game.anna) == 6 && shown(game.ben) == 5));  // he is shown a free place
-    CHECK(game.whyNotJoin(game.ben, team, 399) == "137464");
-    game.pass(100);
-    game.join(game.ben, team, 400);
-    CHECK(game.whyNotJoin(game.cora, team, 599) == "137464");
-    for (const server::Id& march : few) CHECK((server::findMarch(march)->state == kMarchReturning) == (march == few[0]));
-    CHECK(server::mailsOf(server::findMarch(few[0])->owner).back()->title == "place_given_title");
-    CHECK(shown(game.anna) == 6);
-}
-
-TEST_CASE("one house's many games keep nobody out of a full rally, and a family that came first keeps its places before a guest's") {
-    for (const bool isFamily : {false, true}) {
-        INFO("family: ", isFamily);
-        Allies game;
-        const auto words = splitText(game.order(game.anna, "boss 800"), " ");
-        const server::Id team = game.rally(toInt(words[0]), toInt(words[1]));
-        for (int i = 0; i < 5; ++i) {
-            Kingdom::Player& each = game.lord(280 + 4 * i, 320, 15);
-            liveTogether(each);
-            server::joinAlliance(each, game.alliance);
-            game.join(each, team, isFamily ? 1000 : 300);
-        }
-        CHECK(game.whyNotJoin(game.ben, team, isFamily ? 300 : 1000) == (isFamily ? "137464" : ""));
+TEST_CASE("sample lords join each rally of a player who would else be alone, and take nobody's place where friends may come") {
+    for (const bool hasFriend : {false, true}) {
+        INFO("has a friend: ", hasFriend);
+        Kingdom game({.neighbours = true});
+        Kingdom::Player& anna = game.lord(300, 300, 15);
+        for (int x : {330, 334}) game.lord(x, 300, 15);
+        const server::Id alliance = foundWolves(anna);
+        if (hasFriend) server::joinAlliance(game.lord(306, 300, 15), alliance);
+        int left = 4;
+        for (const server::Player* each : server::lookAtAll(anna.kingdom()))
+            if (each->isNeighbour() && server::marchesOf(each->uid).empty() && left-- > 0) {
+                server::leaveAlliance(server::lord(each->uid));
+                server::joinAlliance(server::lord(each->uid), alliance);
+            }
+        game.order(anna, "science 731000 1");
+        const server::Id rallies[] = {game.send(anna, 330, 300, 500, kRally), game.send(anna, 334, 300, 500, kRally)};
+        game.pass(31);
+        for (const server::Id& rally : rallies) CHECK(server::lordsWith(*server::findMarch(rally)).size() == (hasFriend ? 1 : 3));
     }
 }
 

@@ -96,17 +96,6 @@ TEST_CASE("an enemy takes a building, plunders the stock, is driven out, or tear
     CHECK(server::itemCount(game.rex, itemIds::kBuildingStone) == 15);
     CHECK(game.stones(game.anna) == 285);
 
-    SUBCASE("given back, the stones earn nothing, and his own still do") {
-        server::addItem(game.rex, itemIds::kBuildingStone, 10);
-        server::joinAlliance(game.rex, game.alliance);
-        const int before = server::contributionOf(game.rex);
-        for (const int count : {4, 12, 9}) CHECK(game.give(game.rex, "al.item.donate", count) == "");
-        CHECK(game.stones(game.anna) == 310);
-        CHECK(server::contributionOf(game.rex) == before + 100);
-        server::addItem(game.rex, itemIds::kBuildingStone, 1);
-        CHECK(game.give(game.rex, "al.item.donate", 1) == "");
-        CHECK(server::contributionOf(game.rex) == before + 110);
-    }
     SUBCASE("driven out") {
         game.arrive(game.send(game.ben, x, y, 5000));
         CHECK(game.building(game.anna, "6001")->getInt("stat") == 5);
@@ -232,28 +221,20 @@ TEST_CASE("who is out on his way to the alliance's building turns round; who hol
     CHECK(server::mailsOf(game.anna.uid).back()->uid == last);  // nobody has attacked
 }
 
-TEST_CASE("who comes first with one soldier neither keeps a tower to himself nor sends the hall's guards home") {
+TEST_CASE("who comes first, also with one soldier, keeps his place in a tower, and sends others home from the hall; they don't") {
     Wolves game;
     Kingdom::Player& guest = game.lord(312, 306);
     server::joinAlliance(guest, game.alliance);
     const auto hall = game.put("6001 3 1"), tower = game.put("6002 3 1");
-    const server::Id one = game.send(guest, tower.x, tower.y, 1);
-    game.arrive(one);
-    CHECK(game.refusal(game.ben, "world.march", Kingdom::marchTo(tower.x, tower.y, 9)) == "115403");
-    const server::Id guard = game.send(game.ben, tower.x, tower.y, 500);
-    game.arrive(guard);
-    CHECK(server::findMarch(one)->state == kMarchReturning);
-    CHECK(server::findMarch(guard)->state == kMarchStaying);
-    CHECK(game.building(game.anna, "6002")->getInt("stat") == 2);
-
-    game.pass(3600);
+    game.arrive(game.send(game.ben, tower.x, tower.y, 1));
+    CHECK(game.refusal(game.anna, "world.march", Kingdom::marchTo(tower.x, tower.y, 500)) == "115403");
     game.arrive(game.send(guest, hall.x, hall.y, 1));
     const server::Id guards = game.send(game.anna, hall.x, hall.y, 500);
     game.arrive(guards);
     const std::string away = fmt::format(R"({{"uuid": "{}"}})", guards);
-    CHECK(game.refusal(guest, "occupied.march.kick", away) == "march_larger_army");
     CHECK(game.refusal(game.ben, "occupied.march.kick", away) == "march_no_right");
-    CHECK(server::findMarch(guards)->state == kMarchStaying);
+    CHECK(game.refusal(guest, "occupied.march.kick", away) == "");
+    CHECK(server::findMarch(guards)->state == kMarchReturning);
 }
 
 TEST_CASE("who leaves takes his help back, and his allies theirs: on the way, in cities, at the throne and in their own fields") {
@@ -320,22 +301,6 @@ TEST_CASE("whoever holds another alliance's building raises no shield; its own g
         game.arrive(game.send(game.rex, x, y, 500));
         CHECK(whyNoShield(game.rex) == "101439");
     }
-}
-
-TEST_CASE("who leads for an absent leader gives up none of the land") {
-    Wolves game;
-    const auto [x, y] = game.put("6001 3 1");
-    const auto giveUp = [&](Kingdom::Player& lord) {
-        return game.refusal(lord, "territory.cancel", fmt::format(R"({{"point": {}}})", tileAt(x, y)));
-    };
-    game.order(game.ben, "alliance rank 4");
-    game.realm->logOut(game.anna, game.now);
-    game.pass(7 * 86400);
-    server::addGold(game.ben, 1000);
-    REQUIRE(game.refusal(game.ben, "al.leader.replace", "{}") == "");
-    CHECK(giveUp(game.ben) == server::kInRegency);
-    game.realm->logIn(game.anna, game.now);
-    CHECK(giveUp(game.anna) == "");
 }
 
 TEST_CASE("an attack that finds the building given up is told so") {

@@ -8,7 +8,6 @@
 #include "server/mail/mail.h"
 #include "server/stock.h"
 #include "tests/game.h"
-#include "tests/house.h"
 #include "tests/packagedData.h"
 #include "tests/test.h"
 #include "tests/wireData.h"
@@ -129,18 +128,15 @@ TEST_CASE("chat: what may not be said is refused, and costs nothing") {
     CHECK(talk.say(talk.ben, "spam", "chat.notice", R"(, "usePoint": 1)") == "105307");
 }
 
-TEST_CASE("chat: nobody writes away what the others have said, but what all have said long ago goes") {
+TEST_CASE("chat: what was said long ago goes, whoever has said it") {
     Talk talk;
     const auto say = [&](const Id& sender, const std::string& text) { keepLine(countryChannel(1), sender, {.text = text}, talk.now); };
-    const auto oldest = [&] { return talk.linesOf(talk.anna, 0, 199, 199); };
     say(talk.ben.uid, "We meet at eight");
-    for (int i = 0; i < 300; ++i) say(talk.warden.uid, "x");
-    CHECK(oldest() == Names{"We meet at eight"});
-    for (int i = 0; i < 200; ++i) say(std::to_string(i), "Hello");
-    CHECK(oldest() == Names{"Hello"});
-    for (int i = 0; i < 20; ++i)
-        for (const Player* lord : {&talk.anna, &talk.ben}) say(lord->uid, std::to_string(i));
-    CHECK(talk.linesOf(talk.anna, 0, 39, 39) == Names{"0"});  // two who talk lose nothing to lords who fell silent
+    for (int i = 0; i < 199; ++i) say(talk.warden.uid, std::to_string(i));
+    CHECK(talk.linesOf(talk.anna, 0, 199, 199) == Names{"We meet at eight"});
+    say(talk.ben.uid, "Who comes?");
+    CHECK(talk.linesOf(talk.anna, 0, 199, 199) == Names{"0"});
+    CHECK(talk.linesOf(talk.anna, 0, 0, 0) == Names{"Who comes?"});
 }
 
 TEST_CASE("chat: a horn takes its item or gold, and a call for recruits the price that it says") {
@@ -158,12 +154,6 @@ TEST_CASE("chat: a horn takes its item or gold, and a call for recruits the pric
     CHECK(talk.say(talk.ben, "Join us", "chat.country", R"(, "post": 3)") == "");
     CHECK(goldOf(talk.ben) == 950);
     CHECK(talk.linesOf(talk.anna, 0) == Names{"Join us", "Again", "Hear me"});
-
-    talk.change(talk.ben, [](Player& ben) { liveTogether(ben); });
-    talk.change(talk.warden, [](Player& his) { liveTogether(his), his.section("user").set("gold", 1000); });
-    for (int i = 0; i < 5; ++i) CHECK(talk.say(i % 2 ? talk.ben : talk.warden, "Hey", "chat.notice", R"(, "usePoint": 1)") == "");
-    CHECK(talk.say(talk.ben, "Hey", "chat.notice", R"(, "usePoint": 1)") == "105307");  // each lies over all screens for a while
-    CHECK(talk.say(talk.anna, "Peace", "chat.notice", R"(, "usePoint": 1)") == "");
 }
 
 TEST_CASE("chat: only moderators mute, nobody mutes them, and a mute ends") {
@@ -190,7 +180,7 @@ TEST_CASE("chat: only moderators mute, nobody mutes them, and a mute ends") {
     CHECK(talk.say(talk.anna, "Free") == "");
 }
 
-TEST_CASE("chat: the 51st block is refused, and a complaint is kept once, of each lord his latest") {
+TEST_CASE("chat: the 51st block is refused, and a complaint is kept once") {
     Talk talk;
     for (int i = 0; i < 50; ++i) REQUIRE(talk.refusalOf(talk.anna, "chat.lock", about(*talk.realm.create("", talk.now))) == "");
     CHECK(talk.refusalOf(talk.anna, "chat.lock", about(talk.ben)) == "2210005");
@@ -205,8 +195,6 @@ TEST_CASE("chat: the 51st block is refused, and a complaint is kept once, of eac
     const std::string about = talk.anna.uid + " about " + talk.ben.uid + ": ", spam(2000, 'x');
     for (int i = 0; i < 2; ++i) CHECK(complain(spam + " and more") == about + spam + "\n");
     CHECK(complain(std::string(1999, 'y') + "é").ends_with("y\n"));  // no letter is cut
-    for (int i = 0; i < 20; ++i) complain(std::to_string(i));
-    CHECK(splitText(complain("Last"), "\n").size() == 9);  // with the empty one at the end
 }
 
 TEST_CASE("chat: moderators are paid once a day, and only their chief appoints others") {

@@ -101,14 +101,12 @@ TEST_CASE("an alliance's score is its members' sum, and stays when one leaves") 
     const double target = targetsIn(stageOf(anna))[0], half = std::ceil(target / 2);
     game.play(fmt::format("server score 57013 1 Idle; server score 57013 {}; server score 57013 {} Anna", half + 1, half));
     CHECK((scoreIn(stageOf(game.player())) == 2 * half + 2 && scoreIn(stageOf(anna)) == 2 * half + 2));
-    CHECK((crates(anna) == 1 && crates(game.player()) == 1 && crates(idle) == 0));
-    game.play(fmt::format("server score 57013 {} Idle", half - 2));  // now he has done his part as well
-    CHECK(crates(idle) == 1);
+    for (const server::Player* each : {&anna, &idle, &game.player()}) CHECK(crates(*each) == 1);
     const std::string actId = onlyStage(game.as(anna, "hero.event.info.get", wireOfContest("57013"))).getString("actId");
     const Array& members = *game.as(anna, "hero.al.inside.ranking", fmt::format(R"({{"actId": "{}"}})", actId)).getArray("rankList");
     CHECK((members.getDictionary(0)->getInt("score") == half + 1 && members.getDictionary(1)->getInt("score") == half));
     game.as(anna, "al.leave");
-    CHECK(scoreIn(stageOf(game.player())) == 3 * half);
+    CHECK(scoreIn(stageOf(game.player())) == 2 * half + 2);
     CHECK(game.as(anna, "hero.event.info.get", wireOfContest("57013")).getArray("eventList")->count() == 0);
 
     // What she earns for another brings no crate anew, and doesn't take the better place from her.
@@ -120,7 +118,7 @@ TEST_CASE("an alliance's score is its members' sum, and stays when one leaves") 
     CHECK(mailsOf(anna, "contest_alliance_mail|1") == 1);
 }
 
-TEST_CASE("an alliance's targets go by those who may take part; of those who leave, only by what they have scored") {
+TEST_CASE("an alliance's targets go by those who may take part, and stand from its first point") {
     Game game({.level = 12, .prepare = foundWolves});
     for (const char* name : {"Anna", "Idle"}) game.addLord(name, 12);
     game.addLord("Small", 1);
@@ -129,10 +127,11 @@ TEST_CASE("an alliance's targets go by those who may take part; of those who lea
     const double ofOne = target();
     game.play("server for Small alliance join IRW");
     CHECK(target() == ofOne);
-    game.play("server for Anna alliance join IRW; server for Idle alliance join IRW; server score 57013 1 Anna");
-    CHECK(target() > 2.5 * ofOne);
-    for (const char* name : {"Anna", "Idle"}) game.play(fmt::format("server as {} al.leave", name));
-    CHECK(target() == ofOne);
+    game.play("server for Anna alliance join IRW; server score 57013 1 Anna");
+    const double ofTwo = target();
+    CHECK(ofTwo > 1.5 * ofOne);
+    game.play("server for Idle alliance join IRW; server score 57013 1 Idle; server as Anna al.leave");
+    CHECK(target() == ofTwo);
 }
 
 TEST_CASE("the leader gives from the alliance's pool, within its limits") {

@@ -318,17 +318,3 @@ TEST_CASE("of two requests under way each keeps its own piece") {
     CHECK(equipment().isEquippedByUuid(boots));
     CHECK_FALSE(equipment().isEquippedByUuid(hat));
 }
-
-TEST_CASE("whoever is given pieces without end gets more than he needs, and then materials") {
-    Game game({.level = 12});
-    onServer(game, [](server::Player& lord) {
-        constexpr int kOfEachHammer = 2, kMaterial = 220010;
-        const int spare = int(lord.list("equipArray").count()) + 400 - 300, before = server::itemCount(lord, kMaterial);
-        for (int i = 0; i < 4; ++i) server::give(lord, {{Reward::kEquip, kHammer, 100}});
-        CHECK(lord.list("equipArray").count() == 300);
-        CHECK(server::itemCount(lord, kMaterial) == before + spare * kOfEachHammer);
-        const server::CausedBy himself(lord.uid);  // he buys one
-        server::give(lord, {{Reward::kEquip, kHammer, 1}});
-        CHECK(lord.list("equipArray").count() == 301);
-    });
-}

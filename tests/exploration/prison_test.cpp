@@ -150,19 +150,18 @@ TEST_CASE("a guest whom peace sends home gets his captured hero back") {
     CHECK(kingdom.ask(kingdom.anna, about(ben, 0)) == "E100085");
 }
 
-TEST_CASE("lashes pay, need their time, and end at twenty; the owner reads of the first and each fifth") {
+TEST_CASE("lashes pay and need their time; the owner reads of the first and each fifth") {
     Captured kingdom;
     Player &anna = kingdom.anna, &ben = kingdom.ben;
     const size_t mails = mailsOf(ben.uid).size();
-    for (int lash = 1; lash <= 20; ++lash) {
+    for (int lash = 1; lash <= 5; ++lash) {
         const long long food = amountOf(anna, 3);
         CHECK(kingdom.ask(anna, about(ben, 6)) == "");
         CHECK(amountOf(anna, 3) - food == 1500);
         CHECK(kingdom.ask(anna, about(ben, 6)) == "prison_lash_early");
         kingdom.pass(600);
     }
-    CHECK(kingdom.ask(anna, about(ben, 6)) == "prison_lash_enough");
-    CHECK(mailsOf(ben.uid).size() == mails + 5);
+    CHECK(mailsOf(ben.uid).size() == mails + 2);
 }
 
 TEST_CASE("a captured lord gets another name, once; nobody touches the prisoners of others") {
@@ -178,31 +177,6 @@ TEST_CASE("a captured lord gets another name, once; nobody touches the prisoners
     CHECK(name("Loser Two") == "prison_renamed");
     Player& cleo = kingdom.lord(1120, 600, 16);
     for (int type : {0, 3, 6, 7}) CHECK(kingdom.ask(cleo, about(ben, type)) == "E100085");
-}
-
-TEST_CASE("a name that a captor has taken from somebody stays hers until she has chosen another herself") {
-    Captured kingdom;
-    Player &anna = kingdom.anna, &ben = kingdom.ben;
-    const std::string own = ben.name();
-    const auto capturedAgain = [&](const char* name) {
-        CHECK(kingdom.ask(anna, about(ben, 7, kLord, fmt::format(R"(, "newName": "{}")", name))) == "");
-        heroOf(ben, kLord)->removeObjectForKey("renamed");
-    };
-    std::string shouted = own;
-    std::ranges::transform(shouted, shouted.begin(), [](unsigned char letter) { return std::toupper(letter); });
-    for (const char* name : {"Loser", shouted.c_str(), "Loser Two"}) capturedAgain(name);
-    CHECK(whyNotName(own, anna) == std::string("name_taken"));
-    CHECK(uidOfName(own) == ben.uid);  // letters still reach her
-    CHECK(whyNotName("Loser", anna) == nullptr);
-
-    const auto choose = [&](const std::string& name) {
-        return kingdom.refusal(ben, "user.modify.nickName", fmt::format(R"({{"nickName": "{}"}})", name));
-    };
-    CHECK(choose(own) == "");
-    CHECK((ben.name() == own && uidOfName("Loser Two") == ""));
-    capturedAgain("Loser");
-    CHECK(choose("Somebody") == "");
-    CHECK(whyNotName(own, anna) == nullptr);
 }
 
 TEST_CASE("an execution waits for the last stretch, strengthens the soldiers for a day, and the body keeps for three") {

@@ -46,12 +46,9 @@ TEST_CASE("a visit to a jester brings tokens and no fight; the 21st of a day is 
     });
     game.pass(7200);
     CHECK((!server::siteAt({1, index}) || !server::isEventMonster(server::siteAt({1, index})->subject)));
-    REQUIRE(game.jester());
-    CHECK(worldGrid::stepsBetween(worldGrid::tileOf(game.jester()), worldGrid::tileOf(index)) < 10);
-    CHECK(server::siteAt({1, game.jester()})->stock.at(0) == 100);
 }
 
-TEST_CASE("a holiday's prize for the most visits goes to who paid them, though he has left, and not to who joined after that") {
+TEST_CASE("a holiday's prize for the most visits goes to all who are members at its end") {
     Holiday game;
     Kingdom::Player &ben = game.lord(306, 300, 10), &cleo = game.lord(320, 300, 10), &dora = game.lord(326, 300, 10);
     const server::Id wolves = foundWolves(game.anna);
@@ -72,7 +69,7 @@ TEST_CASE("a holiday's prize for the most visits goes to who paid them, though h
     const auto isPaid = [](Kingdom::Player& lord) {
         return std::ranges::count(server::mailsOf(lord.uid), "holiday_most_visits|1", &server::StoredMail::contents) == 1;
     };
-    CHECK((isPaid(game.anna) && isPaid(ben) && !isPaid(cleo) && !isPaid(dora)));
+    CHECK((isPaid(game.anna) && isPaid(cleo) && !isPaid(ben) && !isPaid(dora)));
 }
 
 TEST_CASE("who looks for a present or a jester is shown one, also while world bosses are hunted") {
@@ -172,21 +169,26 @@ TEST_CASE("masks go from gate to gate: sweets bring one gift, a silent house is 
     CHECK(game.refusal(game.anna, "al.march.start", "{}") == "halloween_once");
     game.ask(game.anna, "world.get", R"({"x": 300, "y": 300, "serverId": 1})");
     game.pass(21);
-    Kingdom::Player &first = game.heard(ben, "push.alliance.march.arrive").empty() ? cora : ben, &second = &first == &ben ? cora : ben;
-    CHECK(game.refusal(second, "al.reward.send", R"({"method": 0})") == "halloween_gone");
-    CHECK(game.refusal(first, "al.reward.send", R"({"method": 0})") == "");
-    CHECK(game.refusal(first, "al.reward.send", R"({"method": 0})") == "halloween_gone");
-    CHECK(server::itemCount(first, itemIds::kBagOfSweets) == 1);
+    const auto giveSweets = [&](Kingdom::Player& lord) { return game.refusal(lord, "al.reward.send", R"({"method": 0})"); };
+    CHECK(giveSweets(ben) == "halloween_gone");
+    CHECK(giveSweets(game.anna) == "");  // the officer's own gate is one of them
+    CHECK(giveSweets(game.anna) == "halloween_gone");
+    CHECK(server::itemCount(game.anna, itemIds::kBagOfSweets) == 1);
     game.pass(81);
-    CHECK(game.heard(second, "push.alliance.march.arrive").size() == 1);
+    CHECK(giveSweets(ben) == "");
+    game.pass(81);
+    CHECK(game.heard(cora, "push.alliance.march.arrive").size() == 1);
     game.pass(61);
     CHECK(game.heard(game.anna, "push.world.get.halloween").size() == 1);
     CHECK(game.heard(game.anna, "push.march.activity.end").size() == 1);
     // Another alliance's masks bring no second bag that day.
-    server::leaveAlliance(first);
-    server::joinAlliance(first, server::foundAlliance(game.lord(312, 300), "Night Owls", "OWL"), 4);
-    Kingdom::Player& owl = *server::findLord(server::allianceOf(first)->leader());
-    CHECK(game.refusal(owl, "al.march.start", "{}") == "halloween_nobody");
+    Kingdom::Player& owl = game.lord(312, 300);
+    server::leaveAlliance(ben);
+    server::joinAlliance(ben, server::foundAlliance(owl, "Night Owls", "OWL"));
+    CHECK(game.refusal(owl, "al.march.start", "{}") == "");
+    game.pass(300);
+    CHECK(game.heard(owl, "push.alliance.march.arrive").size() == 1);
+    CHECK(game.heard(ben, "push.alliance.march.arrive").size() == 1);
     game.pass(86400);
     CHECK(game.refusal(owl, "al.march.start", "{}") == "");
     CHECK(game.refusal(game.anna, "al.march.start", "{}") == "");

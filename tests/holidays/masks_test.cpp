@@ -15,7 +15,7 @@ TEST_CASE("an officer sends the masks out; a gate that keeps shut is marked, and
         "tap TheActivity; until ActivityListView 3; wait 1; tap event:57019; until HalloweenActivityInfoPopUpView 3; wait 1");
     CHECK(game.text("m_timeLabel") == lang("171602"));
     game.play("tap m_jumpBtn; until WorldMapView 8; wait 3");
-    game.skip(90);
+    game.skip(170);  // his own gate is the first
     CHECK(OnMap::wears(303, 300, HalloweenTag));
     game.play("close; wait .5; tap m_homeBG; wait 4; tap TheActivity; until ActivityListView 3; wait 1; tap event:57019; "
               "until HalloweenActivityInfoPopUpView 3; wait 1.5");

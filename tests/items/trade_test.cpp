@@ -5,7 +5,6 @@
 #include "server/mail/mail.h"
 #include "server/stock.h"
 #include "tests/cityPlay.h"
-#include "tests/house.h"
 #include "tests/mishaps.h"
 #include "tests/wireData.h"
 #include "view/items/itemWindows.h"
@@ -239,23 +238,6 @@ TEST_CASE("a red packet is drawn once by each, its shares make the total, and th
                             R"({"total": 100001, "num": 3, "useGold": true})",
                             R"({"total": 100, "num": 3, "useGold": true, "range": 1})"})
         CHECK(game.as(game.player(), "send.red.pack", bad).has("errorCode"));
-}
-
-TEST_CASE("a red packet keeps a share for each house that may still come, and a family gets the others") {
-    Game game({.level = 12, .neighbours = true});
-    server::Player &anna = game.addLord("Anna"), &ben = game.addLord("Ben");
-    std::vector<server::Player*> family;
-    for (const char* name : {"Cem", "Dilek", "Ela"}) {
-        family.push_back(&game.addLord(name));
-        liveTogether(*family.back());
-    }
-    game.play("server item 208016 1; wait .2");
-    const std::string id = game.as(game.player(), "send.red.pack", R"({"total": 4, "num": 4, "useGold": true})").getString("uuid");
-    const auto grab = [&](server::Player& lord) { return game.as(lord, "get.red.pack", R"({"uuid": ")" + id + "\"}").getInt("getGold"); };
-    CHECK((grab(*family[0]) == 1 && grab(*family[1]) == 1 && grab(*family[2]) == 0));
-    CHECK(grab(anna) == 1);
-    CHECK(grab(*family[2]) == 0);
-    CHECK(grab(ben) == 1);
 }
 
 TEST_CASE("a code works once, in any case of letters") {

@@ -2,15 +2,12 @@
 #include "engine/base/convert.h"
 #include "server/Realm.h"
 #include "server/chat/moderation.h"
-#include "server/city/city.h"
 #include "server/mail/mail.h"
 #include "server/mail/rooms.h"
 #include "server/mail/translation.h"
 #include "server/reports/reports.h"
-#include "server/social/friends.h"
 #include "server/stock.h"
 #include "server/world/land.h"
-#include "tests/house.h"
 #include "tests/packagedData.h"
 #include "tests/test.h"
 #include "tests/wireData.h"
@@ -115,74 +112,32 @@ TEST_CASE("the 201st mail that is neither saved nor holds a reward pushes out th
     CHECK(deleted->getDictionary("RetObj")->getInt("t0") == 101);
 }
 
-TEST_CASE("neither gifts nor many letters or attacks of one lord empty another's mailbox") {
-    PostOffice post;
-    for (int i = 0; i < 200; ++i) post.send(post.anna, {});
-    const auto left = [&](int type) { return std::ranges::count(mailsOf(post.anna.uid), type, &StoredMail::type); };
-    for (int i = 0; i < 60; ++i) post.send(post.anna, {.type = mailType::gift, .fromUid = post.ben.uid, .reward = "goods,200205,1"});
-    CHECK(left(mailType::system) == 200);
-    for (int i = 0; i < 60; ++i) post.send(post.anna, {.type = mailType::scouted, .fromUid = post.ben.uid});
-    CHECK(left(mailType::system) == 180);
-    CHECK(left(mailType::gift) == 60);
-    BattleOutcome raid{.attackers = std::vector<ForceOutcome>(1), .defenders = std::vector<ForceOutcome>(1)};
-    raid.attackers[0].owner = post.ben.uid;
-    raid.defenders[0].owner = post.anna.uid;
-    for (int i = 0; i < 60; ++i) post.change(post.anna, [&](Player& anna) { reportBattle(raid, {.place = cityOf(anna)}); });
-    CHECK(left(mailType::system) == 180);
-
-    // Nor do they once they are taken out.
-    for (const StoredMail* mail : mailsOf(post.anna.uid))
-        if (mail->holdsReward()) post.ask(post.anna, "mail.reward", R"({"uid": "$"})", Id(mail->uid));
-    post.send(post.anna, {});
-    CHECK(left(mailType::system) == 180);
-}
-
-TEST_CASE("what a lord's request brings to others is his, whatever he is called and whoever wrote the rule") {
+TEST_CASE("letters that say the same are one, with all that they brought; a lord leaves others a hundred things in half a minute") {
     rules().add(HandlerRow{"test.letter", [](Call& call) {
-                               const std::string reward = call.params.getString("reward"), key = call.params.getString("key", "news");
-                               rename(call.player, call.params.getString("name"));
-                               const Mail mail{.contents = mailText(key, {call.player.name(), "7"}), .reward = reward};
-                               sendMoreOf(call.params.getString("to"), mail, call.now);
+                               sendMoreOf(call.params.getString("to"),
+                                          {.contents = call.params.getString("key"), .reward = call.params.getString("reward")},
+                                          call.now);
                                return Dictionary::create();
                            }});
     PostOffice post;
-    for (int i = 0; i < 200; ++i) post.send(post.anna, {});
-    const auto bring = [&](int i, const char* more) {
-        return post.refusalOf(post.ben, "test.letter", fmt::format(R"({{"to": "$", "name": "Ben {}", {}}})", i, more), post.anna.uid);
+    const auto bring = [&](const std::string& key, const char* reward = "") {
+        return post.refusalOf(
+            post.ben, "test.letter", fmt::format(R"({{"to": "$", "key": "{}", "reward": "{}"}})", key, reward), post.anna.uid);
     };
-    const auto letters = [&] { return mailsOf(post.anna.uid).size(); };
-    for (int i = 0; i < 10; ++i) bring(i, R"("reward": "gold,0,5")");
-    CHECK(letters() == 201);
-    CHECK(mailsOf(post.anna.uid).back()->reward == "gold,0,50");
-    for (int i = 0; i < 10; ++i) bring(i, R"("key": "other")");
-    CHECK(letters() == 201);  // each takes the place of the one before
-    for (int i = 0; i < 150; ++i) bring(i, fmt::format(R"("key": "gift{}", "reward": "gold,0,1")", i).c_str());
-    CHECK(letters() == 300);  // a hundred with a reward of each lord
-    long long gold = 0;
-    for (const StoredMail* mail : mailsOf(post.anna.uid))
-        if (mail->holdsReward()) gold += toInt(mail->reward.substr(mail->reward.rfind(',') + 1));
-    CHECK(gold == 200);
-    for (int i = 0; i < 60; ++i) bring(i, fmt::format(R"("key": "news{}")", i).c_str());
-    CHECK(std::ranges::count(mailsOf(post.anna.uid), "", &StoredMail::contents) == 180);
+    for (int i = 0; i < 10; ++i) bring("present", "gold,0,5");
+    for (int i = 0; i < 10; ++i) bring("news");
+    bring("other", "gold,0,5");
+    std::vector<std::string> rewards;
+    for (const StoredMail* mail : mailsOf(post.anna.uid)) rewards.push_back(mail->reward);
+    CHECK(rewards == std::vector<std::string>{"gold,0,50", "", "gold,0,5"});
 
+    post.realm.listen(post.anna.uid);
     post.now += 60;
     post.pause = 0;
-    for (int i = 0; i < 30; ++i) REQUIRE(bring(i, R"("key": "fast")") == "");
-    CHECK(bring(30, R"("key": "fast")") == "writes_too_fast");
-    post.pause = 5;
-    CHECK(post.write(post.cleo, post.anna, "hi") == "");
-}
-
-TEST_CASE("gifts of one house wait in no more than a hundred letters, and none is lost") {
-    PostOffice post;
-    for (Player* lord : {&post.ben, &post.cleo}) post.change(*lord, [](Player& his) { liveTogether(his); });
-    for (int i = 0; i < 240; ++i)
-        post.send(post.anna, {.type = mailType::gift, .fromUid = (i % 2 ? post.ben : post.cleo).uid, .reward = "goods,200205,1"});
-    const auto letters = mailsOf(post.anna.uid);
-    CHECK(letters.size() == 100);
-    int count = 0;
-    for (const StoredMail* letter : letters) count += mailRewardsOf(letter->reward).at(0).count;
-    CHECK(count == 240);
+    for (int i = 0; i < 100; ++i) REQUIRE(bring(std::to_string(i)) == "");
+    CHECK(bring("more") == "writes_too_fast");
+    post.now += 31;
+    CHECK(bring("more") == "");
 }
 
 TEST_CASE("what was saved of a conversation stays, however much is written on") {
@@ -267,13 +222,11 @@ TEST_CASE("a gift takes its wrap and its item together, or nothing, and is thank
     };
     post.change(post.anna, [](Player& anna) {
         addItem(anna, itemIds::kSpeedUp1d, 2 - itemCount(anna, itemIds::kSpeedUp1d));
-        for (int item : {itemIds::kRelocationVoucher, itemIds::kBuildingStone}) addItem(anna, item, 1);
+        addItem(anna, itemIds::kRelocationVoucher, 1);
     });
     CHECK(give("200205") != "");
     post.change(post.anna, [](Player& anna) { addItem(anna, itemIds::kGiftBox, 2); });
-    CHECK(give("200205") == "102196");  // a city that was founded just now
-    post.change(post.anna, [](Player& anna) { growBuildings(anna, 6, 0); });
-    for (const char* item : {"200005", "200010", "200334", "200460", "nonsense"}) CHECK(give(item) != "");
+    for (const char* item : {"200005", "200010", "200334", "nonsense"}) CHECK(give(item) != "");
     CHECK(itemCount(post.anna, itemIds::kGiftBox) == 2);
     CHECK(give("200205") == "");
     CHECK(itemCount(post.anna, itemIds::kGiftBox) == 1);
@@ -305,30 +258,25 @@ TEST_CASE("a room is its members' alone; only the founder removes, the oldest me
 
     for (int i = 0; i < 200; ++i) post.ask(post.ben, "chat.room.send", R"({"id": "$", "msg": "anybody?"})", id);
     const auto lines = post.ask(post.ben, "chat.room.msg", R"({"id": "$", "seqId": 1, "count": 10})", id);
-    CHECK(lines->getInt("firstSeqId") == 1);  // of her who has founded it: who writes most loses his oldest
+    CHECK(lines->getInt("firstSeqId") == 5);  // two hundred are kept
     CHECK(lines->getArray("msg")->count() == 6);
     post.ask(post.ben, "chat.room.member.quitmult", R"({"roomids": ["$"]})", id);
     for (Player* lord : {&post.anna, &post.ben, &post.cleo})
         CHECK(post.ask(*lord, "chat.room.user.rooms", "{}")->getArray("rooms")->count() == 0);
 }
 
-TEST_CASE("nobody fills a lord's rooms or floods them, and whose row he has deleted makes way") {
+TEST_CASE("a lord is in twenty rooms, of which one whose row he has deleted makes way, and nobody floods them") {
     PostOffice post;
     const auto found = [&](Player& founder) {
         return post.refusalOf(founder, "chat.room.mk", R"({"name": "Watch", "members": ["$"]})", post.anna.uid);
     };
     const auto roomsOfAnna = [&] { return rooms::roomsOf(post.anna.uid); };
-    for (int i = 0; i < 20; ++i) found(post.ben);
-    CHECK(roomsOfAnna().size() == 5);
-    for (Player* his : {&post.ben, &post.cleo}) liveTogether(*his);
-    CHECK(found(post.cleo) == "105344");  // another game of his
-    befriend(post.anna, post.cleo);
+    for (int i = 0; i < 20; ++i) REQUIRE(found(post.ben) == "");
+    CHECK(found(post.cleo) == "105344");
+    const Id spare = roomsOfAnna()[7];
+    post.ask(post.anna, "mail.delete", R"({"uids": "$"})", spare);
     CHECK(found(post.cleo) == "");
-    for (const Id& room : roomsOfAnna()) post.ask(post.anna, "mail.delete", R"({"uids": "$"})", room);
-    CHECK(found(post.ben) == "");
-    while (roomsOfAnna().size() < 20) REQUIRE(found(post.lordWithoutMail()) == "");
-    CHECK(found(post.lordWithoutMail()) == "");
-    CHECK(roomsOfAnna().size() == 20);
+    CHECK((roomsOfAnna().size() == 20 && !std::ranges::count(roomsOfAnna(), spare)));
 
     post.pause = 0.5;
     const Id room = rooms::roomsOf(post.ben.uid).back();

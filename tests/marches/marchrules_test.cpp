@@ -9,7 +9,6 @@
 #include "server/lord/armedSkills.h"
 #include "server/mail/mail.h"
 #include "server/texts.h"
-#include "tests/house.h"
 #include <random>
 #include <unistd.h>
 
@@ -232,7 +231,7 @@ TEST_CASE("hordes: stamina, wounds that last, the first kill, and a horde that i
         CHECK(std::ranges::all_of(drawContents(*configRecord("drops9429"), 1), [](const Reward& reward) { return reward.count > 0; }));
 }
 
-TEST_CASE("who was away is told of the worst attack on his city, once, and of one a day") {
+TEST_CASE("who was away is told of the worst attack on his city, once for each absence") {
     Kingdom kingdom;
     Player &anna = kingdom.lord(1100, 600), &away = *kingdom.realm->create("", kingdom.now);
     growBuildings(away, 10, kingdom.now);
@@ -250,15 +249,12 @@ TEST_CASE("who was away is told of the worst attack on his city, once, and of on
     CHECK(attack(900) == "8761038");
     addUnits(away, "107000", 5000);
     CHECK(attack(10) == "8761038");
-    for (size_t waiting : {1, 2}) {  // he has been back twice, the second time on the next day
-        kingdom.realm->turn(kingdom.now, [&] {
-            away.state->set("_logout", kingdom.now);
-            return true;
-        });
-        kingdom.arrive(kingdom.send(anna, 1110, 600, 10));
-        CHECK(away.list("_pushRewards").count() == waiting);
-        kingdom.pass(86400);
-    }
+    kingdom.realm->turn(kingdom.now, [&] {  // he has been back for a moment
+        away.state->set("_logout", kingdom.now);
+        return true;
+    });
+    kingdom.arrive(kingdom.send(anna, 1110, 600, 10));
+    CHECK(away.list("_pushRewards").count() == 2);
 }
 
 TEST_CASE("a neighbour scouts a grown city and attacks it hours later, but no newcomer's") {
@@ -360,95 +356,16 @@ TEST_CASE("a city is scouted, warned, plundered and set on fire; a shield in tim
     CHECK(amountOf(ben, kFuel) == 26000);
 }
 
-TEST_CASE("a wall is struck by the victors' number, and by the games of one house as by their largest army") {
+TEST_CASE("each victory over a city takes a hundred points of its Wall, and sets it on fire for half an hour") {
     Kingdom kingdom;
     Player& ben = kingdom.lord(1110, 600, 5);
     for (int pos : {2, 3}) placeBuilding(ben, buildingTypes::kWatchtower, pos, 0, kingdom.now);
     const auto wall = [&] { return ben.section("world").getInt("cityDefValue"); };
     const int whole = wall();
-    int x = 1100;
-    const auto strike = [&](int soldiers) {
-        Player& his = kingdom.lord(x, 610, 5);
-        x += 3;
-        liveTogether(his);
-        kingdom.arrive(kingdom.send(his, 1110, 600, soldiers));
-    };
-    for (int i = 0; i < 3; ++i) strike(1);
-    CHECK((wall() == whole && ben.section("world").getDouble("ft") == 0));
-    for (int i = 0; i < 3; ++i) strike(100);
-    CHECK(whole - wall() == 10);
-    CHECK(ben.section("world").getDouble("ft") <= (kingdom.now + 180) * 1000);
-}
-
-TEST_CASE("goods that lords take from each other in turns count once in a contest") {
-    Kingdom kingdom;
-    Player &anna = kingdom.lord(1100, 600, 5), &ben = kingdom.lord(1110, 600, 5);
-    kingdom.order(anna, "event 57000 start 600000");
-    const auto points = [&](Player& lord) { return kingdom.ask(lord, "score.info")->getInt("score"); };
-    const auto plunder = [&](Player& robber, Player& victim, int x, int y = 600, int soldiers = 500) {
-        const int before = points(robber);
-        addAmount(victim, kFuel, 30000 - double(amountOf(victim, kFuel)));
-        const Id uuid = kingdom.send(robber, x, y, soldiers);
-        kingdom.arrive(uuid);
-        kingdom.arrive(uuid);
-        addUnits(robber, "107000", -soldiers);
-        return points(robber) - before;
-    };
-    for (Player* lord : {&anna, &ben})
-        for (int pos : {2, 3}) placeBuilding(*lord, buildingTypes::kWatchtower, pos, 0, kingdom.now);
-    CHECK(plunder(anna, ben, 1110) == 20);
-    CHECK(plunder(ben, anna, 1100) == 0);
-    CHECK(plunder(anna, ben, 1110) == 0);
-    CHECK(plunder(anna, ben, 1110) == 20);  // what Ben had never taken
-
-    Player &cleo = kingdom.lord(1100, 620, 5), &dora = kingdom.lord(1110, 620, 5), &emil = kingdom.lord(1120, 620, 5);
-    const auto ring = [&] { return plunder(cleo, dora, 1110, 620) + plunder(dora, emil, 1120, 620) + plunder(emil, cleo, 1100, 620); };
-    CHECK(ring() == 40);
-    CHECK(ring() == 0);
-    CHECK(ring() == 0);
-    Player& fritz = kingdom.lord(1130, 620, 5);
-    CHECK(plunder(emil, fritz, 1130, 620) == 20);  // none of what Emil has lost ever came to Fritz
-    Player& gina = kingdom.lord(1140, 620, 5);
-    plunder(dora, emil, 1120, 620);
-    CHECK(plunder(gina, cleo, 1100, 620, 100) == 4);
-    CHECK(plunder(emil, gina, 1140, 620) == 16);  // what may have been Emil's is no more than Gina took from Cleo
-}
-
-TEST_CASE("soldiers who are killed, rescued and killed again bring points once") {
-    Kingdom kingdom;
-    Player &anna = kingdom.lord(1100, 600, 12), &ben = kingdom.lord(1110, 600, 12);
-    addUnits(ben, "107005", 20000);
-    kingdom.order(ben, "event 57014 start 600000");
-    const auto points = [&] {
-        const auto reply = kingdom.ask(ben, "hero.event.info.get", R"({"activityId": "57014"})");
-        return reply->getArray("eventList")->getDictionary(0)->getDictionary("userScore")->getInt("score");
-    };
-    const auto dieAtBens = [&](int soldiers) {
-        const int before = points();
-        kingdom.arrive(kingdom.send(anna, 1110, 600, soldiers));
-        REQUIRE(atHome(anna) == 0);
-        return points() - before;
-    };
-    const auto rescueAll = [&] {
-        for (const char* type : {"rescueArmys", "collectRescueResult"}) {
-            kingdom.ask(anna, "rescue.center.handler", fmt::format(R"({{"type": "{}", "armys": ["107000"]}})", type));
-            kingdom.pass(36000);
-        }
-    };
-    placeBuilding(anna, buildingTypes::kRescueStation, 9, 12, kingdom.now);
-    CHECK(dieAtBens(200) == 400);
-    rescueAll();
-    REQUIRE(atHome(anna) == 200);
-    CHECK(dieAtBens(250) == 100);
-    rescueAll();
-    CHECK(dieAtBens(250) == 0);
-    rescueAll();
-    takeLosses(anna, {{"107000", 250}}, Fell::atHome, false);
-    rescueAll();
-    CHECK(dieAtBens(400) == 300);  // who fell to others meanwhile doesn't count as killed
-    rescueAll();
-    kingdom.ask(anna, "army.fire", R"({"id": "107000", "num": 400})");
-    CHECK(dieAtBens(100) == 200);  // nor do those who take the place of the dismissed
+    const Id marches[] = {kingdom.send(kingdom.lord(1100, 610, 5), 1110, 600, 1), kingdom.send(kingdom.lord(1120, 610, 5), 1110, 600, 1)};
+    for (const Id& march : marches) kingdom.arrive(march);
+    CHECK((whole - wall() >= 200 && whole - wall() < 210));  // the fire takes some as well
+    CHECK(ben.section("world").getDouble("ft") == doctest::Approx((kingdom.now + 1800) * 1000));
 }
 
 TEST_CASE("two race for a field: the first gathers, the second fights, and the beaten keeps nothing") {
@@ -653,7 +570,7 @@ TEST_CASE("a field that has outlived its time under a gatherer can be taken from
     CHECK((soldiersAway(anna).empty() && soldiersAway(ben).empty()));
 }
 
-TEST_CASE("who leaves an alliance leaves the throne that he holds with it") {
+TEST_CASE("who leaves an alliance leaves the throne to those who hold it with him") {
     Kingdom kingdom;
     Player &anna = kingdom.lord(640, 600), &ben = kingdom.lord(650, 600);
     server::foundAlliance(anna, "Ashen", "ASH");
@@ -670,18 +587,21 @@ TEST_CASE("who leaves an alliance leaves the throne that he holds with it") {
     CHECK(soldiersAtHome(ben)["107000"] == 100);
 }
 
-TEST_CASE("an attack on the throne or a cannon goes on when its holder joins for a moment, and finds nobody there") {
+TEST_CASE("who holds the throne or a cannon alone keeps it when he leaves his alliance, and is warned of whom that had sent there") {
     for (const int x : {600, 610}) {
         Kingdom kingdom;
-        Player &anna = kingdom.lord(640, 600), &guest = kingdom.lord(620, 600);
-        const Id alliance = server::foundAlliance(anna, "Ashen", "ASH");
+        Player &anna = kingdom.lord(640, 600), &ben = kingdom.lord(620, 600);
+        server::foundAlliance(anna, "Ashen", "ASH");
+        kingdom.order(ben, "alliance join ASH");
         kingdom.order(anna, "throne open");
-        kingdom.arrive(kingdom.send(guest, x, 600, 300));
-        const Id attack = kingdom.send(anna, x, 600, 200);
-        server::joinAlliance(guest, alliance);
-        CHECK(kingdom.refusal(guest, "al.leave", "{}") == "");
-        kingdom.arrive(attack);
-        CHECK(siteOn(x, 600)->marches == std::vector{attack});
+        const Id holder = kingdom.send(ben, x, 600, 300);
+        kingdom.arrive(holder);
+        const Id late = kingdom.send(anna, x, 600, 200);
+        CHECK(kingdom.refusal(ben, "al.leave", "{}") == "");
+        CHECK(siteOn(x, 600)->marches == std::vector{holder});
+        CHECK(kingdom.ask(ben, "world.user.march")->getArray("enemy")->count() == 1);
+        kingdom.arrive(late);
+        CHECK(!findMarch(late)->fallen.empty());
     }
 }
 
@@ -927,19 +847,19 @@ TEST_CASE("whose garrison the siege guns wipe out, whoever is sent home from the
     CHECK(read(anna) == "raid_war_over|600|600");
 }
 
-TEST_CASE("who reaches the throne first isn't king when an ally guards it with twice as many") {
-    for (const bool annaStays : {true, false}) {
-        INFO("Anna stays: ", annaStays);
+TEST_CASE("who reaches the throne first holds it, however many his allies bring; when he goes, who came next does") {
+    for (const bool stays : {true, false}) {
+        INFO("the first stays: ", stays);
         Kingdom kingdom;
-        Player &guest = kingdom.lord(590, 590, 10, "A"), &anna = kingdom.lord(594, 590, 10, "A"), &ben = kingdom.lord(590, 594, 10, "A");
+        Player &first = kingdom.lord(590, 590, 10, "A"), &anna = kingdom.lord(594, 590, 10, "A"), &ben = kingdom.lord(590, 594, 10, "A");
         kingdom.order(anna, "throne open");
-        kingdom.arrive(kingdom.send(guest, 600, 600, 250));
-        const Id annas = kingdom.send(anna, 600, 600, 500);
-        kingdom.arrive(annas);
+        const Id firsts = kingdom.send(first, 600, 600, 250);
+        kingdom.arrive(firsts);
+        kingdom.arrive(kingdom.send(anna, 600, 600, 500));
         kingdom.arrive(kingdom.send(ben, 600, 600, 600));
-        if (!annaStays) CHECK(kingdom.refusal(anna, "world.march.retreat", ofMarch(annas)) == "");
+        if (!stays) CHECK(kingdom.refusal(first, "world.march.retreat", ofMarch(firsts)) == "");
         kingdom.order(anna, "throne close");
-        CHECK(kingOf(anna.kingdom()) == (annaStays ? anna : ben).uid);
+        CHECK(kingOf(anna.kingdom()) == (stays ? first : anna).uid);
     }
 }
 

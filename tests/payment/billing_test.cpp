@@ -155,22 +155,21 @@ TEST_CASE("the billing's page believes the buyer alone, though any client can si
     CHECK(report(secrets[0]) == 1000);
 }
 
-TEST_CASE("a present reaches friends, without a window; bought for a stranger or who has blocked him, it is the buyer's own") {
+TEST_CASE("a present reaches whom it was bought for, without a window; if he has blocked the buyer, it is the buyer's own") {
     Buyer game;
     server::Player &anna = game.addLord("Anna"), &ben = game.player();
     int orders = 0;
-    for (const bool isFriend : {false, true, false}) {
-        if (isFriend) onServer(game, [&](server::Player&) { server::befriend(server::lord(anna.uid), server::lord(ben.uid)); });
-        else if (orders) game.as(ben, "chat.lock", fmt::format(R"({{"uid": "{}"}})", anna.uid));
+    for (const bool isBlocked : {false, true}) {
+        if (isBlocked) game.as(ben, "chat.lock", fmt::format(R"({{"uid": "{}"}})", anna.uid));
         const long long own = server::goldOf(anna), his = server::goldOf(ben);
         const std::string order = fmt::format("A{}", ++orders), packed = TestReceipt{anna.uid, order, "zuanshi_1", "9000"}.packed();
         game.as(anna, "pay", fmt::format(R"({{"orderId":"{}","signdata":"{}","toUID":"{}"}})", order, packed, ben.uid));
-        CHECK(server::goldOf(anna) - own == (isFriend ? 0 : 1000));
-        CHECK(server::goldOf(ben) - his == (isFriend ? 1000 : 0));
+        CHECK(server::goldOf(anna) - own == (isBlocked ? 1000 : 0));
+        CHECK(server::goldOf(ben) - his == (isBlocked ? 0 : 1000));
         game.wait(1);
         CHECK(gold() == server::goldOf(ben));
         CHECK(openWindows() == 0);
-        CHECK((server::mailsOf(ben.uid).back()->contents == "present_text|Anna") == (orders > 1));
+        CHECK(server::mailsOf(ben.uid).back()->contents == "present_text|Anna");
     }
 }
 

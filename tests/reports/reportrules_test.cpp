@@ -234,10 +234,7 @@ TEST_CASE("a report is shared by its owner alone, and the State's ear costs gold
     CHECK(share(ben, SharedWith::kingdom) == "115282");
     CHECK_FALSE(canRead(ben));
     CHECK(share(anna, SharedWith::alliance) == "");
-    CHECK(share(anna, SharedWith::alliance) == "report_just_shared");
     CHECK_FALSE(canRead(ben));
-    kingdom.pass(600);
-    CHECK(share(anna, SharedWith::alliance) == "");
 
     kingdom.realm->turn(kingdom.now, [&] {
         lord(anna.uid).section("user").set("gold", 150);

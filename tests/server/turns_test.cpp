@@ -11,12 +11,10 @@
 #include "server/marches/march.h"
 #include "server/net/GameServer.h"
 #include "server/payment/payment.h"
-#include "server/shares.h"
 #include "server/stock.h"
 #include "server/store.h"
 #include "server/wire.h"
 #include "tests/game.h"
-#include "tests/house.h"
 #include "tests/logged.h"
 #include "tests/packagedData.h"
 #include "tests/test.h"
@@ -379,39 +377,12 @@ TEST_CASE("turns: who took a name when letters that aren't seen still counted is
     CHECK(uidOfName(name) == "1001");
 }
 
-TEST_CASE("turns: whoever fills a list makes room in it, also among friends who live in one house") {
-    Home home;
-    home.open();
-    std::map<char, Id> lords{{' ', ""}};
-    for (const char letter : std::string("abcdefghABCDEFGH")) {
-        Player& lord = home.newLord();
-        if (std::isupper(letter)) liveTogether(lord);
-        lords[letter] = lord.uid;
-    }
-    struct Case {
-        const char *authors, *says;
-        size_t gone;
-    };
-    for (const auto& [authors, says, gone] : {Case{"abcdefgh", "nobody has much", 0},
-                                              {" abcbbbb", "one has", 2},
-                                              {"abGHGHGH", "a guest's games have, together", 2},
-                                              {"ABGHGHGHGH", "and live with those who have little", 2},
-                                              {"aaaaabbbbbGHEFGHEF", "two have, and a guest's games have more", 10},
-                                              {"BCDEFGHAAAAA", "one has, and all live in one house", 7},
-                                              {"ABCDEFGHGHGH", "two talk there, and the others fell silent", 0}}) {
-        INFO(says);
-        std::vector<Id> uids;
-        for (const char* author = authors; *author; ++author) uids.push_back(lords[*author]);
-        CHECK(whichMakesRoom(uids, 4) == gone);
-    }
-}
-
 struct OldFights {
     std::vector<std::string> texts;
     void fields(auto& field) { field("fights", texts); }
 };
 
-TEST_CASE("turns: an alliance's past fights stay in their order from when they had no causers, however often a stranger attacks") {
+TEST_CASE("turns: an alliance's past fights stay in their order, also from when they were kept otherwise") {
     Home home;
     home.open();
     const Id anna = home.newLord().uid, stranger = home.newLord().uid;
@@ -422,12 +393,11 @@ TEST_CASE("turns: an alliance's past fights stay in their order from when they h
     });
     home.open();
     home.realm->turn(kStart, [&] {
-        const CausedBy him(stranger);
-        for (int i = 0; i < 510; ++i) noteAllianceFight({.owner = stranger}, {}, anna, false);
+        for (int i = 0; i < 5; ++i) noteAllianceFight({.owner = stranger}, {}, anna, false);
         return true;
     });
     const Answer answer =
-        home.realm->request(*home.realm->find(anna), "al.fight.bulletin", *wireData(R"({"start": 498, "end": 600})"), kStart);
+        home.realm->request(*home.realm->find(anna), "al.fight.bulletin", *wireData(R"({"start": 5, "end": 600})"), kStart);
     const Array& oldest = *answer.reply->getArray("result");
     REQUIRE(oldest.count() == 2);
     CHECK(oldest.getString(0) + " " + oldest.getString(1) == "second first");

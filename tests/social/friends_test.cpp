@@ -7,7 +7,6 @@
 #include "records/data.h"
 #include "records/social/notices.h"
 #include "server/wire.h"
-#include "tests/house.h"
 #include "tests/mishaps.h"
 #include "tests/test.h"
 #include "view/lord/lord.h"
@@ -146,21 +145,11 @@ TEST_CASE("what the server allows") {
     game.as(anna, "al.create", R"({"name": "Loud ones"})");
     CHECK(errorOf(game.as(anna, "al.invite", fmt::format(R"({{"playerId": "{}"}})", zoe.uid))) == "friend_blocked");
 
-    // A list full of new games is open to somebody who has played longer, and a block ends a request.
-    server::Player& grown = game.addLord("Grown", 12);
+    // The 51st who asks is refused, and a block ends a request.
     std::vector<server::Player*> fresh;
     for (int i = 0; i < 50; ++i) fresh.push_back(&game.addLord(fmt::format("Fresh{}", i), 1));
     for (server::Player* each : fresh) CHECK(errorOf(game.as(*each, "contact.apply", to(zoe))).empty());
-    CHECK(errorOf(game.as(grown, "contact.apply", to(zoe))).empty());
-    CHECK(server::contactOf(*fresh[49], zoe.uid) == Contact::stranger);
-    CHECK(errorOf(game.as(*fresh[49], "contact.apply", to(zoe))) == "friend_full_there");
-
-    // Of many games begun in one house, one makes way for whoever lives elsewhere, however weak he is.
-    server::Player& strong = game.addLord("Strong", 12);
-    CHECK(errorOf(game.as(strong, "contact.apply", to(zoe))).empty());
-    for (server::Player* each : {&grown, &strong}) liveTogether(*each);
-    CHECK(errorOf(game.as(*fresh[49], "contact.apply", to(zoe))).empty());
-    CHECK((server::contactOf(grown, zoe.uid) == Contact::stranger) != (server::contactOf(strong, zoe.uid) == Contact::stranger));
+    CHECK(errorOf(game.as(game.addLord("Grown", 12), "contact.apply", to(zoe))) == "friend_full_there");
     game.as(zoe, "chat.lock", fmt::format(R"({{"uid": "{}"}})", fresh[0]->uid));
     CHECK(server::contactOf(zoe, fresh[0]->uid) == Contact::stranger);
 

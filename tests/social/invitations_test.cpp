@@ -95,7 +95,7 @@ TEST_CASE("a request ends with its sender's link, so nobody fills a list by link
     CHECK_FALSE(server::hasRequest("fb70150", "fb70101"));
 }
 
-TEST_CASE("a friend's request is accepted, once for ever, and pays at the headquarters' sixth level") {
+TEST_CASE("a friend's request is accepted, once for ever, and pays at once") {
     Game game;
     server::Player &anna = game.addLord("Anna", 1), &zoe = game.addLord("Zoe", 1);
     linkAs(anna, "fb70002");
@@ -116,9 +116,6 @@ TEST_CASE("a friend's request is accepted, once for ever, and pays at the headqu
     openInvitations();
     game.play("until InviteForGiftView 2; wait 1; tap " + lang("invite_write", "Anna") + "; until MailDialogView 2");
 
-    CHECK(game.as(anna, "invite.info").getInt("inviteCount") == 0);
-    CHECK(errorOf(game.as(anna, "invite.reward", R"({"count": 1})")) == "invite_too_few");
-    server::growCity(game.player(), 6, game.now());
     CHECK(game.as(anna, "invite.info").getInt("inviteCount") == 1);
     const int gold = server::goldOf(anna);
     CHECK(errorOf(game.as(anna, "invite.reward", R"({"count": 3})")) == "invite_too_few");
@@ -153,7 +150,6 @@ TEST_CASE("codes, a copied link, and the points of two generations") {
     std::string small = code;
     for (char& letter : small) letter = char(std::tolower(letter));
     CHECK(errorOf(game.as(b, "invite.accept", with("code", small))).empty());
-    CHECK(errorOf(game.as(game.player(), "invitecode.accept", with("inviteCode", codeOf(game, b)))) == "105077");  // his own invitee's
     CHECK(errorOf(game.as(c, "invitecode.accept", with("inviteCode", codeOf(game, b)))).empty());
 
     openInvitations();
@@ -177,10 +173,8 @@ TEST_CASE("codes, a copied link, and the points of two generations") {
     CHECK(game.text("m_infoLabel3") == "5");
 
     game.play("social link nimb://deeplink/new/" + c.uid + "; login; wait 2");
-    CHECK(game.player().state->getString("_inviter") == "");  // his own invitee's invitee
+    CHECK(game.player().state->getString("_inviter") == c.uid);  // whom his own invitee has brought
     CHECK(game.sent("newinvite.accept").size() == 1);
-    game.play("social link nimb://deeplink/new/" + game.addLord("Eve", 6).uid + "; login; wait 2");
-    CHECK(!game.player().state->getString("_inviter").empty());
 
     // Another player on this device gets a link of his own.
     GlobalData::purgeData();

@@ -54,7 +54,6 @@ public:
     using PopupBaseView::init;
     bool init(bool stocksFirst) {
         if (!load("AllianceShopView", {common(20), itemIcons()})) return false;
-        if (stockWaits()) makeRoomForNote();
         m_list.make(m_infoList, {202, 250}, [this](int place) { onGoodsTapped(m_goods[place]); }, {.columns = 3});
         m_tabs.use({m_storeBtn, m_bagBtn}, [this](int) { updateInfo(false); });
         m_tabs.mark(stocksFirst ? kStock : kBag);
@@ -71,15 +70,6 @@ public:
 
 private:
     bool isBag() const { return m_tabs.selected() == kBag; }
-    static bool stockWaits() { return isNewHere() && !AllianceManager::mayI(ALLIANCE_SHOP); }
-
-    void makeRoomForNote() {
-        const Size list = m_infoList->getContentSize();
-        const float room = m_waitsLabel->getContentSize().height;
-        m_infoList->setContentSize({list.width, list.height - room});
-        m_infoList->setPositionY(m_infoList->getPositionY() + room);
-        m_waitsLabel->setVisible(true);
-    }
 
     void refreshPoint() {
         m_pointLabel->setString(lang(isBag() ? "115810" : "115815"));
@@ -111,7 +101,6 @@ private:
         const int price = int(item.priceAll);
         if (!isBag() && !AllianceManager::mayI(ALLIANCE_SHOP)) return flyHintOf(lang("115828"));
         if (price > (isBag() ? ownAlliance().accPoint : ownAlliance().alliancePoint)) return flyHintOf(lang(isBag() ? "115826" : "115827"));
-        if (isBag() && !item.onsale && stockWaits()) return flyHintOf(lang("alliance_stock_waits"));
         if (!isBag() && item.onsale) return flyHintOf(lang("alliance_always_there"));
         constexpr int kAlliancePoints = 6, kContribution = 7;  // kinds of prices
         const std::string goods = std::to_string(id);
@@ -133,11 +122,11 @@ private:
                            : TipsVipView::create(lang("115815"), lang("115820") + "\n\n\n\n" + lang("115821")));
     }
 
-    BIND_ALL(m_infoList, m_storeBtn, m_bagBtn, m_pointLabel, m_pointNumLabel, m_noMSG, m_waitsLabel, m_alliancePointSpr, m_allianceContributionSpr,
+    BIND_ALL(m_infoList, m_storeBtn, m_bagBtn, m_pointLabel, m_pointNumLabel, m_noMSG, m_alliancePointSpr, m_allianceContributionSpr,
              onTipBtnClick);
     CCSafeObject<Node> m_infoList, m_alliancePointSpr, m_allianceContributionSpr;
     CCSafeObject<ControlButton> m_storeBtn, m_bagBtn;
-    CCSafeObject<CCLabelVQ> m_pointLabel, m_pointNumLabel, m_noMSG, m_waitsLabel;
+    CCSafeObject<CCLabelVQ> m_pointLabel, m_pointNumLabel, m_noMSG;
     std::vector<int> m_goods;
     Tabs m_tabs;
     ListOf<AllianceShopCell> m_list;

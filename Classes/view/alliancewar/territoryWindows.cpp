@@ -127,8 +127,8 @@ private:
         m_useBtn->setEnabled(amount > 0);
     }
     void onTerritoryContri(const Dictionary& reply) {
-        if (reply.has("alliacneResourceInfo")) return;                                       // the stock was only told anew
-        const int given = reply.getInt("earningCnt", m_held - reply.getInt("itemLeftCnt"));  // without plundered ones
+        if (reply.has("alliacneResourceInfo")) return;  // the stock was only told anew
+        const int given = m_held - reply.getInt("itemLeftCnt");
         const QJAllianceItemInfo* thanks = alliances().getAllianceItemInfo(m_item);
         if (m_tower.empty() && given > 0 && thanks && thanks->schedule > 0 && thanks->contribution > 0)
             CCCommonUtils::flyHint(

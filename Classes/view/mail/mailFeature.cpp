@@ -17,9 +17,7 @@ void openMailbox() {
     else openPanel(makeMailList());
 }
 void openMailWriter(const std::string& toName) { openPanel(makeMailWriter(toName)); }
-void openGiftWriter(const std::string& toName, int itemId) {
-    if (tools().mayBuyAndUse(itemIds::kGiftBox)) openPanel(makeGiftWriter(toName, itemId));
-}
+void openGiftWriter(const std::string& toName, int itemId) { openPanel(makeGiftWriter(toName, itemId)); }
 
 constexpr MailWindowRow windowsByMailType[] = {
     {kAnyMailType, makeMailReader},
