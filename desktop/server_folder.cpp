@@ -107,10 +107,11 @@ void forgetOtherAddress(const std::string& address) {
 
 // --- homes of before
 
-// The player's own server and the last one find him again. What any of them has sent stays behind.
+// The player's own server and the last one find him again. What any of them has sent stays behind. Whoever opens the home with an older
+// version later begins anew there; that player stays where he is.
 void takeOverOldHome(const std::string& home) {
     const std::string old = home + "/", usual = Options().listen;
-    if (!FileUtils::exists(old + "settings")) return;
+    if (!FileUtils::exists(old + "settings") || FileUtils::exists(ownServerFolder(home) + "/settings")) return;
     UserDefault settings;
     settings.open(old + "settings");
     const std::string last = settings.getStringForKey(kLastServer, usual);
@@ -120,8 +121,9 @@ void takeOverOldHome(const std::string& home) {
                    return !bytes || FileUtils::write(folder + "/" + name, asText(*bytes));
                });
     };
-    if (bring(ownServerFolder(home), {"LocalDeviceUid.bin", "settings"}) &&
-        bring(last == usual ? ownServerFolder(home) : folderFor(home, withPort(last)), playersFiles))
+    // The own settings come last: with them it is done.
+    if (bring(last == usual ? ownServerFolder(home) : folderFor(home, withPort(last)), playersFiles) &&
+        bring(ownServerFolder(home), {"LocalDeviceUid.bin", "settings"}))
         for (const char* name : playersFiles) FileUtils::remove(old + name);
     else logError("{} can't be written to", home);
 }

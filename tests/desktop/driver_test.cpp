@@ -208,6 +208,12 @@ TEST_CASE("homes of before: own server and last one know the player, and what wa
         CHECK_FALSE(has("Main.lua"));
     }
     CHECK_FALSE(FileUtils::exists(home + "/settings"));
+
+    // An older version that opens it later doesn't find him.
+    const std::string own = home + "/servers/own/settings", known(asText(*FileUtils::read(own)));
+    FileUtils::write(home + "/settings", "settings 2\naccount_uuid=newcomer\nend\n");
+    takeOverOldHome(home);
+    CHECK(asText(*FileUtils::read(own)) == known);
     FileUtils::remove(home);
 }
 
