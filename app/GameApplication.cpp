@@ -105,6 +105,7 @@ void GameApplication::applicationDidEnterBackground() {
     data.backgroundEnterTime = data.getWorldTime();
     net().enterBackGround();
     if (sceneSwitch().currentSceneId != kLoadingScene) CCDevice::pushNotice(kComeBackNotice, kNoticeDelay, "", "", "");
+    UserDefault::getInstance().flush();  // the phone may end the game without another word
 }
 
 void GameApplication::applicationWillEnterForeground() {

@@ -34,6 +34,7 @@ bool GameRunner::launch() {
 // --- the surface
 
 void GameRunner::surfaceMade(Size surface) {
+    const std::lock_guard steady(FrameLock::getInstance());
     Director* director = Director::getInstance();
     // First: what it frees would be names of the new context.
     director->setBackend(nullptr);
@@ -42,6 +43,7 @@ void GameRunner::surfaceMade(Size surface) {
 }
 
 void GameRunner::surfaceResized(Size surface) {
+    const std::lock_guard steady(FrameLock::getInstance());
     Director* director = Director::getInstance();
     // The game is laid out for phones, from the shortest to the longest.
     constexpr float kWidth = 640, kShortest = 852, kLongest = 1494;
@@ -84,6 +86,7 @@ int GameRunner::framesDue() {
 }
 
 void GameRunner::frame(bool draw) {
+    const std::lock_guard steady(FrameLock::getInstance());
     if (m_keepsOld && m_application.mayLayOutAnew()) surfaceResized(m_surface);
     if (!m_background) return Director::getInstance()->mainLoop(interval(), draw);
     drainMainQueue();
@@ -105,11 +108,13 @@ void GameRunner::pressBack(bool down) {
 }
 
 void GameRunner::toBackground() {
+    const std::lock_guard steady(FrameLock::getInstance());
     if (std::exchange(m_background, true)) return;
     EventDispatcher::getInstance().cancelTouches();
     m_application.applicationDidEnterBackground();
 }
 
 void GameRunner::toForeground() {
+    const std::lock_guard steady(FrameLock::getInstance());
     if (std::exchange(m_background, false)) m_application.applicationWillEnterForeground();
 }

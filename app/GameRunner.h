@@ -1,6 +1,7 @@
 #pragma once
 // Runs the game on a screen, for whoever has one: the phone's app (jni_game.cpp) and the desktop program. The thread that makes it is
-// the game's; all but `framesDue` belongs there. Sizes and places are pixels, from the upper left corner.
+// the game's; all but `framesDue` belongs there. Sizes and places are pixels, from the upper left corner. What changes the game holds the
+// frame, also in the background: Java's threads may be reading.
 #include "engine/host/application.h"
 #include "engine/scene/event.h"
 

@@ -6,11 +6,13 @@
 #include "engine/base/log.h"
 #include "engine/gfx/texture.h"
 #include "engine/host/java_bridge.h"
+#include "engine/host/threads.h"
 #include "engine/host/view.h"
 #include "engine/scene/director.h"
 #include "tests/javaMachine.h"
 #include "tests/processes.h"
 #include "tests/test.h"
+#include <thread>
 
 namespace {
 constexpr const char *kGame = "com/ferrowmark/Game", *kApp = "com/ferrowmark/App";
@@ -118,6 +120,17 @@ TEST_CASE("a phone's app starts the game and plays in the city by its few entrie
     phone.wait(1);
     const auto before = Director::getInstance()->getBackend()->readScreen();
     phone.call(kGame, "background", "(Z)V", JNI_TRUE);
+    std::atomic<int> reads = 0;  // 1: a thread of Java has begun, 2: it has ended
+    std::thread reader([&] {
+        const std::lock_guard steady(FrameLock::getInstance());
+        reads = 1;
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        reads = 2;
+    });
+    while (reads == 0) std::this_thread::yield();
+    phone.frame();
+    CHECK(reads == 2);
+    reader.join();
     phone.show(800, 1000, true);
     phone.call(kGame, "background", "(Z)V", JNI_FALSE);
     phone.wait(0.3);

@@ -13,6 +13,7 @@
 #include "engine/scene/event.h"
 #include "engine/scene/nine_slice.h"
 #include "engine/scene/scene.h"
+#include "records/core/notices.h"
 #include "records/tutorial/notices.h"
 #include "storyViews.h"
 
@@ -30,6 +31,10 @@ void GuideView::onEnter() {
     setKeyboardEnabled(true);
     m_observers.on(notice::plotOver, [this] { plotOver(); });
     for (const char* name : {"clearArrow", "popup_view_close"}) m_observers.on(name, [this] { removeArrow(); });  // scripts tell these
+    // What was drawn has gone with the surface.
+    m_observers.on(notice::gameInForeground, [this] {
+        if (m_cover) drawHole(m_hole);
+    });
 }
 
 void GuideView::onExit() {
