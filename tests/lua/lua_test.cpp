@@ -906,10 +906,10 @@ TEST_CASE("notices wait for their turn, follow the windows, and give way to a co
     CCCommonUtils::flySystemUpdateHint(game.now() * 1000 + 90000, true, "", 0, "");
     CHECK_FALSE(game.find("m_noticeLabel"));
     game.wait(1.5);
-    const CCSafeObject<Node> banner = game.find("FlySystemUpdateHint");
-    REQUIRE(banner);
-    game.wait(25);
-    CHECK(banner->getScaleY() == 0);
-    game.wait(6);  // the last minute begins
-    CHECK((banner->isRunning() && banner->getScaleY() == 1));
+    CHECK(game.find("FlySystemUpdateHint"));
+    scripting().addSystemUpdate(game.now() * 1000 + 60000, true, "news", 2, "");
+    game.play("until news 20; wait 9");
+    CHECK_FALSE(game.find("FlySystemUpdateHint"));
+    game.wait(9);  // the last minute begins
+    CHECK(game.find(lang("105324", 1)));
 }

@@ -93,9 +93,8 @@ FlyRollingText* FlySystemUpdateHint::makeText() const {
 void FlySystemUpdateHint::loop() {
     const int before = std::exchange(m_secondsLeft, secondsUntil(m_time));
     if (m_secondsLeft < 0) return retainRemoveFromParent();
-    const bool atMark = m_kind == kHintServerUpdate && std::ranges::any_of(std::array{900, 600, 300, 60}, [&](int mark) {
-                            return before >= mark && mark > m_secondsLeft;
-                        });
+    const bool atMark =
+        m_kind == kHintServerUpdate && std::ranges::any_of(kMarks, [&](int mark) { return before >= mark && mark > m_secondsLeft; });
     if (!atMark && !m_showAtOnce) return;
     open();
     if (std::exchange(m_showAtOnce, false) && m_kind == kHintServerUpdate) play("flash");

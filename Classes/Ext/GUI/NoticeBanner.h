@@ -4,6 +4,7 @@
 #include "Ext/hook.h"
 #include "LayoutView.h"
 #include "OnScreen.h"
+#include <array>
 
 // One line, led by an icon if there is one, rolls through a window that is centred on the node. After its passes it goes; 0: never.
 class FlyRollingText : public Node {
@@ -22,10 +23,11 @@ private:
 
 enum FlyHintType { kHintServerUpdate = 0, kHintKingdom = 1, kHintCommon = 2, kHintChat = 3 };
 
-// Opens, lets its text roll once and folds away; it goes when its time has come. A server update's opens again 15, 10, 5 and 1 minutes
-// before. Whoever makes it places it.
+// Opens, lets its text roll once and folds away; it goes when its time has come. A server update's opens again at its marks. Whoever makes
+// it places it.
 class FlySystemUpdateHint : public CCAniNode, public LayoutView {
 public:
+    static constexpr std::array kMarks{900, 600, 300, 60};  // seconds before a server update
     // The time is the server's, in milliseconds. Null while the chat screen covers the game: it shows the notice itself.
     static FlySystemUpdateHint* create(double time, bool showAtOnce, const std::string& text, int kind, const std::string& icon);
     using CCAniNode::init;

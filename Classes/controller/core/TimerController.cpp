@@ -54,10 +54,8 @@ void TimerController::checkWarTime() {
         auto due =
             std::find_if(std::begin(kNotices), std::end(kNotices), [&](int at) { return before > at && (left == at || left == at - 1); });
         if (due == std::end(kNotices)) continue;
-        std::vector<std::string> arguments;
-        if (type != kKingdom) arguments.push_back(nameOfWar(type));
-        arguments.push_back(std::to_string(*due == 59 ? 59 : *due / 60));
-        announce(langWith(*due == 59 ? "110004" : "110003", arguments));
+        const std::string name = type == kKingdom ? throneName(data().playerInfo->serverId) : nameOfWar(type);
+        announce(*due == 59 ? lang("110004", name, *due) : lang("110003", name, *due / 60));
     }
 }
 

@@ -9,12 +9,14 @@
 #include "controller/core/SceneController.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
+#include "engine/scene/scheduler.h"
 #include "luaHooks.h"
 #include "records/GlobalData.h"
 
 constexpr int kOverScene = 99999, kOverPopup = 99998, kTouchStop = 99997;  // tags in the container
 constexpr int kNoticeLevel = 8, kCountdown = 0;
 constexpr double kDropped = -1;
+constexpr const char* kNextMark = "next mark";  // of the countdown
 
 static bool isAnyPopupOpen() { return popups().getCurrViewCount() + popups().getGoBackViewCount() > 0; }
 
@@ -60,27 +62,25 @@ bool LuaController::createChatNotice(Dictionary& notice) {
 }
 
 double LuaController::showBanner(Dictionary& notice) {
-    const GlobalData& data = *GlobalData::shared();
     const double end = notice.getDouble("countDown");
     const int type = notice.getInt("type");
-    if (type == kCountdown && data.changeTime(end / 1000) < data.getWorldTime()) return kDropped;
-    auto* banner = FlySystemUpdateHint::create(end, notice.getBool("isLogin"), notice.getString("tip"), type, notice.getString("icon"));
+    const std::string tip = notice.getString("tip"), icon = notice.getString("icon");
+    if (type == kCountdown) {
+        const double left = std::floor(end / 1000) - GlobalData::shared()->getExactTimeStamp();
+        if (left < 0) return kDropped;
+        // By then it has made room for others, so it comes anew.
+        constexpr double kLate = 0.3;  // its first tick, which opens it, then is the one past the mark
+        const auto next = std::ranges::find_if(FlySystemUpdateHint::kMarks, [&](int mark) { return mark < left; });
+        if (next != FlySystemUpdateHint::kMarks.end())
+            Scheduler::getInstance().schedule(
+                this, kNextMark, [=, this](float) { addSystemUpdate(end, true, tip, type, icon); }, 0, 0, float(left - *next + kLate));
+    }
+    auto* banner = FlySystemUpdateHint::create(end, notice.getBool("isLogin"), tip, type, icon);
     if (!banner) return kDropped;
     const Size window = Director::getInstance()->getWinSize();
     banner->setPosition(window.width / 2, CCCommonUtils::isPad() ? window.height * 0.9f : window.height - 210);
     m_noticeContainer->addChild(banner, 0, kOverScene);
-    const float seconds = 1 + banner->getRollTime();  // it opens with its first tick
-    // A countdown opens again as its end comes near: once it has rolled it makes room for others, and waits beside them.
-    if (type == kCountdown)
-        banner->scheduleOnce(
-            [banner, beside = m_noticeContainer->getParent()](float) {
-                const CCSafeObject<Node> kept = banner;
-                banner->removeFromParentAndCleanup(false);
-                beside->addChild(banner);
-            },
-            seconds - 0.1f,
-            "aside");
-    return seconds;
+    return 1 + banner->getRollTime();  // it opens with its first tick
 }
 
 double LuaController::showScriptNotice(Dictionary& notice) {
@@ -114,6 +114,7 @@ void LuaController::closeChatNotice(Ref*) {
 }
 
 void LuaController::clearChatNotice() {
+    Scheduler::getInstance().unschedule(this, kNextMark);
     if (const CCSafeObject<Node> container = std::exchange(m_noticeContainer, nullptr)) {
         container->stopAllActions();
         container->removeFromParent();
