@@ -86,7 +86,9 @@ bool ScriptedBattle::load(const std::string& script, const char* stepGroup, int 
     }
     m_observers.on(notice::battleEnds, [this] { removeSelf(); });
     m_ticks.every(1.f / kTicksASecond, [this] {
-        if (!isPaused()) onEnterFrame();
+        if (isPaused()) return;
+        showHudOverBattle(false);  // a window that has closed brought it back
+        onEnterFrame();
     });
     return true;
 }
@@ -180,7 +182,6 @@ void BattlefieldSceneNew::onExit() {
 }
 
 void BattlefieldSceneNew::tickUnits() {
-    showHudOverBattle(false);
     for (auto& zombie : m_bombZombies) zombie->changeZombieDirection();
     for (auto* units : {&m_soldiers, &m_zombies, &m_gunners})
         for (GuideUnit* unit : *units) unit->onEnterFrame();
