@@ -64,7 +64,6 @@ int PopupViewController::addPopupView(PopupBaseView* view, bool useAnimation, bo
     }
     view->setUseAnimation(useAnimation);
     int id = open(view, false);
-    if (m_closingTap == m_touchSprite->touchTime) m_readUntil = untilDoubleTapIsOver();
     levelNode(kDialogLevel)->addChild(view);
     if (view->hudRecord().mode) showBars();
     Vec2 from = useAnimation ? getTouchPoint() : Vec2(-1, -1);
@@ -213,7 +212,6 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
     View kept = view;
     if (isOpen(view)) {
         if (!view->getInFlag()) {
-            m_closingTap = m_touchSprite->touchTime;
             m_closingPlace = getTouchPoint();
             m_uncoveredUntil = untilDoubleTapIsOver();
         }
@@ -237,8 +235,7 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
 bool PopupViewController::isResting(Vec2 touch) const {
     constexpr float kSamePlace = 40;
     const double now = gameClock::now();
-    return now < (m_openViews.empty() ? m_restsUntil : m_readUntil) ||
-           (now < m_uncoveredUntil && (touch - m_closingPlace).length() < kSamePlace);
+    return (m_openViews.empty() && now < m_restsUntil) || (now < m_uncoveredUntil && (touch - m_closingPlace).length() < kSamePlace);
 }
 
 double PopupViewController::untilDoubleTapIsOver() const {

@@ -86,9 +86,8 @@ private:
     std::vector<View> m_goBackViews;  // the last is the next to return
     std::vector<View> m_pushQueue;
     int m_currentViewId = -1, m_lastId = 0;  // no id is used twice
-    double m_restsUntil = -1, m_readUntil = -1;
-    double m_closingTap = -2;  // the last one when a dialog closed
-    Vec2 m_closingPlace;       // it hears nothing until then:
+    double m_restsUntil = -1;
+    Vec2 m_closingPlace;  // of the last dialog that a tap closed; it hears nothing until then:
     double m_uncoveredUntil = -1;
     CCSafeObject<TouchSprite> m_touchSprite;
     Slide m_slide;
