@@ -289,28 +289,22 @@ static Dictionary* collect(Call& call) {
 
 // A day's boost, for an item or the price of the building's level.
 static Dictionary* boost(Call& call) {
-    constexpr std::pair<int, int> boostItems[] = {{kOilWell, itemIds::kOilWellBoost},
-                                                  {kFarm, itemIds::kFarmBoost},
-                                                  {kSteelMill, itemIds::kSteelMillBoost},
-                                                  {kAlloyMine, itemIds::kAlloyMineBoost},
-                                                  {kChipWorks, itemIds::kChipWorksBoost},
-                                                  {kRescueStation, itemIds::kRescueStationBoost}};
     Player& player = call.player;
     Dictionary* building = buildingOfUuid(player, call.params.getString("uuid"));
-    const bool rescues = building && building->getInt("itemId") == kRescueStation;
-    if (!building || (!rescues && !producer(building->getInt("itemId"))) || building->getInt("level") < 1) return refusal(kUnknown);
+    const auto* booster = building ? buildingTypes::booster(building->getInt("itemId")) : nullptr;
+    if (!booster || building->getInt("level") < 1) return refusal(kUnknown);
     if (building->getDouble("effectTime") > call.now * 1000) return refusal(kBusy);
     Price price;
     int gold = 0;
     if (const std::string goods = call.params.getString("goods"); goods.empty()) {
-        gold = levelRecord(*building).getInt(rescues ? "para5" : "para3");
+        gold = levelRecord(*building).getInt(fmt::format("para{}", booster->pricePara));
     } else {
-        for (auto [type, item] : boostItems)
-            if (type == building->getInt("itemId") && item == itemOfUuid(player, goods)) price.items[item] = 1;
-        if (price.items.empty()) return refusal("102198");
+        if (itemOfUuid(player, goods) != booster->item) return refusal("102198");
+        price.items[booster->item] = 1;
     }
     if (const char* why = charge(player, price, false, gold)) return refusal(why);
     const int seconds = switchOf("building_base", "k6");
+    const bool rescues = booster->type == kRescueStation;
     const double factor = rescues ? 0 : outputFactor(player, *producer(building->getInt("itemId")), call.now);
     const double made = madeIn(*building, factor, call.now);
     building->setObject(number(inMilliseconds(call.now) + (seconds > 0 ? seconds : 86400) * 1000.), "effectTime");

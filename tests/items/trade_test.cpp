@@ -161,21 +161,12 @@ TEST_CASE("items cost less than gold on the spot, for the longest job and for an
     Game game({.level = 1});
     const auto record = [](int id) -> const Dictionary& { return *server::configRecord(std::to_string(id)); };
     const int day = record(itemIds::kSpeedUp1d).getInt("price");
-    const struct {
-        int type;
-        const char* price;
-        int item;
-    } boosts[] = {{buildingTypes::kOilWell, "para3", itemIds::kOilWellBoost},
-                  {buildingTypes::kFarm, "para3", itemIds::kFarmBoost},
-                  {buildingTypes::kSteelMill, "para3", itemIds::kSteelMillBoost},
-                  {buildingTypes::kAlloyMine, "para3", itemIds::kAlloyMineBoost},
-                  {buildingTypes::kChipWorks, "para3", itemIds::kChipWorksBoost},
-                  {buildingTypes::kRescueStation, "para5", itemIds::kRescueStationBoost}};
     for (int level = 1; level <= 30; ++level) {
         CAPTURE(level);
         const int days = record(buildingTypes::kHeadquarters + level).getInt("time") / 86400;
         CHECK(days * day <= server::goldForTime(days * 86400));
-        for (auto& boost : boosts) CHECK(record(boost.item).getInt("price") < record(boost.type + level).getInt(boost.price));
+        for (auto& [type, item, para] : buildingTypes::boosters)
+            CHECK(record(item).getInt("price") < record(type + level).getInt(fmt::format("para{}", para)));
     }
 }
 

@@ -14,6 +14,7 @@
 #include <set>
 
 class CityActors;
+class CommandBase;
 struct BuildingUndo;
 struct buildBuffDate;
 
@@ -132,6 +133,7 @@ public:
     bool startGetFunBuildProduct(int id);
     void endGetFunBuildProduct(const Dictionary& params);
     void addOutPut(int seconds);
+    CommandBase* boost(FunBuildInfo& building, const std::string& itemUuid);  // shows at once; the caller sends what it answers
     void refreshResTime(const Dictionary& params);
     void updateAllOutPut();
     void updateHavestPush();

@@ -6,12 +6,14 @@
 #include "FunBuildController.h"
 #include "cityHooks.h"
 #include "commands/Request.h"
+#include "commands/city/CityCommands.h"
 #include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/account/AccountState.h"
 #include "records/city/CityState.h"
+#include "records/city/notices.h"
 #include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -172,6 +174,12 @@ void FunBuildController::addOutPut(int seconds) {
     updateAllOutPut();
     for (int resource : {0, 1, 2, 3}) gain(resource, int(m_perSecond[resource] * seconds + 1e-6));
     postNotification(notice::resourcesChanged);
+}
+
+CommandBase* FunBuildController::boost(FunBuildInfo& building, const std::string& itemUuid) {
+    building.effectTime = data().getWorldTime() + 86399;
+    postNotification(notice::boostChanged, Integer::create(building.buildKey));
+    return new BuildingAddOutPutCommand(building.uuid, building.buildKey, itemUuid);
 }
 
 void FunBuildController::checkFreeTime(bool force) {

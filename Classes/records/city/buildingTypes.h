@@ -1,6 +1,7 @@
 #pragma once
 // The types of buildings, in the words that players read, and the ids that buildings have: type x 1000 + place in the city.
 #include "records/core/effectIds.h"
+#include "records/items/itemIds.h"
 
 namespace buildingTypes {
 enum Type {
@@ -57,6 +58,26 @@ constexpr Producer producers[] = {
 };
 constexpr const Producer* producer(int type) {  // null: it makes nothing
     for (auto& row : producers)
+        if (row.type == type) return &row;
+    return nullptr;
+}
+
+// Buildings that work faster for a day, for an item or for gold.
+struct Booster {
+    int type;
+    int item;
+    int pricePara;  // the parameter of the building's record that holds the price in gold
+};
+constexpr Booster boosters[] = {
+    {kAlloyMine, itemIds::kAlloyMineBoost, 3},
+    {kOilWell, itemIds::kOilWellBoost, 3},
+    {kSteelMill, itemIds::kSteelMillBoost, 3},
+    {kFarm, itemIds::kFarmBoost, 3},
+    {kChipWorks, itemIds::kChipWorksBoost, 3},
+    {kRescueStation, itemIds::kRescueStationBoost, 5},
+};
+constexpr const Booster* booster(int type) {  // null: none
+    for (auto& row : boosters)
         if (row.type == type) return &row;
     return nullptr;
 }

@@ -6,7 +6,7 @@
 #include "Ext/tell.h"
 #include "FunBuildBtnsView.h"
 #include "buildingParts.h"
-#include "commands/city/CityCommands.h"
+#include "commands/CommandBase.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingFacts.h"
@@ -16,7 +16,6 @@
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
-#include "records/city/notices.h"
 #include "records/data.h"
 #include "records/troops/UnitCost.h"
 #include "view/alliance/alliance.h"
@@ -185,15 +184,7 @@ int FunBuildBtnsView::getSPDTypeByBuildingState() const {
     return info()->state == buildingState::idle && row != std::end(kinds) ? row->second : 0;
 }
 
-// --- boosts. They show at once; the request puts back what it must.
-
-static void boost(int buildId, const std::string& itemUuid) {
-    FunBuildInfo* record = buildings().getFunbuildById(buildId);
-    if (!record) return;
-    record->effectTime = data().getWorldTime() + 86399;
-    (new BuildingAddOutPutCommand(record->uuid, buildId, itemUuid))->sendAndRelease();
-    postNotification(notice::boostChanged, Integer::create(buildId));
-}
+// --- boosts
 
 void FunBuildBtnsView::useItem(int qid) {
     if (m_phase != Phase::idle) {
@@ -202,7 +193,7 @@ void FunBuildBtnsView::useItem(int qid) {
     }
     const ToolInfo item = tools().getToolInfoById(m_toolItemId);
     if (boostLeft() > 0 || tools().takeLocally(m_toolItemId, 1) == 0) return;
-    boost(m_buildId, item.uuid);
+    buildings().boost(*info(), item.uuid)->sendAndRelease();
     CCCommonUtils::flyHintWithDefault(CCCommonUtils::getIcon(std::to_string(m_toolItemId)), "", lang("104909", item.getName()));
     startGAScreen("BoostItm");
 }
@@ -210,13 +201,14 @@ void FunBuildBtnsView::useItem(int qid) {
 void FunBuildBtnsView::offerBoost() {
     startGAScreen("BoostDmd");
     if (boostLeft() > 0) return;
-    const BoostRow& row = *boostRow(type());
-    const auto listed = info()->paraTexts.find(row.pricePara);
+    const auto listed = info()->paraTexts.find(booster(type())->pricePara);
     const int price = listed != info()->paraTexts.end() ? toInt(listed->second) : 0;
-    auto yes = CallFunc::create(
-        [id = m_buildId, price] { CCCommonUtils::isLackOfGold(price) ? void(YesNoDialog::gotoPayTips()) : boost(id, ""); });
+    auto yes = CallFunc::create([id = m_buildId, price] {
+        if (CCCommonUtils::isLackOfGold(price)) YesNoDialog::gotoPayTips();
+        else if (FunBuildInfo* building = buildings().getFunbuildById(id)) buildings().boost(*building, "")->sendAndRelease();
+    });
     YesNoDialog::showButtonAndGold(
-        type() == kRescueStation ? lang("190043") : lang("102294", CCCommonUtils::getResourceNameByType(row.resource)),
+        type() == kRescueStation ? lang("190043") : lang("102294", CCCommonUtils::getResourceNameByType(boostRow(type())->resource)),
         yes,
         lang("confirm").c_str(),
         price);

@@ -216,7 +216,7 @@ void FunBuildBtnsView::onShowInfo() {
         m_qid = both[0];
         m_qid2 = both[1];
     }
-    const BoostRow* boost = boostRow(type());
+    const Booster* boost = booster(type());
     m_toolItemId = m_phase != Phase::idle ? itemIds::kSpeedUp5m : boost && boostLeft() == 0 ? boost->item : 0;
     m_buttons = wantedButtons();
     ShowBtnPos();
@@ -262,12 +262,12 @@ void FunBuildBtnsView::dressFunctions() {
             dress(key, *row->icon ? row->icon : CCCommonUtils::getResourceIconByType(boostRow(type())->ringIcon), lang(row->caption));
     if (type() == kCloneLab && lordState() == HERO_CAPTURED && data().cloneSwitch) dress('3', "icon_clone.png", lang("78000203"));
     if (type() == kCloneLab && lordState() == HERO_EXECUTED) dress('3', "icon_fuhuo.png", lang("78000202"));
-    m_IncreasedNode->setVisible(boostRow(type()));
+    m_IncreasedNode->setVisible(booster(type()));
 }
 
 void FunBuildBtnsView::showBoost() {
     const int left = boostLeft();
-    const auto price = info()->paraTexts.find(boostRow(type())->pricePara);
+    const auto price = info()->paraTexts.find(booster(type())->pricePara);
     m_IncreasedGold->setVisible(left == 0);
     m_IncreasedGlodTxt->setString(left == 0 && price != info()->paraTexts.end() ? price->second : "");
     m_IncreasedTime->setString(
@@ -361,7 +361,7 @@ void FunBuildBtnsView::onEnterFrame() {
     if (phase() != m_phase) return onHideShadow(true);
     if (job) m_goldLabel->setString(written::count(CCCommonUtils::getGoldByTime(left)));
     if (wantedButtons() != m_buttons) return onShowInfo();
-    if (boostRow(type())) showBoost();
+    if (booster(type())) showBoost();
     if (producer(type())) {
         const bool stocked = buildings().getOutPut(m_buildId) > 0;
         m_orbs['4'].button->setEnabled(stocked);

@@ -5,7 +5,6 @@
 #include "records/alliance/AllianceInfo.h"
 #include "records/city/buildingTypes.h"
 #include "records/data.h"
-#include "records/items/itemIds.h"
 #include "view/alliance/alliance.h"
 #include "view/allianceservices/allianceservices.h"
 #include <algorithm>
@@ -58,12 +57,11 @@ const BuildingRow& buildingRow(int type) {
 }
 
 constexpr BoostRow boosts[] = {
-    {kAlloyMine, 1, 1, itemIds::kAlloyMineBoost, 3},
-    {kOilWell, 0, 15, itemIds::kOilWellBoost, 3},
-    {kSteelMill, 2, 2, itemIds::kSteelMillBoost, 3},
-    {kFarm, 3, 16, itemIds::kFarmBoost, 3},
-    {kChipWorks, 22, 22, itemIds::kChipWorksBoost, 3},
-    {kRescueStation, 0, 0, itemIds::kRescueStationBoost, 5},
+    {kAlloyMine, 1, 1},
+    {kOilWell, 0, 15},
+    {kSteelMill, 2, 2},
+    {kFarm, 3, 16},
+    {kChipWorks, 22, 22},
 };
 
 const BoostRow* boostRow(int type) {

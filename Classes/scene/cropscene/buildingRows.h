@@ -18,14 +18,12 @@ struct BuildingRow {
 };
 const BuildingRow& buildingRow(int type);
 
-// Buildings that can be boosted. All but the rescue station fill a store.
+// What a boost makes more of.
 struct BoostRow {
     int type;
     int resource, ringIcon;  // as resources are numbered; the ring shows a heap of some
-    int item;
-    int pricePara;  // the parameter of the record that holds the price in gold
 };
-const BoostRow* boostRow(int type);  // null: none
+const BoostRow* boostRow(int type);  // null: it fills no store
 
 void openAllianceRewards();  // on the first tab that has one; without an alliance, the list to join
 void openRescue();

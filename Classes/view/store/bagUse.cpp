@@ -5,7 +5,6 @@
 #include "Ext/tell.h"
 #include "StoreBagView.h"
 #include "commands/alliance/AllianceCommands.h"
-#include "commands/city/CityCommands.h"
 #include "commands/world/PlaceCommands.h"
 #include "controller/chat/ChatController.h"
 #include "controller/city/FunBuildController.h"
@@ -13,7 +12,6 @@
 #include "controller/queue/QueueController.h"
 #include "engine/base/find.h"
 #include "records/alliance/AllianceInfo.h"
-#include "records/city/notices.h"
 #include "records/data.h"
 #include "records/items/notices.h"
 #include "view/items/itemWindows.h"
@@ -110,24 +108,21 @@ void giveRedPacket(const BagUse& use) {
 }
 
 int boostedTypeOf(int itemId) {
-    constexpr int kFirstBoost = itemIds::kOilWellBoost,
-                  types[] = {buildingTypes::kOilWell, buildingTypes::kFarm, buildingTypes::kSteelMill, buildingTypes::kAlloyMine};
-    return itemId >= kFirstBoost && itemId < kFirstBoost + 4 ? types[itemId - kFirstBoost] : 0;
+    const auto* row = std::ranges::find(buildingTypes::boosters, itemId, &buildingTypes::Booster::item);
+    return row != std::end(buildingTypes::boosters) ? row->type : 0;
 }
 
 void onBoostBuild(const std::pair<BagUse, int>& boost) {
     const auto& [use, buildingId] = boost;
     FunBuildInfo* building = buildings().getFunbuildById(buildingId);
     if (!building || tools().takeLocally(use.id, 1) == 0) return;
-    building->effectTime = data().getWorldTime() + 86399;
-    auto* request = new BuildingAddOutPutCommand(building->uuid, buildingId, use.item().uuid);
+    CommandBase* request = buildings().boost(*building, use.item().uuid);
     if (use.button) request->busy(use.button.get());
     request->orElse([] { postNotification(notice::toolAmountsChanged); })->then(holding(use.id, [](int id) {
         tellItemUsed(id);
         postNotification(notice::toolAmountsChanged, Integer::create(id));
     }));
     request->sendAndRelease();
-    postNotification(notice::boostChanged, Integer::create(buildingId));
 }
 
 void offerBoost(const BagUse& use) {
