@@ -43,6 +43,7 @@ int main() {
     FileUtils::remove(home);
     rules().add(HandlerRow{"hand", handOver});
     rules().add(HandlerRow{"train", train});
+    rules().add(EventRow{"far", [](const Dictionary&, double) {}});
     configRecord("400000");
     const double now = gameClock::wall();
     std::unique_ptr<GameServer> game;
