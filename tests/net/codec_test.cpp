@@ -2,6 +2,7 @@
 #include "Ext/net/messages.h"
 #include "engine/base/convert.h"
 #include "engine/host/threads.h"
+#include "tests/logged.h"
 #include "tests/stage.h"
 #include "tests/test.h"
 #include "tests/wireData.h"
@@ -98,6 +99,14 @@ TEST_CASE("codec: entries that can't travel leave the rest readable") {
     const auto back = readObject(writeObject(*with(list)));
     REQUIRE(back);
     CHECK(back->getArray("k")->count() == 32767);
+
+    // One that holds itself comes to an end, and is told of once.
+    Logged log(LogLevel::warn);
+    Array* endless = Array::create();
+    for (int i = 0; i < 2; ++i) endless->addObject(endless);
+    writeObject(*with(endless));
+    CHECK(log.take().size() == 1);
+    endless->removeAllObjects();
 }
 
 TEST_CASE("codec: broken and hostile bytes give nothing") {

@@ -139,6 +139,21 @@ TEST_CASE("the offers open on the one asked for, and a swipe past the last comes
     CHECK(shownOffer(game) == packs.front());
 }
 
+TEST_CASE("a page that tells of other offers while it is drawn gives way to theirs") {
+    Game game;
+    for (const std::vector<std::string>& others : {std::vector<std::string>(), {"c"}}) {
+        Pager* pager = nullptr;
+        const auto makePage = [&](const std::string& id) {
+            if (id == "b") pager->show(others);
+            return Node::create();
+        };
+        pager = Pager::create({.size = {640, 220}, .makePage = makePage});
+        pager->show({"a", "b"});
+        CHECK(pager->current() == (others.empty() ? "" : "c"));
+        CHECK(pager->findByName("m_pageNode")->getChildrenCount() == 0);  // a dot for each page of several
+    }
+}
+
 TEST_CASE("a pack with a gift mails it to the buyer's allies, and brings one of its chances") {
     Buyer game;
     server::Player &anna = game.addLord("Anna"), &ben = game.addLord("Ben");

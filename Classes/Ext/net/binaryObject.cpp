@@ -1,6 +1,7 @@
 #include "binaryObject.h"
 #include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
+#include "Packet.h"
 #include "engine/base/log.h"
 #include <bit>
 #include <charconv>
@@ -99,6 +100,7 @@ private:
     std::vector<uint8_t> m_bytes;
     size_t m_used = 0;
     int m_depth = 1;
+    bool m_isCut = false;
 };
 
 void Writer::object(const Dictionary& dictionary) {
@@ -138,8 +140,9 @@ void Writer::value(Ref* object) {
     if (type == &typeid(CCLongLong)) return typed(kLong, int64_t(static_cast<CCLongLong*>(object)->getValue()));
     if (type == &typeid(Bool)) return typed(kBool, uint8_t(static_cast<Bool*>(object)->getValue()));
     if (type == &typeid(Double)) return typed(kDouble, std::bit_cast<uint64_t>(static_cast<Double*>(object)->getValue()));
-    if (m_depth == kDeepest) {
-        logWarn("binary object: nested too deeply, cut");
+    // A list that holds itself would go on for ever.
+    if (m_depth == kDeepest || m_used > SNCHelper::LongestBody) {
+        if (!std::exchange(m_isCut, true)) logWarn("binary object: nested too deeply, or too long, cut");
         *room(1) = kNull;
         return;
     }

@@ -85,15 +85,16 @@ void Pager::turnTo(int place, float seconds) {
     const int from = std::exchange(m_place, place);
     arrange();
     for (auto& [each, page] : m_pages)
-        if (each == from || each == place) page->setVisible(true);
+        if (each == from || each == m_place) page->setVisible(true);
     auto* rest = CallAction::create([this] {
         for (auto& [each, page] : m_pages) page->setVisible(each == m_place);
     });
     m_band->stopAllActions();
-    m_band->runAction(Sequence::create(MoveTo::create(seconds, {-place * m_options.size.width, 0}), rest));
+    m_band->runAction(Sequence::create(MoveTo::create(seconds, {-m_place * m_options.size.width, 0}), rest));
 }
 
 void Pager::arrange() {
+    const std::vector<std::string> ids = m_ids;
     const int count = int(m_ids.size()), reach = count > 1;
     std::erase_if(m_pages,
                   [&](auto& entry) { return std::abs(entry.first - m_place) > reach && (entry.second->removeFromParent(), true); });
@@ -103,7 +104,9 @@ void Pager::arrange() {
         page->setPositionX(place * m_options.size.width);
         page->setVisible(false);
         m_band->addChild(page);
-        if (Node* content = m_options.makePage(m_ids[realPage(place)])) page->addChild(content);
+        Node* content = m_options.makePage(ids[realPage(place)]);
+        if (m_ids != ids) return;  // a script that draws its page may tell of other offers: those are arranged by now
+        if (content) page->addChild(content);
     }
     m_dots->removeAllChildren();
     for (int i = 0; i < count && count > 1; ++i) {
