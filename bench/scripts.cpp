@@ -8,7 +8,6 @@
 #include "measure.h"
 #include "tests/makeZip.h"
 #include <cstdio>
-#include <lua.hpp>
 #include <random>
 #include <thread>
 
@@ -27,21 +26,6 @@ static void measureMessages() {
                 each / 0.1,
                 before,
                 kilobytesInLua());
-}
-
-// The same message while the clock is looked at only as functions are called.
-static void measureWatching() {
-    lua_State* L = ScriptEngine::getInstance()->state();
-    const lua_Hook watch = lua_gethook(L);
-    const int steps = lua_gethookcount(L);
-    const auto tell = [&](int mask) {
-        return [=] {
-            lua_sethook(L, watch, mask, steps);
-            for (int i = 0; i < 100; ++i) LuaController::getInstance()->tellScripts("update.res", "");
-        };
-    };
-    const auto [unwatched, watched] = compare(tell(LUA_MASKCALL), tell(LUA_MASKCALL | LUA_MASKCOUNT));
-    std::printf("a look at the clock every %d steps: a message takes %.2f of what it takes without\n", steps, watched / unwatched);
 }
 
 static void measureUnpacking(const std::string& home) {
@@ -74,7 +58,6 @@ int main() {
     FileUtils::getInstance().setRoots(SOURCE_DIR "/data/scripts", home);
     FileUtils::getInstance().setSearchPaths({"", "update_script", "lua_package"});
     measureMessages();
-    measureWatching();
     measureUnpacking(home);
     FileUtils::remove(home);
 }

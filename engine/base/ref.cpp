@@ -1,5 +1,4 @@
 #include "ref.h"
-#include "made_objects.h"
 #include <cassert>
 #include <cxxabi.h>
 #include <map>
@@ -7,10 +6,8 @@
 #include <unordered_set>
 
 namespace {
-std::atomic<size_t> liveCount{0}, madeCount{0};
-std::atomic<bool> countingAll{false}, recording{false};
-thread_local bool watchingMade = false;
-constexpr auto kMade = Ref::kWatchers;  // the bit behind those of the watchers
+std::atomic<size_t> liveCount{0};
+std::atomic<bool> recording{false};
 
 struct Recorded {
     std::mutex mutex;
@@ -36,11 +33,6 @@ std::atomic<bool> Ref::counting{false};
 std::atomic<void (*)(Ref*, bool)> Ref::onCounted{nullptr};
 
 void Ref::enterCount() {
-    if (watchingMade) {
-        watch(kMade);
-        madeCount.fetch_add(1, std::memory_order_relaxed);
-    }
-    if (!countingAll.load(std::memory_order_relaxed)) return;
     watch(census);
     liveCount.fetch_add(1, std::memory_order_relaxed);
     if (recording.load(std::memory_order_relaxed)) {
@@ -59,23 +51,8 @@ static void leaveCount(Ref* object) {
 
 void Ref::tellWatchers() {
     if (auto* trace = onCounted.load(std::memory_order_relaxed)) trace(this, true);
-    if (m_watchers & 1 << kMade) madeCount.fetch_sub(1, std::memory_order_relaxed);
-    for (int watcher = 0; watcher < kWatchers && m_watchers >> watcher; ++watcher)
+    for (int watcher = 0; m_watchers >> watcher; ++watcher)
         if ((m_watchers >> watcher & 1) && onDestroyed[watcher]) onDestroyed[watcher](this);
-}
-
-// Objects can hold each other in a chain of any length, which mustn't end on the stack: what lies deeper goes with the frame.
-static void end(Ref* object) {
-    constexpr int kDeepest = 1000;
-    thread_local int depth = 0;
-    if (depth == kDeepest) {
-        object->retain();
-        object->autorelease();
-        return;
-    }
-    ++depth;
-    delete object;
-    --depth;
 }
 
 void Ref::release() {
@@ -86,14 +63,12 @@ void Ref::release() {
     if (before == 1) m_references.store(0, std::memory_order_relaxed);
     else before = m_references.fetch_sub(1, std::memory_order_acq_rel);
     assert(before > 0);
-    if (before == 1) end(this);
+    if (before == 1) delete this;
 }
 
 void Ref::keepForEver() {
     m_references = kForEver;
     if (m_watchers & 1 << census) leaveCount(this);
-    if (m_watchers & 1 << kMade) madeCount.fetch_sub(1, std::memory_order_relaxed);
-    m_watchers &= ~(1 << kMade);
 }
 
 Ref* Ref::autorelease() {
@@ -122,17 +97,10 @@ void AutoreleasePool::drain() {
 }
 
 void liveObjects::startCounting() {
-    if (countingAll) return;
+    if (Ref::counting) return;
     Ref::onDestroyed[Ref::census] = leaveCount;
-    Ref::counting = countingAll = true;
+    Ref::counting = true;
 }
-
-void madeObjects::watch(bool on) {
-    watchingMade = on;
-    Ref::counting = on || countingAll;
-}
-
-size_t madeObjects::count() { return madeCount.load(std::memory_order_relaxed); }
 
 size_t liveObjects::count() {
     startCounting();

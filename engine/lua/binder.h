@@ -98,8 +98,7 @@ template <class... A, class F> int run(lua_State* L, F function) {
 
 template <class C, class... A, class F> ScriptCall method(F function) {
     return {.arguments = sizeof...(A), .run = [function](lua_State* L, Ref* object) {
-                // The call may take it from its parent.
-                const CCSafeObject<C> self = dynamic_cast<C*>(object);
+                C* self = dynamic_cast<C*>(object);
                 if (!self) return ScriptCall::kWrongSelf;
                 return run<A...>(L, [&](auto&&... given) { return std::invoke(function, *self, given...); });
             }};

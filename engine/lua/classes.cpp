@@ -71,77 +71,48 @@ static void bindValues(ScriptEngine& scripts) {
     bindClass<void>(scripts, {"cc.Json"}, {{"decode", [](Text json) { return Value::parse(json); }}});
 }
 
-static int levelsOf(const Node& node) {
-    int below = 0;
-    for (const Node* child : node.getChildren()) below = std::max(below, levelsOf(*child));
-    return below + 1;
-}
-
 // The tree would stop the game over these.
 static void addChild(Node& parent, Node& child) {
-    constexpr int kMostLevels = 200;
     bool isAbove = false;
-    int levels = levelsOf(child);
-    for (Node* node = &parent; node; node = node->getParent(), ++levels) isAbove |= node == &child;
+    for (Node* node = &parent; node; node = node->getParent()) isAbove |= node == &child;
     if (isAbove || child.getParent()) logWarn("script: a node can hang in one place only");
-    else if (!ScriptEngine::getInstance()->isOwn(&child)) logWarn("script: the game's nodes hang where it wants them");
-    else if (levels > kMostLevels) logWarn("script: no more than {} nodes hang one below the other", kMostLevels);
     else parent.addChild(&child);
-}
-
-// The game still points to much of what it hung up itself, also in views that it made for a script, and that points back. So whatever a
-// script takes from there lives as long as the place, and hangs nowhere else.
-static void keepFor(Node& place, Node* child) {
-    if (!ScriptEngine::getInstance()->isOwn(child)) place.addEndCallback([kept = CCSafeObject<Node>(child)] {});
-}
-
-static void removeFromParent(Node& node) {
-    if (Node* parent = node.getParent()) keepFor(*parent, &node);
-    node.removeFromParent();
-}
-
-static void removeAllChildren(Node& node) {
-    const auto* view = dynamic_cast<ScrollView*>(&node);
-    Node& place = view ? *view->getContainer() : node;
-    for (Node* child : place.getChildren()) keepFor(place, child);
-    node.removeAllChildren();
 }
 
 static void bindNodes(ScriptEngine& scripts) {
     bindClass<void>(scripts, {"cc.Director"}, {{"getWinSize", [] { return Director::getInstance()->getWinSize(); }}});
-    bindClass<Node>(
-        scripts,
-        {"cc.Node", "cc.Ref"},
-        {
-            {"addChild", addChild},
-            {"convertToNodeSpace", [](Node& node, float x, float y) { return node.convertToNodeSpace({x, y}); }},
-            {"convertToWorldSpace", [](Node& node, float x, float y) { return node.convertToWorldSpace({x, y}); }},
-            {"create", &Node::create},
-            {"findByName", &Node::findByName},
-            {"getChildByTag", &Node::getChildByTag},
-            {"getContentSize", &Node::getContentSize},
-            {"getPositionX", &Node::getPositionX},
-            {"getPositionY", &Node::getPositionY},
-            {"getTag", &Node::getTag},
-            {"isRunning", &Node::isRunning},
-            {"isVisible", &Node::isVisible},
-            {"removeAllChildren", removeAllChildren},
-            {"removeFromParent", removeFromParent},
-            {"runAction",
-             [](Node& node, Action& action) { node.runAction(action.clone()); }},  // one may stand in many places, but belongs to one node
-            {"setAnchorPoint", [](Node& node, float x, float y) { node.setAnchorPoint({x, y}); }},
-            {"setColor", [](Node& node, uint8_t red, uint8_t green, uint8_t blue) { node.setColor({red, green, blue}); }},
-            {"setContentSize", [](Node& node, float width, float height) { node.setContentSize({width, height}); }},
-            {"setLocalZOrder", &Node::setLocalZOrder},
-            {"setName", &Node::setName},
-            {"setOpacity", &Node::setOpacity},
-            {"setPosition", [](Node& node, float x, float y) { node.setPosition(x, y); }},
-            {"setScale", &Node::setScale},
-            {"setScaleX", &Node::setScaleX},
-            {"setTag", &Node::setTag},
-            {"setVisible", &Node::setVisible},
-            {"stopAllActions", &Node::stopAllActions},
-        });
+    bindClass<Node>(scripts,
+                    {"cc.Node", "cc.Ref"},
+                    {
+                        {"addChild", addChild},
+                        {"convertToNodeSpace", [](Node& node, float x, float y) { return node.convertToNodeSpace({x, y}); }},
+                        {"convertToWorldSpace", [](Node& node, float x, float y) { return node.convertToWorldSpace({x, y}); }},
+                        {"create", &Node::create},
+                        {"findByName", &Node::findByName},
+                        {"getChildByTag", &Node::getChildByTag},
+                        {"getContentSize", &Node::getContentSize},
+                        {"getParent", &Node::getParent},
+                        {"getPositionX", &Node::getPositionX},
+                        {"getPositionY", &Node::getPositionY},
+                        {"getTag", &Node::getTag},
+                        {"isRunning", &Node::isRunning},
+                        {"isVisible", &Node::isVisible},
+                        {"removeAllChildren", &Node::removeAllChildren},
+                        {"removeFromParent", &Node::removeFromParent},
+                        {"runAction", [](Node& node, Action& action) { node.runAction(action.clone()); }},  // others may run it too
+                        {"setAnchorPoint", [](Node& node, float x, float y) { node.setAnchorPoint({x, y}); }},
+                        {"setColor", [](Node& node, uint8_t red, uint8_t green, uint8_t blue) { node.setColor({red, green, blue}); }},
+                        {"setContentSize", [](Node& node, float width, float height) { node.setContentSize({width, height}); }},
+                        {"setLocalZOrder", &Node::setLocalZOrder},
+                        {"setName", &Node::setName},
+                        {"setOpacity", &Node::setOpacity},
+                        {"setPosition", [](Node& node, float x, float y) { node.setPosition(x, y); }},
+                        {"setScale", &Node::setScale},
+                        {"setScaleX", &Node::setScaleX},
+                        {"setTag", &Node::setTag},
+                        {"setVisible", &Node::setVisible},
+                        {"stopAllActions", &Node::stopAllActions},
+                    });
     bindClass<Sprite>(scripts, {"cc.Sprite", "cc.Node"}, {{"getSpriteFrame", &Sprite::getSpriteFrame}});
     bindClass<Label>(
         scripts,
@@ -181,15 +152,6 @@ static void bindWidgets(ScriptEngine& scripts) {
         });
 }
 
-// All parts of an action may end in one frame, where no limit of scripts holds.
-static bool hasTooManyParts(const std::vector<FiniteTimeAction*>& actions) {
-    constexpr int kMostParts = 1000;
-    long long parts = 0;
-    for (const FiniteTimeAction* action : actions) parts += action ? action->parts : 0;
-    if (parts > kMostParts) logWarn("script: no more than {} actions can be joined", kMostParts);
-    return parts > kMostParts;
-}
-
 static void bindActions(ScriptEngine& scripts) {
     const auto bind = [&](const char* type, ScriptRow create) { bindClass<void>(scripts, {type}, {create}); };
     bind("cc.CallFunc",
@@ -197,13 +159,9 @@ static void bindActions(ScriptEngine& scripts) {
     bind("cc.DelayTime", {"create", &DelayTime::create});
     bind("cc.FadeTo", {"create", [](float seconds, uint8_t opacity) { return FadeTo::create(seconds, opacity); }});
     bind("cc.MoveBy", {"create", [](float seconds, float x, float y) { return MoveBy::create(seconds, {x, y}); }});
-    bind("cc.RepeatForever", {"create", [](FiniteTimeAction* action) {
-                                  return action && !hasTooManyParts({action}) ? RepeatForever::create(action) : nullptr;
-                              }});
+    bind("cc.RepeatForever", {"create", [](FiniteTimeAction* action) { return action ? RepeatForever::create(action) : nullptr; }});
     bind("cc.ScaleTo", {"create", [](float seconds, float scale) { return ScaleTo::create(seconds, scale); }});
-    bind("cc.Sequence", {"create", [](const std::vector<FiniteTimeAction*>& actions) {
-                             return hasTooManyParts(actions) ? nullptr : Sequence::create(actions);
-                         }});
+    bind("cc.Sequence", {"create", [](const std::vector<FiniteTimeAction*>& actions) { return Sequence::create(actions); }});
 }
 
 void registerEngineClasses(ScriptEngine& scripts) {

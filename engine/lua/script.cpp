@@ -1,51 +1,21 @@
 #include "script.h"
-#include "engine/base/clock.h"
 #include "engine/base/convert.h"
-#include "engine/base/find.h"
 #include "engine/base/log.h"
-#include "engine/base/made_objects.h"
 #include "engine/host/files.h"
-#include "engine/host/process_memory.h"
-#include "engine/text/label.h"
-#include "patterns.h"
 #include <ctime>
 #include <lua.hpp>
-#include <pthread.h>
 #include <sys/stat.h>
 
 // Scripts call native code that calls scripts. Lua watches its own stack only.
 static constexpr int kDeepest = 40;
-// One step may join or compare texts of many megabytes.
-static constexpr int kStepsBetweenLooks = 100, kWatched = LUA_MASKCALL | LUA_MASKCOUNT;
-
-// Every few milliseconds. What it costs to ask doesn't show beside a call.
-static bool isTimeToLook() {
-    static long last = -1;
-    timespec time;
-    clock_gettime(CLOCK_MONOTONIC_COARSE, &time);
-    return std::exchange(last, time.tv_nsec) != time.tv_nsec;
-}
+// Loops over long texts take much memory in a few thousand.
+static constexpr int kStepsBetweenLooks = 1000;
 
 // What this thread has worked. While others have the processor, no script is to blame.
 static double workedSeconds() {
     timespec time;
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
     return double(time.tv_sec) + time.tv_nsec * 1e-9;
-}
-
-// Lua calls functions from native ones, `gsub` and coroutines among them, and doesn't see how far that takes this thread's stack. A
-// quarter stays free for what scripts call.
-static bool isStackFull() {
-    static const char* const lowest = [] {
-        pthread_attr_t thread;
-        void* end = nullptr;
-        size_t size = 0;
-        pthread_getattr_np(pthread_self(), &thread);
-        pthread_attr_getstack(&thread, &end, &size);
-        pthread_attr_destroy(&thread);
-        return static_cast<const char*>(end) + size / 4;
-    }();
-    return static_cast<const char*>(__builtin_frame_address(0)) < lowest;
 }
 
 static ScriptEngine& engine() { return *ScriptEngine::getInstance(); }
@@ -58,22 +28,6 @@ static void pushGlobal(lua_State* L, const char* name) {
 
 static int addTrace(lua_State* L) {
     luaL_traceback(L, L, lua_isstring(L, 1) ? lua_tostring(L, 1) : "an error without a text", 1);
-    return 1;
-}
-
-// Nothing watches a script's handler while it hears of what `watch` has stopped, so it doesn't run then.
-static bool isStopped = false;
-static int handleError(lua_State* L) {
-    if (isStopped) return addTrace(L);
-    lua_pushvalue(L, lua_upvalueindex(1));
-    lua_insert(L, 1);
-    lua_call(L, 1, 1);
-    return 1;
-}
-
-static int handlerOf(lua_State* L) {
-    lua_settop(L, 1);
-    if (lua_isfunction(L, 1)) lua_pushcclosure(L, handleError, 1);
     return 1;
 }
 
@@ -113,7 +67,7 @@ static int loadText(lua_State* L) {
     return lua_gettop(L);
 }
 
-// Whoever runs a server sends scripts to those who join it: they get the language, but neither files nor programs nor memory.
+// Scripts come from servers: they get the language, but neither files nor programs nor memory.
 // The libraries stay where they are, for a script may ask whether they have a function.
 static void keepSafeLibraries(lua_State* L) {
     const struct {
@@ -155,21 +109,6 @@ static void keepSafeLibraries(lua_State* L) {
     lua_pushnil(L);
     lua_setfield(L, -2, "ffi");
     lua_pop(L, 1);
-    // No limit holds in a finalizer, so scripts have none: neither here nor in the metatables of our objects.
-    lua_register(L, "newproxy", [](lua_State* L) {
-        lua_newuserdata(L, 0);
-        return 1;
-    });
-    luaL_loadstring(L, "local xpcall, handlerOf = ... return function(f, handler, ...) return xpcall(f, handlerOf(handler), ...) end");
-    lua_getglobal(L, "xpcall");
-    lua_pushcfunction(L, handlerOf);
-    lua_call(L, 2, 1);
-    lua_setglobal(L, "xpcall");
-    // Sorting compares long texts by the million, unseen but where it calls a function.
-    luaL_loadstring(L,
-                    "local sort, isLess = table.sort, function(a, b) return a < b end\n"
-                    "table.sort = function(list, isBefore) return sort(list, isBefore == nil and isLess or isBefore) end");
-    lua_call(L, 0, 0);
     // Nothing looks into a loop that was compiled to machine code, so none is.
     luaJIT_setmode(L, 0, LUAJIT_MODE_ENGINE | LUAJIT_MODE_OFF);
     lua_getglobal(L, "jit");
@@ -178,47 +117,11 @@ static void keepSafeLibraries(lua_State* L) {
     lua_pop(L, 1);
 }
 
-// While a script runs, it gets no more than that, so that the machine keeps its memory: in Lua, and in all that native code makes for it.
-static constexpr size_t kMostMemory = 256 << 20;
-static constexpr size_t kObject = 512, kLetter = 32;  // native code lays letters out, or makes values of them
-static struct Memory {
-    size_t held = 0;
-    size_t ofTexts = 0;                // at most: it grows with all that scripts hand over, and is counted anew before a call
-    size_t ofProcess = 0, before = 0;  // at the last look, and as the call began
-    bool isLimited = false;
-    bool lacks(size_t more) const {
-        constexpr size_t kOfOthers = 2;  // other threads take some too, and what is given back may stay with the process
-        const size_t grown = ofProcess - std::min(ofProcess, before);
-        const size_t used = std::max(held + ofTexts + madeObjects::count() * kObject, grown / kOfOthers);
-        return isLimited && used + more > kMostMemory;
-    }
-} memory;
-
-static size_t sizeOfTexts(const Ref* object) {
-    size_t size = 0;
-    if (auto* text = dynamic_cast<const String*>(object)) size += text->length();
-    if (auto* node = dynamic_cast<const Node*>(object)) size += node->getName().size();
-    if (auto* label = dynamic_cast<const Label*>(object)) size += label->getString().size() + label->getLetterCount() * kLetter;
-    if (auto* dictionary = dynamic_cast<const Dictionary*>(object))
-        for (auto& [key, entry] : *dictionary) size += key.view().size();
-    return size;
-}
-
-static void* allocate(void*, void* old, size_t oldSize, size_t size) {
-    if (size > oldSize && memory.lacks(size - oldSize)) return nullptr;
-    if (size == 0) std::free(old);
-    void* fresh = size ? std::realloc(old, size) : nullptr;
-    if (fresh || size == 0) memory.held += size - oldSize;
-    return fresh;
-}
-
 ScriptEngine* ScriptEngine::getInstance() {
     // Never ended: objects tell it of their end until the process is gone.
     static ScriptEngine* instance = nullptr;
-    if (instance) return instance;
-    lua_State* L = lua_newstate(allocate, nullptr);
-    if (!L) L = luaL_newstate();  // where Lua wants memory at low addresses, it has a limit of its own
-    if (L) instance = new ScriptEngine(L);
+    if (!instance)
+        if (lua_State* L = luaL_newstate()) instance = new ScriptEngine(L);
     return instance;
 }
 
@@ -226,8 +129,7 @@ ScriptEngine::ScriptEngine(lua_State* L) : m_state(L) {
     luaL_openlibs(L);
     keepSafeLibraries(L);
     lua_register(L, "print", print);
-    lua_sethook(L, watch, kWatched, kStepsBetweenLooks);
-    watchMatching(L);
+    lua_sethook(L, watch, LUA_MASKCOUNT, kStepsBetweenLooks);
     Ref::onDestroyed[Ref::scripts] = [](Ref* object) { engine().forget(object); };
 
     // Modules are the game's files, never those of the machine.
@@ -277,13 +179,8 @@ int ScriptEngine::loadModule(lua_State* L) {
     return compile(L, path);
 }
 
-void ScriptEngine::startAnew() {
-    m_isStuck = false;
-    m_worked = 0;
-}
-
 void ScriptEngine::forgetModules() {
-    startAnew();
+    m_isStuck = false;
     lua_getfield(m_state, LUA_REGISTRYINDEX, "_LOADED");
     for (const std::string& name : std::exchange(m_modules, {})) {
         lua_pushstring(m_state, name.c_str());
@@ -305,7 +202,7 @@ bool ScriptEngine::runFile(const std::string& name) {
     Chunk& chunk = m_chunks.try_emplace(path, Chunk{.slot = LUA_NOREF}).first->second;
     if (chunk.size != file.st_size || chunk.time != time) {
         luaL_unref(L, LUA_REGISTRYINDEX, chunk.slot);
-        if (chunk.size >= 0) startAnew();
+        if (chunk.size >= 0) m_isStuck = false;
         chunk = {file.st_size, time, LUA_NOREF};
         if (compile(L, path) == 0) {
             chunk.slot = luaL_ref(L, LUA_REGISTRYINDEX);
@@ -351,16 +248,8 @@ ScriptAnswer ScriptEngine::call(const char* global, std::span<const ScriptValue>
 
 // From here on each step of the script fails, also where it catches errors, until the call is over.
 void ScriptEngine::watch(lua_State* L, lua_Debug*) {
-    isStopped = isStackFull();
-    if (isStopped) luaL_error(L, "stack overflow");
-    if (engine().m_depth == 0) return;
-    if (!engine().m_isStuck) {
-        // A function may take any time and memory, so it isn't the steps that count.
-        if (!isTimeToLook()) return;
-        memory.ofProcess = processMemory();
-        if (workedSeconds() < engine().m_end) return;
-    }
-    engine().m_isStuck = isStopped = true;
+    if (engine().m_depth == 0 || (!engine().m_isStuck && workedSeconds() < engine().m_end)) return;
+    engine().m_isStuck = true;
     lua_sethook(L, watch, LUA_MASKCOUNT, 1);
     luaL_error(L, "a script doesn't end");
 }
@@ -380,39 +269,15 @@ ScriptAnswer ScriptEngine::run(std::span<const ScriptValue> arguments) {
         return answer;
     }
     pushGlobal(L, "__G__TRACKBACK__");
-    if (lua_isfunction(L, -1)) {
-        lua_pushcclosure(L, handleError, 1);
-    } else {
+    if (!lua_isfunction(L, -1)) {
         lua_pop(L, 1);
         lua_pushcfunction(L, addTrace);
     }
     lua_pushvalue(L, bottom);  // function, handler, function
     for (const ScriptValue& argument : arguments) push(L, argument);
-    if (m_depth == 0) {
-        if (isTimeToLook()) memory.ofProcess = processMemory();
-        memory.before = memory.ofProcess;
-        if (memory.ofTexts > kMostMemory / 16) {
-            memory.ofTexts = 0;
-            for (auto& [object, known] : m_objects) memory.ofTexts += sizeOfTexts(object);
-        }
-    }
-    const double started = workedSeconds();
-    if (m_depth++ == 0) {
-        // Many calls must not hold the game either: what they take beyond their share comes off the time of the next.
-        constexpr double kShare = 0.25;
-        const double now = gameClock::processorTime();
-        m_worked = std::max(0., m_worked - (now - std::exchange(m_lastCall, now)) * kShare);
-        m_end = started + longestCall - m_worked;
-    }
-    memory.isLimited = true;
-    madeObjects::watch(true);
-    const int result = lua_pcall(L, int(arguments.size()), int(answer.numbers.size()), bottom + 1);
-    answer.succeeded = result == 0;
-    memory.isLimited = --m_depth > 0;
-    madeObjects::watch(memory.isLimited);
-    if (m_depth == 0) m_worked += workedSeconds() - started;
-    if (m_depth == 0 && m_isStuck) lua_sethook(L, watch, kWatched, kStepsBetweenLooks);
-    if (result == LUA_ERRMEM) lua_gc(L, LUA_GCCOLLECT, 0);
+    if (m_depth++ == 0) m_end = workedSeconds() + longestCall;
+    answer.succeeded = lua_pcall(L, int(arguments.size()), int(answer.numbers.size()), bottom + 1) == 0;
+    if (--m_depth == 0 && m_isStuck) lua_sethook(L, watch, LUA_MASKCOUNT, kStepsBetweenLooks);
     if (answer.succeeded) {
         answer.object = objectAt(L, bottom + 2);
         for (size_t i = 0; i < answer.numbers.size(); ++i) answer.numbers[i] = lua_tonumber(L, bottom + 2 + int(i));
@@ -477,31 +342,11 @@ void ScriptEngine::pushObject(lua_State* L, Ref* object) {
     lua_rawgeti(L, LUA_REGISTRYINDEX, metatableOf(object));
     lua_setmetatable(L, -2);
     lua_pushvalue(L, -1);
+    const int slot = luaL_ref(L, LUA_REGISTRYINDEX);  // first: it raises an error when there is no memory left
     Known& known = m_objects[object];
     known.box = box;
-    known.slot = luaL_ref(L, LUA_REGISTRYINDEX);
-    const auto* node = dynamic_cast<Node*>(object);
-    known.isOwn = node && !node->getParent() && !known.isLent;
+    known.slot = slot;
     object->watch(Ref::scripts);
-}
-
-bool ScriptEngine::knows(Ref* object) const {
-    const Known* known = findIn(m_objects, object);
-    return known && known->box;
-}
-
-bool ScriptEngine::isOwn(Ref* node) const {
-    const Known* known = findIn(m_objects, node);
-    return known && known->isOwn;
-}
-
-bool ScriptEngine::isFree(Node* node) const { return node && !node->getParent() && isOwn(node); }
-
-void ScriptEngine::lend(Ref* node) {
-    Known& known = m_objects[node];
-    known.isLent = true;
-    known.isOwn = false;
-    node->watch(Ref::scripts);
 }
 
 Ref* ScriptEngine::objectAt(lua_State* L, int index) const {
@@ -530,6 +375,13 @@ ScriptFunction ScriptEngine::handler(Ref* object, Handler kind) const {
 
 // --- calls by scripts
 
+// The call may take all that the script handed over from whoever held it.
+static int runHolding(lua_State* L, const ScriptCall& call, Ref* self) {
+    std::vector<CCSafeObject<Ref>> held{self};
+    for (int i = 2; i <= lua_gettop(L); ++i) held.emplace_back(engine().objectAt(L, i));
+    return call.run(L, self);
+}
+
 // Errors are raised here alone, where nothing waits for its destructor.
 int ScriptEngine::enter(lua_State* L) {
     const Site& site = *static_cast<const Site*>(lua_touserdata(L, lua_upvalueindex(1)));
@@ -537,13 +389,8 @@ int ScriptEngine::enter(lua_State* L) {
     const int given = lua_gettop(L) - 1, least = call.arguments - int(call.defaults.size());
     if (given < least || given > call.arguments + call.ignored)
         return luaL_error(L, "%s has wrong number of arguments: %d, was expecting %d\n ", site.label.c_str(), given, least);
-    size_t letters = 0;
-    for (int i = 2; i <= given + 1; ++i)
-        if (lua_type(L, i) == LUA_TSTRING) letters += lua_objlen(L, i);
-    if (memory.lacks(letters * kLetter)) return luaL_error(L, "not enough memory");
-    memory.ofTexts += letters * kLetter;
     for (int i = given; i < call.arguments; ++i) engine().push(L, call.defaults[i - least]);
-    const int results = call.run(L, site.only ? site.only : engine().objectAt(L, 1));
+    const int results = runHolding(L, call, site.only ? site.only : engine().objectAt(L, 1));
     if (results < 0)
         return luaL_error(L, "invalid arguments in function '%s': #%d is of a wrong type, or is gone", site.label.c_str(), -results);
     if (results == 0) lua_pushvalue(L, 1);
@@ -576,8 +423,6 @@ void ScriptEngine::define(const ScriptClass& type, std::vector<ScriptCall> calls
         lua_pop(L, 1);
         defined.table = luaL_ref(L, LUA_REGISTRYINDEX);
         indexing(defined.table);
-        lua_rawgeti(L, LUA_REGISTRYINDEX, defined.table);
-        lua_setfield(L, -2, "__metatable");
         defined.metatable = luaL_ref(L, LUA_REGISTRYINDEX);
         m_metatables.clear();
     }

@@ -68,17 +68,12 @@ public:
     ScriptAnswer runString(const std::string& text);
     bool hasFunction(const char* global) const;
     ScriptAnswer call(const char* global, std::span<const ScriptValue> arguments = {});
-    // Seconds, also of many calls that leave hardly any time between them. Who takes longer is stopped, and no script runs any more until
-    // another file comes.
+    // Seconds. Who takes longer is stopped, and no script runs any more until another file comes.
     double longestCall = 5;
 
     void define(const ScriptClass& type, std::vector<ScriptCall> calls);  // a second time: more calls
     void push(lua_State* L, const ScriptValue& value);
     Ref* objectAt(lua_State* L, int index) const;  // null for anything else, and for one that has died
-    bool knows(Ref* object) const;                 // scripts were given it
-    bool isOwn(Ref* node) const;                   // a node that was made for them: it hung nowhere when they were given it
-    bool isFree(Node* node) const;                 // such a one that hangs nowhere still: only these may be hung up for them
-    void lend(Ref* node);                          // the game's, for them to fill
 
     // A function for each object and kind; gone with the object.
     enum Handler { touch, key, shown, kHandlers };
@@ -99,7 +94,6 @@ private:
     struct Known {
         Ref** box = nullptr;
         int slot = 0;
-        bool isOwn = false, isLent = false;
         std::array<ScriptFunction, kHandlers> handlers;
     };
     struct Chunk {
@@ -113,14 +107,12 @@ private:
     int metatableOf(Ref* object);
     void forget(Ref* object);
     int loadModule(lua_State* L);
-    void startAnew();  // other files may do better
     static int enter(lua_State* L);
     static void watch(lua_State* L, lua_Debug*);
 
     lua_State* m_state;
     int m_depth = 0;
     double m_end = 0;  // of the call that runs
-    double m_worked = 0, m_lastCall = 0;
     bool m_isStuck = false;
     std::vector<std::string> m_folders;
     std::set<std::string> m_modules;

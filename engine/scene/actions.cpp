@@ -245,7 +245,6 @@ Sequence* Sequence::create(const std::vector<FiniteTimeAction*>& actions) {
     for (FiniteTimeAction* action : actions)
         if (action) {
             sequence->m_actions.emplace_back(action);
-            sequence->parts += action->parts;
             sequence->m_duration += action->getDuration();
         }
     return sequence;
@@ -294,7 +293,6 @@ Spawn* Spawn::create(const std::vector<FiniteTimeAction*>& actions) {
     for (FiniteTimeAction* action : actions)
         if (action) {
             spawn->m_actions.emplace_back(action);
-            spawn->parts += action->parts;
             spawn->m_duration = std::max(spawn->m_duration, action->getDuration());
         }
     return spawn;
@@ -329,7 +327,6 @@ Spawn* Spawn::reverse() const { return create(reversed(m_actions)); }
 Repeat* Repeat::create(FiniteTimeAction* action, unsigned times) {
     auto* repeat = made(action->getDuration() * times, new Repeat());
     repeat->m_action = action;
-    repeat->parts += action->parts;
     repeat->m_times = times;
     return repeat;
 }
@@ -361,7 +358,6 @@ Repeat* Repeat::reverse() const {
 RepeatForever* RepeatForever::create(FiniteTimeAction* action) {
     auto* repeat = made(action->getDuration(), new RepeatForever());
     repeat->m_action = action;
-    repeat->parts += action->parts;
     return repeat;
 }
 void RepeatForever::startWithTarget(Node* target) {
@@ -422,7 +418,6 @@ const Curve* curveByName(std::string_view name) {
 Ease* Ease::create(FiniteTimeAction* action, Curve curve, float rate) {
     auto* ease = made(action->getDuration(), new Ease());
     ease->m_action = action;
-    ease->parts += action->parts;
     ease->m_curve = curve;
     ease->m_rate = rate;
     return ease;

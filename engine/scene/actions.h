@@ -20,8 +20,6 @@ public:
     void setTag(int tag) { m_tag = tag; }
     int getTag() const { return m_tag; }
 
-    int parts = 1;  // with all that it joins
-
 protected:
     Node* m_target = nullptr;  // the manager ends the action before the node goes
     int m_tag = -1;

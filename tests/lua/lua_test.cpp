@@ -11,8 +11,6 @@
 #include "engine/host/json.h"
 #include "engine/host/settings.h"
 #include "engine/lua/script.h"
-#include "engine/scene/child.h"
-#include "engine/ui/scroll_view.h"
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
 #include "records/events/ActivityEventObj.h"
@@ -281,54 +279,35 @@ TEST_CASE("what scripts ask of the game") {
     }
 }
 
-TEST_CASE("scripts reach no further than the window that they stand in, and what they take from it lives on") {
+TEST_CASE("nodes may share a script's action, and each runs it") {
     ScriptedGame game;
-    CHECK(lua("return L:getChatNoticeContainer():getParent()") == "nil");
+    lua("one, other = cc.Node:create(), cc.Node:create()\n"
+        "local way = cc.MoveBy:create(0.1, 100, 0)\n"
+        "for _, node in ipairs({one, other}) do\n"
+        "  host:getChatNoticeContainer():addChild(node)\n"
+        "  node:runAction(cc.Sequence:create({way}))\n"
+        "end");
+    game.wait(0.5);
+    CHECK(lua("return one:getPositionX() + other:getPositionX()") == "200");
+}
 
-    auto* window = PopupBaseView::create();
-    Node *part = Node::create(), *frame = Node::create();
-    window->addChild(part);
-    part->addChild(frame);
-    openPanel(window);
-    game.wait(1);
-    scripting().showExchangeSale(frame, "", "", "", "");
-    const std::string top = "local top = host:getSaleViewContainer() while top:getParent() do top = top:getParent() end ";
-    CHECK(lua(top + "top:setName('the top')") == "nil");
-    CHECK(window->getName() == "the top");
-
-    const WeakObject<Node> taken = part;
-    lua(top + "local part = host:getSaleViewContainer():getParent() part:removeFromParent() top:addChild(part)");
+TEST_CASE("what a script hands over lives until the call is over") {
+    ScriptedGame game;
+    // It runs anew before the notice is read, and then nobody else holds that.
+    putFile("lua_v3/main.lua",
+            "LuaController:getInstance():backCMD('kept', cc.Dictionary:create())\n"
+            "function addChatNotice(notice) heard = notice.id return 1 end");
+    scripting().backCMD("kept", fromJson(R"({"id":"4"})"));
     game.wait(0.1);
-    CHECK(!part->getParent());
-    CHECK(taken);
-    game.play("close");
-    game.wait(1);
-    CHECK(!taken);
+    CHECK(lua("host:addChatNotice(host:getCMDParams('kept')) return heard") == "4");
+}
 
-    // The same in a view that was made for them.
-    const CCSafeObject<Node> view = Node::create(), inside = Node::create();
-    view->addChild(inside, 0, 7);
-    lua("function take(view) child = view:getChildByTag(7) child:removeFromParent() cc.Node:create():addChild(child) end");
-    REQUIRE(ScriptEngine::getInstance()->call("take", std::array{ScriptValue(view.get())}).succeeded);
-    CHECK(!inside->getParent());
-
-    // Each node has actions of its own, however a script joined them, and no more than can end in a frame.
-    CHECK(lua("one, other, fade = cc.Node:create(), cc.Node:create(), cc.FadeTo:create(9, 9) "
-              "one:runAction(cc.Sequence:create({fade})) other:runAction(cc.Sequence:create({fade}))") == "nil");
-    for (const char* joined : {"cc.Sequence:create({all, all})", "cc.RepeatForever:create(all)"})
-        CHECK(lua(fmt::format("local all = cc.DelayTime:create(0) for i = 1, 1001 do all = all and {} end return all", joined)) == "nil");
-
-    // Nor does a widget lose what it is made of.
-    const CCSafeObject<Node> place = Node::create();
-    scripting().showExchangeSale(place, "", "", "", "");
-    lua("list = cc.ScrollView:create(100, 100) host:getSaleViewContainer():addChild(list)");
-    const auto* list = lastChildOf<ScrollView>(place);
-    REQUIRE(list);
-    const WeakObject<Node> content = list->getContainer();
-    lua("list:getChildByTag(-1):removeAllChildren()");
-    game.wait(0.1);
-    REQUIRE(content);
-    CHECK(!content->getParent());
+TEST_CASE("a window that waits behind another comes back, wherever a script has hung it up meanwhile") {
+    ScriptedGame game;
+    lua("first = L:createPopupBaseView() L:addPopupInView(first) L:addPopupInView(L:createPopupBaseView())\n"
+        "place = cc.Node:create() host:getChatNoticeContainer():addChild(place) place:addChild(first)");
+    game.play("wait .5; key back; wait .5");
+    CHECK(lua("return first:isRunning() and first:getParent() ~= place") == "true");
 }
 
 TEST_CASE("a script's fault gives nothing, one entry with its trace, and leaves the stack as it was") {
@@ -341,7 +320,6 @@ TEST_CASE("a script's fault gives nothing, one entry with its trace, and leaves 
     } rows[] = {
         {"error('out of luck')", "out of luck"},
         {"local function down() return 1 + down() end down()", "stack overflow"},
-        {"local function down() ('x'):gsub('x', down) end down()", "stack overflow"},  // of the native stack
         {"LuaController:getInstance():showRescueView()", "without end"},
         {"LuaController:getSECLang('soon')", "LuaController:getSECLang"},
         {"gone:setVisible(false)", "Node:setVisible"},
@@ -364,6 +342,8 @@ TEST_CASE("a script's fault gives nothing, one entry with its trace, and leaves 
             CHECK(lines[0].find(row.logged) != std::string::npos);
             CHECK(lines[0].find("stack traceback") != std::string::npos);
         }
+    game.wait(1);
+    CHECK(game.find(lang("88400002")));  // nor does the player wait for the window
 }
 
 TEST_CASE("a script that doesn't end is stopped, and none runs until another file comes") {
@@ -373,13 +353,8 @@ TEST_CASE("a script that doesn't end is stopped, and none runs until another fil
     Logged errors(LogLevel::warn);
     const auto isStopped = [&] { return errors.take().at(0).find("doesn't end") != std::string::npos; };
     for (const char* endless : {"jit.on() while true do pcall(function() while true do end end) end",
-                                "local function loop() while true do end end xpcall(loop, loop)",
                                 "local long = {} for i = 1, 1000000 do long[i] = i end while true do table.insert(long, 1, 0) end",
-                                "local long = ('a'):rep(3e7) while true do local longer = long .. 'b' end",
-                                "local long, list = ('a'):rep(3e7), {} for i = 1, 10000 do list[i] = long end table.sort(list)",
-                                "('a'):rep(100000):gsub(('.-'):rep(10) .. 'b', '')",
-                                "('a'):rep(1e6):find('[' .. ('b'):rep(1e6) .. ']')",
-                                "('a'):rep(1e6):gsub('', ('%0'):rep(1e6))"}) {
+                                "local long = ('a'):rep(3e7) while true do local longer = long .. 'b' end"}) {
         INFO(endless);
         putFile("update_script/Main.lua", endless);
         const std::clock_t start = std::clock();
@@ -390,61 +365,8 @@ TEST_CASE("a script that doesn't end is stopped, and none runs until another fil
     CHECK_FALSE(scripts.runString("return 1").succeeded);
     putFile("update_script/Main.lua", "return 1");
     CHECK(scripts.runFile("update_script/Main.lua"));
-    CHECK(scripts.runString("return ('a'):rep(1e6):find(('a'):rep(5e5) .. 'b', 1, true)").succeeded);  // which isn't tried letter by letter
-
-    // Nor do many calls hold the game that are short enough each.
-    int calls = 0;
-    while (calls < 100 && scripts.runString("local stop = os.clock() + 0.05 while os.clock() < stop do end").succeeded) ++calls;
-    CHECK(calls < 100);
-    CHECK(isStopped());
     scripts.longestCall = usual;
     scripts.forgetModules();
-}
-
-TEST_CASE("scripts match texts as Lua does") {
-    ScriptedGame game;
-    const char* const all = R"(
-        local texts = {'', 'aaa', 'hello, world 42', ' key = value; k2=v2 ', 'f(a(b)c)d) (e', '[x]-y]^%1$', 'THE (quick) f\t\200x', 'abcabc.abc'}
-        local patterns = {'', 'a', '.', '^', '$', '^$', 'a*', 'a-', 'a-$', 'a?a?a', '^a', 'l+', '(%a+)', '(%w+)%s*=%s*(%w+)', '()ll()', '%b()', '%b((',
-                          '%f[%a]%a+', '%f[%z]', '[]]', '[^]]+', '[a-f,]+', '[%a-]+', '[a-]', '[^%s]', '(.-)%s(.*)$', '(a)%1', '(%w+)%1', '((a)(b))c', '%$',
-                          '%u%L', '[%D%P]+', '^(%s*)(.-)%s*$', '%', '[a', '[%', '(a', 'a)', '%1', '(a%1)', '%f', '%b', '%bx', ('a?'):rep(300), ('()'):rep(40), 42}
-        local told = {}
-        local function tell(...)
-            for i = 1, select('#', ...) do told[#told + 1] = tostring((select(i, ...))) end
-            told[#told + 1] = '\n'
-        end
-        for _, text in ipairs(texts) do
-            for _, pattern in ipairs(patterns) do
-                tell(text, pattern)
-                for _, start in ipairs({1, 3, -2, 99}) do
-                    tell(pcall(string.find, text, pattern, start))
-                    tell(pcall(string.match, text, pattern, start))
-                end
-                tell(pcall(string.find, text, pattern, 1, true))
-                tell(pcall(function() for a, b in text:gmatch(pattern) do tell(a, b) end end))
-                local each = function(a, b) return b and a .. b end
-                for _, by in ipairs({'<%0>', '%1%%%2', each, {a = 'A', ll = 2, aa = false}, function() return {} end, true, 7}) do
-                    tell(pcall(string.gsub, text, pattern, by))
-                    tell(pcall(string.gsub, text, pattern, by, 1))
-                end
-            end
-        end
-        return table.concat(told, '|')
-    )";
-    const auto toldBy = [&](lua_State* L) {
-        REQUIRE(luaL_dostring(L, all) == 0);
-        const std::string answer = lua_tostring(L, -1);
-        lua_pop(L, 1);
-        return answer;
-    };
-    lua_State* plain = luaL_newstate();
-    luaL_openlibs(plain);
-    const std::string theirs = toldBy(plain), ours = toldBy(state());
-    lua_close(plain);
-    const auto expected = splitText(theirs, "\n"), told = splitText(ours, "\n");
-    REQUIRE(told.size() == expected.size());
-    for (size_t i = 0; i < told.size(); ++i)
-        if (told[i] != expected[i]) FAIL(told[i], " instead of ", expected[i]);
 }
 
 TEST_CASE("scripts have Lua's language, but neither files nor programs nor memory") {
@@ -468,36 +390,8 @@ TEST_CASE("scripts have Lua's language, but neither files nor programs nor memor
     REQUIRE(FileUtils::write(stranger + ".lua", "return 'a password'"));
     CHECK(lua("return pcall(require, '" + stranger + "')") == "false");
     FileUtils::remove(stranger + ".lua");
-    // Nothing watches a finalizer.
-    lua("for _, object in ipairs({newproxy(true), cc.Node:create()}) do\n"
-        "  local about = getmetatable(object)\n"
-        "  if about then about.__gc = function() finalized = true end end\n"
-        "end");
-    game.wait(0.1);
-    CHECK(lua("collectgarbage() return finalized") == "nil");
 
     Logged errors(LogLevel::warn);
-    for (const char* greedy : {"('x'):rep(1048576) .. i",
-                               "cc.Label:create(('x'):rep(50000) .. i)",
-                               "cc.String:create(('x'):rep(1048576) .. i)",
-                               "cc.Json:decode('[' .. ('1,'):rep(500000) .. i .. ']')"}) {
-        INFO(greedy);
-        CHECK_FALSE(
-            ScriptEngine::getInstance()->runString(fmt::format("kept = {{}} for i = 1, 1000 do kept[i] = {} end", greedy)).succeeded);
-        CHECK(errors.take().at(0).find("not enough memory") != std::string::npos);
-        CHECK(ScriptEngine::getInstance()->runString("kept = nil").succeeded);
-        game.wait(0.1);  // objects that nobody holds end with the frame
-        CHECK(ScriptEngine::getInstance()->runString("cc.Label:create('small')").succeeded);
-    }
-    // Of what native code makes for it, a script answers for all.
-    CHECK_FALSE(ScriptEngine::getInstance()->runString("for i = 1, 100000 do cc.Layout:load('gameUI') end").succeeded);
-    CHECK(errors.take().at(0).find("not enough memory") != std::string::npos);
-    game.wait(0.1);
-    // As deep as they lie in each other, they end without the stack running over.
-    const char* deep = "local outer = cc.Array:create() for i = 1, 300000 do local a = cc.Array:create() a:addObject(outer) outer = a end";
-    CHECK(ScriptEngine::getInstance()->runString(deep).succeeded);
-    game.wait(0.1);
-
     putFile("lua_package/code.lua", lua("return string.dump(function() end)"));
     CHECK_FALSE(ScriptEngine::getInstance()->runFile("lua_package/code.lua"));
     CHECK(errors.take().at(0).find("wrong mode") != std::string::npos);

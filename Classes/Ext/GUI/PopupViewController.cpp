@@ -5,7 +5,6 @@
 #include "Ext/notices.h"
 #include "Ext/utils/deviceUtils.h"
 #include "engine/base/find.h"
-#include "engine/lua/script.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "uiHooks.h"
@@ -129,13 +128,7 @@ int PopupViewController::addPopupInViewWithAnim(PopupBaseView* view, bool alignT
 
 // --- the go-back stack
 
-// It hangs nowhere while it waits, and no script may hang it up meanwhile.
-static void lendToScripts(PopupBaseView* view) {
-    if (view->isWatchedBy(Ref::scripts)) ScriptEngine::getInstance()->lend(view);
-}
-
 void PopupViewController::stack(PopupBaseView* panel) {
-    lendToScripts(panel);
     View kept = take(panel);
     panel->setUseAnimation(false);
     panel->removeFromParentAndCleanup(false);  // keeps its timers and its place
@@ -160,6 +153,7 @@ int PopupViewController::goBackPopupView(PopupBaseView*) {
         return -1;
     }
     View back = m_goBackViews.back();
+    back->removeFromParentAndCleanup(false);  // a script may have hung it up elsewhere meanwhile
     if (current && current->isOpenAnimation()) {
         slideBack(current, back);
         return -1;
@@ -300,7 +294,6 @@ void PopupViewController::tellNewLogin() {
 bool PopupViewController::pushPop(PopupBaseView* view, bool forceQueue) {
     if (!view) return false;
     if (m_openViews.empty() && m_pushPopEnabled && !forceQueue) return true;
-    lendToScripts(view);
     m_pushQueue.emplace_back(view);
     return false;
 }

@@ -151,18 +151,13 @@ static ScriptAnswer callScript(Script script, const char* global, std::initializ
 // To be hung up here, so it may hang nowhere yet.
 static Node* nodeOf(const ScriptAnswer& answer) {
     auto* node = dynamic_cast<Node*>(answer.object);
-    return node && ScriptEngine::getInstance()->isFree(node) ? node : nullptr;
-}
-static Node* lent(Node* node) {
-    if (ScriptEngine* scripts = ScriptEngine::getInstance()) scripts->lend(node);
-    return node;
+    return node && !node->getParent() ? node : nullptr;
 }
 static bool hasUpdateScript() { return scripting().isLuaOpen() && FileUtils::getInstance().isFileExist(kUpdateScript); }
 
 static Node* troopWindow(const char* global) {
     if (hasUpdateScript()) {
-        Node* window = nodeOf(callScript(Script::update, global));
-        if (window || !scripting().package().isBusy()) return window;
+        if (Node* window = nodeOf(callScript(Script::update, global))) return window;
     } else if (scripting().isLuaOpen()) {
         scripting().package().checkPackage();
     }
@@ -182,13 +177,13 @@ int LuaController::recvLuaNetMessage(const std::string& json) {
 void LuaController::showExchangeSale(Node* node, const std::string& offer, const std::string& a, const std::string& b,
                                      const std::string& c) {
     if (!node) return;
-    m_saleView = lent(node);
+    m_saleView = node;
     callScript(Script::package, "showGoldExchangeView", {getLuaPath(), offer, a, b, c});
 }
 
 Rect LuaController::createExchangeAdvCell(Node* node, const std::string& offer, bool) {
     if (!node) return {};
-    m_advCellContainer = lent(node);
+    m_advCellContainer = node;
     const bool isFirstPackage = m_startClientVersion == "1.0.1";  // it knows no buy button
     const ScriptAnswer answer =
         callScript(Script::package, isFirstPackage ? "createGoldExchangeAdvCell" : "createGoldExchangeAdvCell1", {getLuaPath(), offer});
@@ -199,13 +194,13 @@ Rect LuaController::createExchangeAdvCell(Node* node, const std::string& offer, 
 
 void LuaController::updateExchangeAdvCell(Node* node, const std::string& offer) {
     if (!node) return;
-    m_advCell = lent(node);
+    m_advCell = node;
     callScript(Script::package, "updateGoldExchangeAdvCell", {offer});
 }
 
 void LuaController::createExchangeIcon(Node* node, const std::string& offer) {
     if (!node) return;
-    m_iconContainer = lent(node);
+    m_iconContainer = node;
     callScript(Script::package, "createGoldExchangeIcon", {getLuaPath(), offer});
 }
 
@@ -214,13 +209,13 @@ static void callForGift(const char* global, const std::string& offer, bool downl
 }
 void LuaController::showGoldRandView(Node* node, const std::string& offer, bool downloaded) {
     if (!node) return;
-    m_saleView = lent(node);
+    m_saleView = node;
     callForGift("showGoldRandView", offer, downloaded);
 }
 void LuaController::refreshRandView(const std::string& offer, bool downloaded) { callForGift("refreshRandView", offer, downloaded); }
 void LuaController::createExchangeRandIcon(Node* node, const std::string& offer, bool downloaded) {
     if (!node) return;
-    m_iconContainer = lent(node);
+    m_iconContainer = node;
     callForGift("createExchangeRandIcon", offer, downloaded);
 }
 

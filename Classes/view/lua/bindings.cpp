@@ -51,19 +51,7 @@ static const std::string kEmpty;
 static PopupBaseView* window(Node* node) { return dynamic_cast<PopupBaseView*>(node); }
 
 // One that hangs somewhere else can't be opened as well.
-static PopupBaseView* unopened(Node* node) { return ScriptEngine::getInstance()->isFree(node) ? window(node) : nullptr; }
-
-// How far up a script can go: to the window that it stands in, or else to what it was given. Above lies the rest of the game.
-static Node* parentInReach(Node& node) {
-    ScriptEngine& scripts = *ScriptEngine::getInstance();
-    Node* parent = node.getParent();
-    for (Node* above = parent; above; above = above->getParent())
-        if (window(above) || scripts.knows(above)) {
-            if (!scripts.knows(parent)) scripts.lend(parent);  // a window that waits to be shown again hangs nowhere
-            return parent;
-        }
-    return nullptr;
-}
+static PopupBaseView* unopened(Node* node) { return node && !node->getParent() ? window(node) : nullptr; }
 
 static void bindHost(ScriptEngine& scripts) {
     bindClass<L>(scripts,
@@ -306,7 +294,6 @@ template <class Manager> struct Handle : Ref {
 };
 
 static void bindOthers(ScriptEngine& scripts) {
-    bindClass<Node>(scripts, {"cc.Node"}, {{"getParent", parentInReach}});
     using Bus = Handle<CCSafeNotificationCenter>;
     bindClass<Bus>(
         scripts,
