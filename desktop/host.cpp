@@ -57,6 +57,13 @@ void setServices(const std::vector<std::string>& settings) {
     }
 }
 
+// Those of another choice, or of another edition. The right ones come with the login.
+void removeScripts(const std::string& folder) {
+    std::error_code error;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder, error))
+        if (entry.is_regular_file() && entry.path().extension() == ".lua") FileUtils::remove(entry.path());
+}
+
 std::string besideProgram() {
     char path[4096];
     ssize_t length = readlink("/proc/self/exe", path, sizeof path);
@@ -141,6 +148,10 @@ void Host::openFolder() {
     }
     useFolders(m_options.data, *folder);
     if (!server.empty()) takeArchivesFrom(m_options.data + "/server/packages");
+    if (*folder != ownServerFolder(home)) {
+        removeScripts(*folder);
+        takeForeignScripts(m_options.trust);
+    }
     forgetOtherAddress(address);
 }
 

@@ -12,6 +12,7 @@ struct Options {
     std::vector<std::string> services;     // NAME=VALUE: hosts, ports and keys that differ from the usual ones
     std::string region = "market_global";  // the store channel
     bool headless = false, serverOnly = false;
+    bool trust = false;       // also runs the scripts of the server that it joins
     bool chatModule = false;  // a stand-in for the phone's own chat
     bool pictures = true;     // false: frames are put together, but nothing paints them
     bool neighbours = true;   // a new home begins with sample lords

@@ -14,6 +14,7 @@
 static constexpr const char* usage = R"(usage: desktop [OPTION...]
   --headless           no window: commands on standard input, see "help" there
   --connect HOST:PORT  joins a game server that runs already
+  --trust              also runs the joined server's own scripts; only for people whom you trust
   --set NAME=VALUE     another host, port or key, as in webPort=80; Classes/Ext/serviceSettings.cpp has the names
   --server-only        only the game server; with --headless too, one without the calendar's events
   --listen ADDRESS     lets the game server be reached at that address of this machine, not at 127.0.0.1; 0.0.0.0 means all it has
@@ -50,6 +51,7 @@ static void tellVainOptions(const Options& options) {
         {"--sample", options.sampleLevel > 0}, {"--no-tutorial", !options.tutorial}, {"--listen", options.listen != Options().listen}};
     for (auto [name, isGiven] : ofServer)
         if (joins && isGiven) logWarn("{} is for the server: this game joins one that runs already", name);
+    if (options.trust && !joins) logWarn("--trust is for a game that joins a server: its own one's scripts run anyway");
     if (options.serverOnly && !options.connect.empty()) logWarn("--connect is for a game: --server-only runs a server of its own");
     if (!isStore(options.region)) logWarn("--region {}: no such store is known, so it is one like any other", options.region);
 }
@@ -112,6 +114,7 @@ int main(int count, char** words) {
         else if (word == "--headless") options.headless = true;
         else if (word == "--no-tutorial") options.tutorial = false;
         else if (word == "--server-only") options.serverOnly = true;
+        else if (word == "--trust") options.trust = true;
         else if (word == "--help") {
             std::fputs(usage, stdout);
             return 0;

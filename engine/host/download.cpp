@@ -41,6 +41,10 @@ static std::string& archivesAtHand() {
 }
 void takeArchivesFrom(const std::string& folder) { archivesAtHand() = folder; }
 
+static bool foreignScripts = true;
+void takeForeignScripts(bool taken) { foreignScripts = taken; }
+bool takesForeignScripts() { return foreignScripts; }
+
 static bool isWhole(const Download& job) {
     if (job.unchecked) return FileUtils::exists(job.archive);
     return !job.md5.empty() && md5OfFile(job.archive) == job.md5;
@@ -56,11 +60,12 @@ static bool takeAtHand(const Download& job) {
            isWhole(job);
 }
 
-static bool unpack(const Download& job) {
+static bool unpack(const Download& job, bool isAtHand) {
     const std::string stage = job.archive + ".files/";
     FileUtils::remove(stage);
     std::vector<std::string> names;
     bool good = unzip(job.archive, [&](const ZipEntry& entry) {
+        if (!isAtHand && !foreignScripts && entry.name.ends_with(".lua")) return std::string();
         if (job.takes && !job.takes(entry.name)) return std::string();
         names.push_back(entry.name);
         return stage + entry.name;
@@ -90,11 +95,11 @@ static void finish(const Job& job, Outcome outcome) {
     });
 }
 
-static void install(const Job& job) {
+static void install(const Job& job, bool isAtHand = false) {
     runOnMainThread([job] {
         if (job->onChecked) job->onChecked();
     });
-    finish(job, unpack(*job) ? Outcome::done : Outcome::unpack);
+    finish(job, unpack(*job, isAtHand) ? Outcome::done : Outcome::unpack);
 }
 
 static void onFetched(const Job& job, const HttpResponse& response) {
@@ -140,8 +145,8 @@ static void fetch(const Job& job, uint64_t room) {
 
 void download(Download wanted) {
     runOnWorker([job = std::make_shared<Download>(std::move(wanted))] {
-        const bool isThere = (job->fetched || !job->unchecked) && isWhole(*job);
-        if (isThere || takeAtHand(*job)) install(job);
+        const bool isAtHand = takeAtHand(*job);
+        if (isAtHand || ((job->fetched || !job->unchecked) && isWhole(*job))) install(job, isAtHand);
         else runOnMainThread([job, room = roomIn(job->folder)] { fetch(job, room); });
     });
 }

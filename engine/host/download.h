@@ -26,6 +26,9 @@ void download(Download job);
 // Full path of a folder with archives that came with the game, each under the path of its address: those aren't fetched. What other servers
 // have sent is fetched anew: by a request that doesn't come, this one would learn where else the player has been.
 void takeArchivesFrom(const std::string& folder);
+// False: other archives bring no scripts. Before the first download.
+void takeForeignScripts(bool taken);
+bool takesForeignScripts();
 
 int percentOf(size_t got, size_t total);  // 0 without a total
 

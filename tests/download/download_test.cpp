@@ -295,12 +295,14 @@ TEST_CASE("another version is announced once a day, with numbered notes") {
     CHECK_FALSE(game.find("m_updateBtn"));
 }
 
-TEST_CASE("an archive that came with the game isn't fetched, one that another server has sent is") {
+TEST_CASE("an archive that came with the game isn't fetched, one that another server has sent is, and may have to leave its scripts out") {
     Game game;
     ContentServer server;
-    const std::string ours = zipped({{"art/a.txt", "ours"}}), theirs = zipped({{"art/a.txt", "theirs"}});
+    const std::string ours = zipped({{"art/a.txt", "ours"}, {"a.lua", "ours"}}),
+                      theirs = zipped({{"art/a.txt", "theirs"}, {"a.lua", "theirs"}});
     putFile("came/qj/a.zip", ours);
     takeArchivesFrom(inHome("came"));
+    takeForeignScripts(false);
     for (const std::string& archive : {ours, theirs}) {
         server.serve("/qj/a.zip", archive);
         for (const std::string folder : {"one/", "two/"}) {
@@ -311,8 +313,10 @@ TEST_CASE("an archive that came with the game isn't fetched, one that another se
                       .folder = inHome(folder)});
             game.wait(0.5);
             CHECK(fileText(folder + "art/a.txt") == (archive == ours ? "ours" : "theirs"));
+            CHECK(fileText(folder + "a.lua") == "ours");
         }
     }
-    takeArchivesFrom("");
     CHECK(std::ranges::count(server.asked, "/qj/a.zip") == 2);
+    takeArchivesFrom("");
+    takeForeignScripts(true);
 }

@@ -1,6 +1,10 @@
 // Two players in processes of their own and a server in a third, in real time, by taps alone.
+#include "Ext/ciphers.h"
+#include "engine/base/convert.h"
 #include "engine/host/files.h"
 #include "engine/host/settings.h"
+#include "engine/host/zip.h"
+#include "tests/makeZip.h"
 #include "tests/processes.h"
 #include "tests/test.h"
 #include <filesystem>
@@ -189,6 +193,34 @@ TEST_CASE("a server knows its players at any address, who runs it from his own h
     }
     const ServerProcess stranger({}, "stranger");
     CHECK(play("eve", first).size() == 2);
+}
+
+TEST_CASE("a joined server's own scripts run only by the player's word") {
+    const ServerProcess server;
+    const std::string packages = server.home + "/packages/", folder = server.home + "/unpacked/";
+    ZipFiles files;
+    REQUIRE(unzip(BUILD_DIR "/data/server/packages/qh/lua/lua_1.0.53.zip", [&](const ZipEntry& entry) { return folder + entry.name; }));
+    for (const auto& file : std::filesystem::recursive_directory_iterator(folder))
+        if (file.is_regular_file())
+            files.emplace_back(file.path().string().substr(folder.size()),
+                               replaceAll(std::string(asText(*FileUtils::read(file.path()))), "\"1.0.53\"", "\"of the server\""));
+    FileUtils::makeFolder(packages + "qh/lua/");
+    const std::pair<std::string, bool> rows[] = {{"1.0.53", false}, {"1.0.53", true}, {"1.0.53", false}, {"1.0.55", true}};
+    for (auto& [version, trusts] : rows) {
+        INFO(version, " ", trusts);
+        const std::string archive = packages + "qh/lua/lua_" + version + ".zip";
+        makeZip(archive, files);
+        FileUtils::write(
+            packages + "login.json",
+            fmt::format(R"({{"luaVersion_v3":"{}","luaCode_v3":"{}","update":[]}})", version, md5Hex(asText(*FileUtils::read(archive)))));
+        PlayerProcess hal("hal", ServerProcess::address(), trusts ? std::vector<std::string>{"--trust"} : std::vector<std::string>());
+        hal.see("m_homeBG");
+        hal.play("wait 1; close; open script.offer");
+        hal.see("m_editionLabel");
+        CHECK(hal.read("m_editionLabel") == (trusts ? "Edition of the server" : "Edition 1.0.53"));
+        CHECK(hal.log().find("play with --trust") != std::string::npos);  // since the first time
+        hal.quit();
+    }
 }
 
 TEST_CASE("a speed-up counts though the game is closed at once") {

@@ -13,6 +13,7 @@
 #include "commands/troops/HireArmyCommands.h"
 #include "controller/chat/ChatController.h"
 #include "engine/base/convert.h"
+#include "engine/base/log.h"
 #include "engine/gfx/texture.h"
 #include "engine/host/files.h"
 #include "engine/host/json.h"
@@ -82,11 +83,24 @@ void LuaController::forgetPlayer() {
 
 // --- the package
 
+// Whoever joins a server that he doesn't trust plays with the scripts of his own game, whatever edition that server has.
+static void takeOwnEdition(LuaPackage& package) {
+    const Value own =
+        Value::parse(FileUtils::getInstance().getString(FileUtils::getInstance().getPackagedPath() + "server/packages/login.json"));
+    const std::string md5 = own["luaCode_v3"].asString();
+    static bool isTold = false;
+    if (package.packageMd5 != md5 && !std::exchange(isTold, true))
+        logWarn("this server has scripts of its own, which don't run: the game's do. If you trust whoever runs it, play with --trust");
+    package.serverVersion = own["luaVersion_v3"].asString();
+    package.packageMd5 = md5;
+}
+
 void LuaController::readLogin(const Dictionary& reply) {
     m_package->serverVersion = reply.getString("luaVersion_v3");
     m_package->packageMd5 = reply.getString("luaCode_v3");
     m_package->packageSize = reply.getInt("luaSize", m_package->packageSize);
     m_package->unzipSize = reply.getInt("luazipSize", m_package->unzipSize);
+    if (isLuaOpen() && !takesForeignScripts()) takeOwnEdition(*m_package);
     // So that it is there when the first window wants it.
     if (isLuaOpen()) m_package->checkPackage();
 }
