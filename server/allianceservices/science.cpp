@@ -149,7 +149,8 @@ static const char* whyNotPay(const Services& services, int id) {
     return isAtTop(*record, science) || science.end > 0 || isPaid(*record, science) ? kNotNow : nullptr;
 }
 
-bool isNewHere(const Player& lord, const Alliance& alliance) {
+// He came from another alliance within the last day.
+static bool isNewHere(const Player& lord, const Alliance& alliance) {
     const bool isFirstAlliance = lord.section("user").getInt("isfirstJoin") != 0;
     return !isFirstAlliance && turnTime() - alliance.member(lord.uid)->since < switchOf("alliance_science", "k3");
 }

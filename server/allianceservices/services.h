@@ -59,9 +59,6 @@ Services& changeServices(const Alliance& alliance);
 inline Dictionary& purseOf(Player& lord) { return lord.section("_services"); }
 inline const Dictionary& purseOf(const Player& lord) { return lord.section("_services"); }
 
-// He came from another alliance within the last day, so he doesn't donate yet, nor take what its members have paid for.
-bool isNewHere(const Player& lord, const Alliance& alliance);
-
 std::vector<const Player*> sampleMembers(const Alliance& alliance);  // without those who have deserted it
 // They ask for help, with jobs of all kinds; `turn` chooses who and with which kind first.
 void askAsSamples(const Alliance& alliance, int count, double now, int turn = 0);

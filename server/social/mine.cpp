@@ -87,10 +87,12 @@ static Dictionary* listFriends(Call& call) {
     return wireOf("friendList", list);
 }
 
-static void planSampleHelp(const Player& player, Array* called) {
-    Dictionary* args = wireOf("uid", player.uid);
-    if (called) args->setObject(called, "called");
-    at(turnTime() + 60, "mine.sampleHelp", args, "mine.sampleHelp." + player.uid);
+static std::set<Id> friendsIn(const std::string& uids, const Player& caller) {
+    std::set<Id> friends;
+    for (std::string_view each : splitText(uids, "|"))
+        if (const Player* other = lookAt(std::string(each)); other && other->uid != caller.uid && hasLink(*other))
+            friends.insert(other->uid);
+    return friends;
 }
 
 static Dictionary* callFriends(Call& call) {
@@ -99,31 +101,26 @@ static Dictionary* callFriends(Call& call) {
     if (rests(player) || isMineFull(player)) return refusal(kNeedsNoHelp);
     mineOf(player).setObject(number(call.now + kCall), "callUntil");
     const std::string uids = call.params.getString("uids");
-    std::set<Id> friends;
-    Array* players = Array::create();
-    for (std::string_view each : splitText(uids, "|")) {
-        const Player* other = lookAt(std::string(each));
-        if (!other || other->uid == player.uid || !hasLink(*other) || !friends.insert(other->uid).second) continue;
-        if (!other->isNeighbour()) players->addObject(String::create(other->uid));
-    }
+    const std::set<Id> friends = friendsIn(uids, player);
     tell(std::vector(friends.begin(), friends.end()), "mine.call.push", wireOf({{"fId", outsideIdOf(player)}, {"fbName", player.name()}}));
-    planSampleHelp(player, players);
+    at(call.now + 60, "mine.sampleHelp", wireOf({{"uid", player.uid}, {"called", uids}}), "mine.sampleHelp." + player.uid);
     return Dictionary::create();
 }
 
 // The sample lords come one by one, a minute apart, and leave a place for each player who was called and hasn't helped yet.
-static void sendSampleHelper(const Dictionary& args, double) {
+static void sendSampleHelper(const Dictionary& args, double now) {
     Player* player = findLord(args.getString("uid"));
     if (!player) return;
-    Array* called = args.getArray("called");
     const std::vector<std::string> workers = workersOf(*player);
     int places = placesIn(*player) - int(workers.size());
-    for (size_t i = 0; called && i < called->count(); ++i) places -= !std::ranges::count(workers, called->getString(i));
+    for (const Id& uid : friendsIn(args.getString("called"), *player))
+        if (!lookAt(uid)->isNeighbour() && !std::ranges::count(workers, uid)) --places;
     if (places <= 0) return;
     for (const OutsidePerson& person : playingOutsiders())
         if (Player* lord = findLord(playerOfOutsider(person.id)); lord && lord->isNeighbour() && canHelp(*lord, *player)) {
             help(*lord, *player);
-            return planSampleHelp(*player, called);
+            at(now + 60, "mine.sampleHelp", copyOf(args), "mine.sampleHelp." + player->uid);
+            return;
         }
 }
 

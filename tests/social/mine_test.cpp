@@ -91,6 +91,21 @@ TEST_CASE("a call reaches the friends, each helps once, and the record tells it"
     CHECK(says(game, lang("107079", "Bruno Keller")));
 }
 
+TEST_CASE("each call is told, and sample lords leave a place for each player who was called") {
+    Game game({.level = 12, .neighbours = true});
+    server::Player& anna = game.addLord("Anna", 12);
+    linkAs(game.player(), "fb70001");
+    linkAs(anna, "fb70002");
+    for (int call : {1, 2}) {
+        game.as(game.player(), "mine.callHelp", fmt::format(R"({{"uids": "{}", "servers": "1"}})", anna.uid));
+        CHECK(int(game.pushedTo(anna, "mine.call.push").size()) == call);
+    }
+    game.jump(600);
+    const auto miners = [&] { return game.as(game.player(), "mine.self").getInt("miner"); };
+    CHECK(errorOf(game.as(anna, "mine.help", helping(game.player()))).empty());
+    CHECK(miners() == 3);
+}
+
 TEST_CASE("the chest pays at once, whatever becomes of the window") {
     Game game({.level = 12, .neighbours = true});
     game.play(std::string(kEnter) + "; " + kSignIn + "; tap m_clickRewardArea; wait 1.5");

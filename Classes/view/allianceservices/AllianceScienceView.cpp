@@ -278,7 +278,8 @@ private:
             return false;
         }
         if (m_counting.isRunning() || m_isAsking) return false;
-        if (isNewHere()) {
+        const double sinceJoining = data().getWorldTime() - ownAlliance().joinTime;
+        if (!player().isFirstJoin && sinceJoining < data().allianceScience[2]) {
             flyHintOf(lang("115164"));
             return false;
         }

@@ -12,9 +12,6 @@
 #include "view/kit/kit.h"
 
 inline void flyHintOf(const std::string& text, int kind = 2) { CCCommonUtils::flyHint("", "", text, kind, 3); }
-inline bool isNewHere() {  // he came from another alliance within the last day
-    return !player().isFirstJoin && data().getWorldTime() - ownAlliance().joinTime < data().allianceScience[2];
-}
 void openLordOf(const RankEntry& entry);
 inline void leaveForLobby() {
     closeAllWindows();
