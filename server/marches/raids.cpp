@@ -3,6 +3,7 @@
 #include "marchStore.h"
 #include "records/alliance/tradeRules.h"
 #include "server/alliance/alliance.h"
+#include "server/alliancewar/alliancewar.h"
 #include "server/alliancewar/territory.h"
 #include "server/city/city.h"
 #include "server/city/defence.h"
