@@ -19,7 +19,10 @@ bool isOfAlliance(const Site& site, const Id& alliance) {
            (site.type == kTerritoryMineTile && site.subject == alliance);
 }
 
-bool isHisAlone(const Site& site, const Id& uid) { return lordsAt(site) == std::vector<Id>{uid}; }
+bool isHisAlone(const Site& site, const Id& uid) {
+    const std::vector<Id> lords = lordsAt(site);
+    return !lords.empty() && std::ranges::count(lords, uid) == ptrdiff_t(lords.size());
+}
 
 // His troops leave what is the alliance's, and its help what is his. An attack on him set out before they were allies, and goes on.
 void part(Player& lord, const Alliance& alliance) {

@@ -594,11 +594,11 @@ TEST_CASE("who holds the throne or a cannon alone keeps it when he leaves his al
         server::foundAlliance(anna, "Ashen", "ASH");
         kingdom.order(ben, "alliance join ASH");
         kingdom.order(anna, "throne open");
-        const Id holder = kingdom.send(ben, x, 600, 300);
-        kingdom.arrive(holder);
+        kingdom.order(ben, "science 731000 1");
+        for (const int soldiers : {300, 400}) kingdom.arrive(kingdom.send(ben, x, 600, soldiers));
         const Id late = kingdom.send(anna, x, 600, 200);
         CHECK(kingdom.refusal(ben, "al.leave", "{}") == "");
-        CHECK(siteOn(x, 600)->marches == std::vector{holder});
+        CHECK(siteOn(x, 600)->marches.size() == 2);
         CHECK(kingdom.ask(ben, "world.user.march")->getArray("enemy")->count() == 1);
         kingdom.arrive(late);
         CHECK(!findMarch(late)->fallen.empty());
