@@ -46,7 +46,7 @@ public:
     Player* playerOf(const Id& uid);                // to act here; only a turn may change him
     Player* findDevice(const std::string& device);  // who last played there; null: nobody, or the next start begins a new game
     Player* lastEverOn(const std::string& device);  // also when he has left it since
-    // `host`: the address that he comes from, if it's a guest. Null: he can't be saved.
+    // Null: he can't be saved.
     Player* create(const std::string& device, double now, std::optional<int> sampleLevel = {});
     Id nextUid();  // the one that `create` gives
     // Forgets everything. `kept` begins anew under his uid, secrets and device, with the sample of `level` if that is above 0.

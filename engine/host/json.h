@@ -1,5 +1,5 @@
 #pragma once
-// JSON with defaults: what is missing reads as null, "", 0 or false, at any depth. Not more than 1000 levels, nor a million values.
+// JSON with defaults: what is missing reads as null, "", 0 or false, at any depth. Deeper than 1000 levels is refused.
 #include <memory>
 #include <string>
 #include <string_view>

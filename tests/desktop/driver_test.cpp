@@ -11,7 +11,6 @@
 #include "engine/ui/edit_box.h"
 #include "engine/ui/scroll_view.h"
 #include "tests/test.h"
-#include <filesystem>
 #include <sstream>
 
 namespace {

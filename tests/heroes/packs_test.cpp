@@ -14,16 +14,22 @@ static std::string shownHero(Game& game) {
     return carousel->heroId();
 }
 
+static void turnTo(Game& game, const std::string& hero) {
+    for (int i = 0; i < 12 && shownHero(game) != hero; ++i) game.play("tap m_nextBtn; wait .5");
+    REQUIRE(shownHero(game) == hero);
+}
+
 TEST_CASE("the gallery goes round, and sells the pack of the hero that it shows") {
     Buyer game;
-    game.play("server offer 9130 9000; wait .3; open RecruitCommanderView; until RecruitCommanderView 2; wait .5");
+    game.play("server offer 9130 9000; server offer 9131 9000; wait .3; open RecruitCommanderView; until RecruitCommanderView 2; wait .5");
     const std::string first = shownHero(game);
     game.play("tap m_previousBtn; wait .5");
     CHECK(shownHero(game) != first);
     game.play("tap m_nextBtn; wait .5");
     CHECK(shownHero(game) == first);
-    for (int i = 0; i < 12 && shownHero(game) != "240031"; ++i) game.play("tap m_nextBtn; wait .5");
-    CHECK(shownHero(game) == "240031");
+    turnTo(game, "240034");  // whom a pack brings only by chance
+    CHECK(game.find("m_packageNode")->getChildrenCount() == 0);
+    turnTo(game, "240031");
     const int shards = ToolController::getInstance()->getToolInfoById(itemIds::kShardOfLind).getCNT();
     game.play("tap m_packageNode; until RechargeACTVCell 2; wait .5; tap m_costBtn; wait 1.5");
     CHECK(ToolController::getInstance()->getToolInfoById(itemIds::kShardOfLind).getCNT() == shards + 30);
@@ -61,7 +67,7 @@ TEST_CASE("the hero of the month card is sent for there, however many shards one
     game.play("server item 210109 30; wait .3; open HeroAdvanceItemsAchieveView.store; wait .5");
     CHECK(game.text("m_gotoNameLabel") == lang("hero_of_month_card"));
     game.play("tap m_goToBtn; until MonthCardMainView 2; close; wait .5; open RecruitCommanderView; until RecruitCommanderView 2; wait .5");
-    for (int i = 0; i < 12 && shownHero(game) != "240037"; ++i) game.play("tap m_nextBtn; wait .5");
+    turnTo(game, "240037");
     game.play("tap m_StoreBtn; until MonthCardMainView 2");
     CHECK(game.find("MonthCardMainView"));
 }

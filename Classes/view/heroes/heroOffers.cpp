@@ -71,11 +71,11 @@ private:
         }
     }
 
-    // The pack that holds him, if one is sold.
+    // The pack that holds him for certain, if one is sold: only "show_type" has "1;" before him.
     void showPack(const std::string& hero) {
         m_packageNode->removeAllChildren();
         if (data().isCafebazaar()) return;
-        const std::string pack = packOf(hero);
+        const std::string pack = packOf("1;" + hero);
         Node* box = pack.empty() ? nullptr : makeOfferBox(kPackageBox, pack);
         if (!box) return;
         box->setPosition(Vec2(m_packageNode->getContentSize()) / 2);
