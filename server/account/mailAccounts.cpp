@@ -293,8 +293,7 @@ const char* openLetter(Order& order) {
     const auto letter = std::find_if(
         letters().rbegin(), letters().rend(), [&](const Letter& each) { return addressKey(each.to) == addressKey(order.word(0)); });
     if (letter == letters().rend()) return "nobody wrote to that address";
-    const std::string key = letter->key;  // the letter may go
-    const bool isFollowed = letter->isReset ? resetPassword(key, order.word(1)) : confirmAddress(key);
+    const bool isFollowed = letter->isReset ? resetPassword(letter->key, order.word(1)) : confirmAddress(letter->key);
     return isFollowed ? nullptr : "the link is dead, or the password too short or long";
 }
 }

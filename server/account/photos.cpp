@@ -13,7 +13,7 @@ namespace server {
 namespace {
 
 constexpr double kReviewTime = 60, kNextAfter = 3600;
-constexpr size_t kLargestPhoto = 1 << 20, kLongestOrder = 1000;  // bytes
+constexpr size_t kLargestPhoto = 1 << 20;  // bytes
 
 struct Photo {
     int number = 0;
@@ -45,10 +45,8 @@ std::optional<std::string> takeUpload(const PageQuery& query) {
     const std::string uid = value("uid"), number = value("pvr"), bytes = value("file");
     const Player* player = lookAt(uid);
     if (!player || number != std::to_string(nextNumber(*player))) return std::nullopt;
-    const std::string data = value("data");
-    if (data.size() > kLongestOrder) return std::nullopt;
     std::string fault;  // is no matter for the log
-    const Value order = Value::parse(data, &fault);
+    const Value order = Value::parse(value("data"), &fault);
     std::string right =
         md5Hex(fmt::format("{}data0commandNameuser/UploadPhotoparams0gameuid{}photo_seq{}", service::text("uploadSalt"), uid, number));
     for (char& digit : right) digit = char(std::toupper(digit));

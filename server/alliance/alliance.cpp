@@ -5,7 +5,6 @@
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/lord/commander.h"
-#include "server/lord/profiles.h"
 #include "server/stock.h"
 #include "server/texts.h"
 #include <cmath>

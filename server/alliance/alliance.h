@@ -11,7 +11,6 @@
 #include "records/alliance/allianceRights.h"
 #include "server/handlers.h"
 #include <map>
-#include <set>
 
 namespace server {
 

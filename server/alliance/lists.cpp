@@ -1,6 +1,7 @@
 // What is only asked: alliances, members, lords without one, the log, and where the leader lives.
 #include "allianceStore.h"
 #include "server/lord/commander.h"
+#include "server/lord/profiles.h"
 #include "server/world/land.h"
 
 namespace server::alliances {

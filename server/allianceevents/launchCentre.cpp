@@ -52,10 +52,9 @@ void countMinute(const Dictionary&, double now) {
     if (!runningEvent(kCentreEvent)) return;
     at(now + 60, kCentreMinute, nullptr, kCentreMinute);
     const Site* throne = siteAt({kLaunchCentre, worldGrid::kThroneIndex});
-    const std::vector<Id> lords = throne ? lordsAt(*throne) : std::vector<Id>();
-    const Id alliance = lords.empty() ? "" : allianceIdOf(*lookAt(lords[0]));
-    if (alliance.empty()) return;
-    if (++edit(kCentreContests, kLatest).points[alliance] >= kWinningScore) endEvent(kCentreEvent);
+    const March* holder = throne ? holderOf(*throne) : nullptr;
+    const Id alliance = holder ? allianceIdOf(*lookAt(holder->owner)) : "";
+    if (!alliance.empty() && ++edit(kCentreContests, kLatest).points[alliance] >= kWinningScore) endEvent(kCentreEvent);
 }
 
 std::vector<std::pair<const Alliance*, int>> centreRanking() {  // without those that were dissolved

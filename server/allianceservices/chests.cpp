@@ -131,7 +131,6 @@ static Dictionary* open(Call& call, const Alliance& alliance, ChestKind kind) {
 }
 
 static const char* whyNotOpen(Player& lord, const Alliance& alliance, ChestKind kind, const char* tooEarly) {
-    if (kind == kSignIns && opensElsewhere(lord, alliance)) return kElsewhere;
     if (todayOf(lord).getInt(takenKeys[kind]) >= int(chestsOf(kind).size())) return kOdd;
     return waiting(lord, alliance, kind) < 1 ? tooEarly : nullptr;
 }
@@ -139,6 +138,7 @@ static const char* whyNotOpen(Player& lord, const Alliance& alliance, ChestKind 
 static Dictionary* openSignChest(Call& call) {
     const Alliance* alliance = allianceOf(call.player);
     if (!alliance) return refusal(kNoAlliance);
+    if (opensElsewhere(call.player, *alliance)) return refusal(kElsewhere);
     if (const char* why = whyNotOpen(call.player, *alliance, kSignIns, kMoreSignIns)) return refusal(why);
     if (call.params.getInt("condition") != chestsOf(kSignIns)[todayOf(call.player).getInt(takenKeys[kSignIns])].needs) return refusal(kOdd);
     Dictionary* reply = open(call, *alliance, kSignIns);

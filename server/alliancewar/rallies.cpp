@@ -23,6 +23,7 @@ int placesOf(const March& leader) {
     if (leader.targetType == kBossTile) return kPlacesAtBoss;
     return switchOf("world_alliancewar", "k2") + int(effect(*lookAt(leader.owner), effectIds::kRallySize));
 }
+
 // --- leading
 
 const char* checkRally(Departure& departure) {

@@ -5,7 +5,6 @@
 #include "engine/base/find.h"
 #include "server/allianceservices/allianceservices.h"
 #include "server/city/city.h"
-#include "server/lord/profiles.h"
 #include "server/mail/mail.h"
 #include "server/marches/march.h"
 #include "server/rewards.h"

@@ -11,7 +11,7 @@ Dictionary& rewardsOfToday(Player& lord);  // begins anew each day; its "start" 
 Dictionary& rewardsOfAllDays(Player& lord);
 void endRewardsOfToday(Player& lord);  // nothing that opens by itself waits any more
 std::mt19937 drawDice(Player& lord);   // each call gives others; they follow from "seed" of `rewardsOfAllDays`
-// Tells a lord who isn't there, at his next login, that his city was attacked: once for each absence and day, the worst that happened.
+// Tells a lord who isn't there, at his next login, that his city was attacked: once for each absence, the worst that happened.
 void consoleAbsent(Player& lord, bool hasHeld);
 
 void addSignInRules(Rules& rules);

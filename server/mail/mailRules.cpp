@@ -6,7 +6,6 @@
 #include "server/city/city.h"
 #include "server/rewards.h"
 #include "server/stock.h"
-#include <ranges>
 
 namespace server::mailbox {
 
@@ -74,13 +73,10 @@ static void addMailsToInit(Player& player, double, Dictionary& init) {
 }
 
 static Dictionary* readContents(Call& call) {
-    constexpr size_t kMost = 200;  // rows of a folder
     const Entries entries = entriesOf(call.player);
     Array* result = Array::create();
-    std::set<Id> asked;
-    for (const Id& uid : listed(call.params.getString("uid"), "|")) {
-        if (asked.size() == kMost) break;
-        if (!asked.insert(uid).second) continue;
+    const std::vector<Id> asked = listed(call.params.getString("uid"), "|");
+    for (const Id& uid : asked) {
         const StoredMail* own = peek(call.player.uid, uid);
         const StoredMail* mail = own ? own : peekShared(call.player, uid);
         if (!mail) continue;
@@ -196,14 +192,10 @@ static Dictionary* deleteBatch(Call& call) {
 
 static Dictionary* setSaved(Call& call, const Entries& entries, bool saved) {
     if (entries.empty()) return refusal(kNoSuchMail);
-    // Of a conversation that is written on and saved again and again, the rest makes room as if it had come later.
-    constexpr int kMostSaved = 200;
-    for (const Entry& entry : entries) {
-        auto left = kMostSaved - std::ranges::count(entry.mails, kSavedItself, &StoredMail::save);
-        for (const StoredMail* mail : entry.mails | std::views::reverse)
-            if (mail->save != saved)
-                findMail(call.player.uid, mail->uid)->save = !saved ? kNotSaved : left-- > 0 ? kSavedItself : kCameLater;
-    }
+    const int save = saved ? kSavedItself : kNotSaved;
+    for (const Entry& entry : entries)
+        for (const StoredMail* mail : entry.mails)
+            if (mail->save != save) findMail(call.player.uid, mail->uid)->save = save;
     if (saved && std::ranges::count_if(entriesOf(call.player), &Entry::isSaved) > switchOf("mail", "k3")) return refusal("2210002");
     return withCounts(call.player);
 }

@@ -5,7 +5,6 @@
 #include "server/alliance/alliance.h"
 #include "server/allianceservices/allianceservices.h"
 #include "server/chat/moderation.h"
-#include "server/city/city.h"
 #include "server/stock.h"
 #include "translation.h"
 
@@ -123,9 +122,8 @@ static Dictionary* sendGift(Call& call) {
 static Dictionary* translateLines(Call& call) {
     const std::string wanted = translationLanguage(call.params.getString("lang", "en")).substr(0, 8);
     Array* result = Array::create();
-    std::set<Id> asked;
     for (const Id& uid : listed(call.params.getString("uids"))) {
-        const StoredMail* line = asked.insert(uid).second ? peek(call.player.uid, uid) : nullptr;
+        const StoredMail* line = peek(call.player.uid, uid);
         if (!line || !mailType::isLine(line->type) || languageOf(line->contents) == wanted) continue;
         Dictionary* entry = Dictionary::create();
         entry->set("uid", uid);

@@ -231,9 +231,8 @@ void hide(Player& lord, const Id& id) {
 
 static std::vector<Id> idsIn(const Array* list) {
     std::vector<Id> ids;
-    std::set<Id> known;
     for (size_t i = 0; list && i < list->count(); ++i)
-        if (known.insert(list->getString(i)).second) ids.push_back(list->getString(i));
+        if (!std::ranges::count(ids, list->getString(i))) ids.push_back(list->getString(i));
     return ids;
 }
 

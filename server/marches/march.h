@@ -211,7 +211,6 @@ bool mayGather(const Player& lord, int resource);    // his headquarters have op
 std::map<int, long long> plunderable(Player& lord);  // by resource: what exceeds his Depot
 long long embassyRoom(const Player& host);           // for soldiers who reinforce him
 bool isPlunderBarred(const Player& lord);
-constexpr int kBurningSeconds = 1800;
 void strikeWall(Player& lord, int points);  // it burns; at 0 the city falls
 void tellCityMarks(Player& lord);           // to those who see it, after a change that no march tells of
 bool isYoung(const Player& lord);           // a newcomer, by his Headquarters

@@ -18,7 +18,7 @@
 namespace server {
 namespace {
 
-constexpr int kPlunderBonus = 50, kWallBlow = 100;
+constexpr int kPlunderBonus = 50, kWallBlow = 100, kBurningSeconds = 1800;
 constexpr const char* kShielded = "march_target_shielded";
 
 // --- a city on the map

@@ -235,7 +235,6 @@ void send(const BattleOutcome& outcome, const FoughtFor& about, const Subject& s
     const auto& own = side == Winner::attacker ? outcome.attackers : outcome.defenders;
     const std::string attacker = report.getDictionary("atkUser")->getString("name");
     const Dictionary& defender = *report.getDictionary("defUser");
-    const Id enemy = side == Winner::defender && !outcome.attackers.empty() ? outcome.attackers[0].owner : "";
     std::set<Id> told;
     for (const ForceOutcome& force : own) {
         if (force.owner.empty() || !told.insert(force.owner).second) continue;

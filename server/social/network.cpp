@@ -73,11 +73,10 @@ static bool isProved(const PageQuery& query) {
 
 static Id senderOf(const OutsideRequests::Request& request) { return playerOfOutsider(request.fromId); }
 
-// A request ends with its sender's link: else one lord, who links one account after the other, could fill everybody's list.
+// A request ends with its sender's link, for nobody could accept it any more.
 static std::optional<std::string> sendRequests(const PageQuery& query) {
     constexpr size_t kMost = 100;
     const std::string from = valueOf(query, "id"), ids = valueOf(query, "to");
-    // An account may be anything until it is a lord's, and a lord has one.
     if (!isProved(query) || playerOfOutsider(from).empty()) return std::nullopt;
     for (std::string_view each : splitText(ids, ",")) {
         const std::string to(each);

@@ -6,7 +6,6 @@
 #include "records/account/AccountStore.h"
 #include "records/account/accountKinds.h"
 #include "records/data.h"
-#include "server/account/secrets.h"
 #include "server/city/city.h"
 #include "server/dailyrewards/dailyRewards.h"
 #include "server/mail/mail.h"

@@ -54,6 +54,7 @@ TEST_CASE("chests: 500 given in a day open the first one; a lord opens two, wher
     CHECK(errorOf(game, ann, "al.contribution.accept", R"({"greenState": 0})").empty());
     server::leaveAlliance(ann);
     server::foundAlliance(ann, "Own Way", "OWN");
+    CHECK(server::describeAlliance(*server::allianceOf(ann), ann)->getInt("signcount") == 1);  // he signs in wherever he is
     server::addContribution(ann, *server::allianceOf(ann), 0, 5000);
     CHECK(errorOf(game, ann, "al.contribution.accept", R"({"greenState": 1})").empty());
     CHECK_FALSE(errorOf(game, ann, "al.contribution.accept", R"({"greenState": 2})").empty());

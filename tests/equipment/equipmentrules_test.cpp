@@ -8,7 +8,6 @@
 #include "records/equipment/forging.h"
 #include "server/equipment/equipment.h"
 #include "server/queue/queues.h"
-#include "server/rewards.h"
 #include "server/stock.h"
 #include "tests/game.h"
 #include "tests/mail/mailPlay.h"

@@ -9,7 +9,6 @@
 #include "records/data.h"
 #include "server/alliance/alliance.h"
 #include "server/heroes/heroes.h"
-#include "server/lord/profiles.h"
 #include "server/mail/mail.h"
 #include "server/stock.h"
 #include "server/wire.h"

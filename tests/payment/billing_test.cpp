@@ -2,7 +2,6 @@
 #include "engine/host/http.h"
 #include "server/account/secrets.h"
 #include "server/payment/receipt.h"
-#include "server/social/friends.h"
 #include "tests/logged.h"
 #include "tests/mail/mailPlay.h"
 

@@ -13,7 +13,6 @@
 #include "records/data.h"
 #include "records/social/SocialState.h"
 #include "server/account/links.h"
-#include "server/city/city.h"
 #include "server/net/address.h"
 #include "server/payment/payment.h"
 #include "server/signature.h"
