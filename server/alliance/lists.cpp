@@ -2,6 +2,7 @@
 #include "allianceStore.h"
 #include "server/lord/commander.h"
 #include "server/lord/profiles.h"
+#include "server/stock.h"
 #include "server/world/land.h"
 
 namespace server::alliances {

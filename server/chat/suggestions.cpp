@@ -58,7 +58,6 @@ static Dictionary* translateLine(Call& call) {
     return wireOf({{"translateMsg", translated(text, call.params.getString("lang"))}, {"originalLang", languageOf(text)}});
 }
 
-// The newest: anybody may ask for the page, and as often as he likes.
 static std::optional<std::string> showSuggestions(const PageQuery&) {
     constexpr size_t kMostShown = 20;
     const std::vector<Id> ids = suggestionsByAge();

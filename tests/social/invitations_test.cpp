@@ -79,7 +79,7 @@ TEST_CASE("friends are asked in pages, and a dialog that is called off keeps its
     CHECK_FALSE(requestsFor(game.addLord("Anna")));  // she isn't there
 }
 
-TEST_CASE("a request ends with its sender's link, so nobody fills a list by linking one account after the other") {
+TEST_CASE("a request reaches people of the network alone, and ends with its sender's link") {
     Game game;
     for (const char* id : {"fb70101", "fb70102"}) {
         game.as(game.player(), "bind.cancel", with("type", "1"));
