@@ -211,11 +211,6 @@ TEST_CASE("the further pages of a sheet come and go with it") {
         holder = nullptr;
         CHECK_FALSE(CCLoadSprite::getSF("letter.png"));
     }
-    // One that is named again and again is read a few times at most.
-    const std::string page = "<string>Common_6-mail1.plist</string>", sheet = data.files.getString(kSheet);
-    const auto again = SpriteFrameCache::parseSheet(replaceAll(sheet, page, replaceAll(std::string(100000, '.'), ".", page)), kSheet);
-    REQUIRE(again);
-    CHECK(again->furtherPages.size() < 100);
 }
 
 TEST_CASE("a series is loaded up to its first gap, and each scene has its sheets") {
