@@ -34,6 +34,10 @@ GlobalData& data() { return *GlobalData::shared(); }
 lua_State* state() { return ScriptEngine::getInstance()->state(); }
 std::string setting(const char* key) { return UserDefault::getInstance().getStringForKey(key); }
 std::string served(const std::string& name) { return FileUtils::getInstance().getString("server/packages/" + name); }
+// As data/scripts has them.
+std::string edition() { return Value::parse(served("login.json"))["luaVersion_v3"].asString(); }
+std::string nextEdition() { return Value::parse(served("login-next.json"))["luaVersion_v3"].asString(); }
+std::string pathOf(const std::string& version) { return "/qh/lua/lua_" + version + ".zip"; }
 
 // What a piece of Lua answers, as a text; its error, if it has one.
 std::string lua(const std::string& code) {
@@ -81,8 +85,8 @@ Dictionary* fromJson(const std::string& json) {
 
 // A login tells of this version, and the package is there.
 void bringVersion(ContentServer& server, const char* version) {
-    const std::string archive = served("qh/lua/lua_1.0.53.zip");
-    server.serve(fmt::format("/qh/lua/lua_{}.zip", version), archive);
+    const std::string archive = served(pathOf(edition()));
+    server.serve(pathOf(version), archive);
     scripting().readLogin(*fromJson(fmt::format(R"({{"luaVersion_v3":"{}","luaCode_v3":"{}"}})", version, md5Hex(archive))));
 }
 }
@@ -420,7 +424,7 @@ TEST_CASE("a package whose script doesn't load or lacks its functions is fetched
     ContentServer server;
     const struct {
         const char *version, *file, *rest;
-    } rows[] = {{"1.0.54", "update_script/hire.lua", "@ rubbish"}, {"1.0.55", "update_script/Main.lua", ""}};
+    } rows[] = {{"2.0.0", "update_script/hire.lua", "@ rubbish"}, {"2.0.1", "update_script/Main.lua", ""}};
     for (auto& row : rows) {
         INFO(row.file);
         bringVersion(server, row.version);
@@ -452,12 +456,12 @@ TEST_CASE("an open screen turns into the script's once package and pack have com
     uninstall();
     game.play("open script.offer; wait 0.5");
     CHECK_FALSE(game.find("m_buyBtn"));
-    CHECK(setting("lua_downloaded_version") == "1.0.53");
+    CHECK(setting("lua_downloaded_version") == edition());
     game.play("until m_buyBtn 6");
-    CHECK(server.asked == Texts{"/qh/lua/lua_1.0.53.zip", packPath});
-    CHECK(setting("lua_client_version") == "1.0.53");
+    CHECK(server.asked == Texts{pathOf(edition()), packPath});
+    CHECK(setting("lua_client_version") == edition());
     CHECK(setting("lua_downloaded_version") == "");
-    CHECK(game.text("m_editionLabel") == "Edition 1.0.53");
+    CHECK(game.text("m_editionLabel") == "Edition " + edition());
 
     // Its button buys the offer while that is on sale.
     const auto offer = storeState().goldExchangeMap["9001"] =
@@ -470,12 +474,12 @@ TEST_CASE("an open screen turns into the script's once package and pack have com
     CHECK(game.sent("pay.action")[0]->getString("exchangeId") == "9001");
 
     server.asked.clear();
-    server.announce(served("login-1.0.54.json"));
+    server.announce(served("login-next.json"));
     game.logInAgain();
     game.play("open script.offer; until m_editionLabel 4");
-    CHECK(game.text("m_editionLabel") == "Edition 1.0.54");
-    CHECK(server.asked == Texts{"/qh/lua/lua_1.0.54.zip"});
-    CHECK(fileText("lua_v3/luaVersion.bin").starts_with("54\n7="));
+    CHECK(game.text("m_editionLabel") == "Edition " + nextEdition());
+    CHECK(server.asked == Texts{pathOf(nextEdition())});
+    CHECK(fileText("lua_v3/luaVersion.bin").starts_with(nextEdition().substr(nextEdition().rfind('.') + 1) + "\n7="));
     game.play("open script.cells; until m_buyArea 1; open script.gift; until m_drawBtn 1");
     CHECK(errors.take() == Texts{});
 }
@@ -522,35 +526,35 @@ TEST_CASE("packs come one after the other; a wrong one is tried at the second ba
 TEST_CASE("a package that fails leaves the installed one working, and the next check fetches it") {
     ScriptedGame game;
     ContentServer server;
-    const std::string path = "/qh/lua/lua_1.0.54.zip", hostile = zipped({{"update_script/Main.lua", ""}, {"lua_v3/../../escaped", ""}});
+    const std::string path = pathOf(nextEdition()), hostile = zipped({{"update_script/Main.lua", ""}, {"lua_v3/../../escaped", ""}});
     const auto announce = [&](const std::string& archive) {
-        server.announce(fmt::format(R"({{"luaVersion_v3":"1.0.54","luaCode_v3":"{}"}})", md5Hex(archive)));
+        server.announce(fmt::format(R"({{"luaVersion_v3":"{}","luaCode_v3":"{}"}})", nextEdition(), md5Hex(archive)));
     };
-    for (auto [archive, missing] : {std::pair(hostile, 0), {served(path.substr(1)), 5000}}) {
+    for (auto [archive, missing] : {std::pair(hostile, 0), {served(path), 5000}}) {
         server.serve(path, archive, missing);
         announce(archive);
         game.logInAgain();
         game.wait(2);
-        CHECK(setting("lua_client_version") == "1.0.53");
+        CHECK(setting("lua_client_version") == edition());
         CHECK(setting("lua_downloaded_version") == "");
         CHECK(scripting().showHireArmyView());
     }
     server.answers.clear();
     game.play("open script.event; until m_askBtn 5");
     CHECK(server.asked == Texts(3, path));
-    CHECK(setting("lua_client_version") == "1.0.54");
+    CHECK(setting("lua_client_version") == nextEdition());
 }
 
 TEST_CASE("after a restart: an archive on the disk is used, a manifest without its files is not believed, and space is asked for") {
     ScriptedGame game;
     ContentServer server;
-    const std::string archive = served("qh/lua/lua_1.0.53.zip");
+    const std::string archive = served(pathOf(edition()));
     bool hasSpace = false;
     putFile("lua_v3/luaVersion.bin", "53\n7=abc\n=\nnonsense");
     putFile("luaTmp.zip", archive);
     LuaPackage package(
         {inHome(""), download, [](float, std::function<void()> step) { step(); }, [&](int) { return hasSpace; }, [] {}, [] {}});
-    package.serverVersion = "1.0.53";
+    package.serverVersion = edition();
     package.packageMd5 = md5Hex(archive);
     CHECK_FALSE(package.checkPackage());
     CHECK_FALSE(package.isBusy());

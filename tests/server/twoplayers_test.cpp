@@ -2,6 +2,7 @@
 #include "Ext/ciphers.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
+#include "engine/host/json.h"
 #include "engine/host/settings.h"
 #include "engine/host/zip.h"
 #include "tests/makeZip.h"
@@ -198,14 +199,16 @@ TEST_CASE("a server knows its players at any address, who runs it from his own h
 TEST_CASE("a joined server's own scripts run only by the player's word") {
     const ServerProcess server;
     const std::string packages = server.home + "/packages/", folder = server.home + "/unpacked/";
+    const std::string shipped = BUILD_DIR "/data/server/packages/",
+                      edition = Value::parse(asText(*FileUtils::read(shipped + "login.json")))["luaVersion_v3"].asString();
     ZipFiles files;
-    REQUIRE(unzip(BUILD_DIR "/data/server/packages/qh/lua/lua_1.0.53.zip", [&](const ZipEntry& entry) { return folder + entry.name; }));
+    REQUIRE(unzip(shipped + "qh/lua/lua_" + edition + ".zip", [&](const ZipEntry& entry) { return folder + entry.name; }));
     for (const auto& file : std::filesystem::recursive_directory_iterator(folder))
         if (file.is_regular_file())
             files.emplace_back(file.path().string().substr(folder.size()),
-                               replaceAll(std::string(asText(*FileUtils::read(file.path()))), "\"1.0.53\"", "\"of the server\""));
+                               replaceAll(std::string(asText(*FileUtils::read(file.path()))), '"' + edition + '"', "\"of the server\""));
     FileUtils::makeFolder(packages + "qh/lua/");
-    const std::pair<std::string, bool> rows[] = {{"1.0.53", false}, {"1.0.53", true}, {"1.0.53", false}, {"1.0.55", true}};
+    const std::pair<std::string, bool> rows[] = {{edition, false}, {edition, true}, {edition, false}, {"2.0.0", true}};
     for (auto& [version, trusts] : rows) {
         INFO(version, " ", trusts);
         const std::string archive = packages + "qh/lua/lua_" + version + ".zip";
@@ -217,7 +220,7 @@ TEST_CASE("a joined server's own scripts run only by the player's word") {
         hal.see("m_homeBG");
         hal.play("wait 1; close; open script.offer");
         hal.see("m_editionLabel");
-        CHECK(hal.read("m_editionLabel") == (trusts ? "Edition of the server" : "Edition 1.0.53"));
+        CHECK(hal.read("m_editionLabel") == (trusts ? "Edition of the server" : "Edition " + edition));
         CHECK(hal.log().find("play with --trust") != std::string::npos);  // since the first time
         hal.quit();
     }
