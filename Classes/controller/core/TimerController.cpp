@@ -3,7 +3,7 @@
 #include "Ext/utils/uiUtils.h"
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
+#include "records/data.h"
 #include "records/world/place.h"
 #include "records/world/worldClock.h"
 

@@ -10,7 +10,6 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "engine/scene/scheduler.h"
-#include "luaHooks.h"
 #include "records/GlobalData.h"
 
 constexpr int kOverScene = 99999, kOverPopup = 99998, kTouchStop = 99997;  // tags in the container

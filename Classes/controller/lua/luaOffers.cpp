@@ -4,7 +4,6 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/textUtils.h"
-#include "Ext/utils/uiUtils.h"
 #include "LuaController.h"
 #include "commands/payment/RandomGiftCommands.h"
 #include "controller/payment/PayController.h"

@@ -9,12 +9,9 @@
 #include "controller/queue/QueueController.h"
 #include "controller/troops/ArmyController.h"
 #include "controller/troops/RescueController.h"
-#include "engine/base/convert.h"
 #include "engine/host/json.h"
 #include "luaHooks.h"
-#include "records/GlobalData.h"
 #include "records/troops/HireArmyShop.h"
-#include "records/troops/TroopState.h"
 
 static int campId() {
     const FunBuildInfo* camp = buildings().getBuildingInforByItemID(buildingTypes::kHireCamp);

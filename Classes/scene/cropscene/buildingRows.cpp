@@ -1,7 +1,6 @@
 #include "buildingRows.h"
 #include "Ext/GUI/WindowKit.h"
 #include "controller/lua/LuaController.h"
-#include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/city/buildingTypes.h"
 #include "records/data.h"

@@ -6,12 +6,9 @@
 #include "commands/troops/HireArmyCommands.h"
 #include "controller/Features.h"
 #include "controller/lua/LuaController.h"
-#include "controller/lua/RouteController.h"
 #include "controller/lua/luaHooks.h"
 #include "controller/troops/RescueController.h"
-#include "records/GlobalData.h"
 #include "records/payment/StoreState.h"
-#include "view/hud/UIComponent.h"
 #include "view/queue/AcceleratePropsView.h"
 
 // --- sections of the init reply

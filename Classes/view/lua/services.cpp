@@ -22,7 +22,6 @@
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/lua/scriptTexts.h"
-#include "records/payment/StoreState.h"
 #include "records/troops/TroopState.h"
 #include "view/hud/HudEntries.h"
 
