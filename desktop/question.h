@@ -1,6 +1,5 @@
 #pragma once
-// A question of the phone's own screens. The game draws it over all else, for the desktop's message boxes aren't to be had everywhere. It
-// hangs outside of the scene, whose texts a server's scripts can read.
+// A question of the phone's own screens. The game draws it over all else, for the desktop's message boxes aren't to be had everywhere.
 #include "engine/fwd.h"
 #include <functional>
 #include <string>

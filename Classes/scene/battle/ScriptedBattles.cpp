@@ -268,7 +268,6 @@ void BattlefieldSceneNew::battleBuildGuideEnd() {
     data().viewportScrollLocked = true;
     setUnitsPaused(false);
     dropKaAppearNode();
-    showHudOverBattle(false);
     m_canClick = false;
 }
 
