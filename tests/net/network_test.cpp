@@ -499,7 +499,7 @@ TEST_CASE("network: visiting another kingdom") {
         return server::Answer{Dictionary::create(), {{"push.leave.ckf", Dictionary::create()}}};
     };
     for (RequestRoad* road : std::initializer_list<RequestRoad*>{&other, &net()}) {
-        road->send(new CommandBase("act.ls"));
+        road->send(autoreleased(new CommandBase("act.ls")));
         line.run(0.2);
     }
     line.server->intercept = nullptr;
