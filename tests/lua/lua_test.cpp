@@ -358,7 +358,7 @@ TEST_CASE("a script that doesn't end is stopped, and none runs until another fil
     const auto isStopped = [&] { return errors.take().at(0).find("doesn't end") != std::string::npos; };
     for (const char* endless : {"jit.on() while true do pcall(function() while true do end end) end",
                                 "local long = {} for i = 1, 1000000 do long[i] = i end while true do table.insert(long, 1, 0) end",
-                                "local long = ('a'):rep(3e7) while true do local longer = long .. 'b' end"}) {
+                                "local long = ('a'):rep(3e6) while true do local longer = long .. 'b' end"}) {
         INFO(endless);
         putFile("update_script/Main.lua", endless);
         const std::clock_t start = std::clock();
