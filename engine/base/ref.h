@@ -33,7 +33,6 @@ public:
     enum Watcher : uint8_t { scripts, timers, observers, pointers, census, kWatchers };
     static void (*onDestroyed[kWatchers])(Ref*);
     void watch(Watcher watcher) noexcept { m_watchers |= 1 << watcher; }
-    bool isWatchedBy(Watcher watcher) const noexcept { return m_watchers & 1 << watcher; }
 
     // Told of every retain and release, and when an object goes; for finding who holds one too long. Null as a rule.
     static std::atomic<void (*)(Ref*, bool gone)> onCounted;

@@ -7,10 +7,7 @@
 Node::Node() = default;
 
 Node::~Node() {
-    for (auto& child : m_children) {
-        child->m_parent = nullptr;
-        if (child->isWatchedBy(scripts)) child->cleanup();  // a script may keep it, and its actions may call whoever goes here
-    }
+    for (auto& child : m_children) child->m_parent = nullptr;
     stopAllActions();
     if (m_hasListeners) EventDispatcher::getInstance().removeEventListenersForTarget(this);
     if (!m_rare) return;
