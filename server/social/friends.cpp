@@ -52,18 +52,17 @@ static bool hasManyOpen(Player& lord, Contact sort) {
                }) >= kMostOpen;
 }
 
-// What `lord` reads of another. Star and note are his alone. Who is asleep is no stranger's business, though he may have asked.
+// What `lord` reads of another. Star and note are his alone.
 static Dictionary* recordFor(Player& lord, const Player& other) {
     const Dictionary* entry = lord.section(kContacts).getDictionary(other.uid);
     const Alliance* alliance = allianceOf(other);
-    Dictionary* record = merged(publicRecord(other, lord),
-                                wireOf({{"relation", int(contactOf(lord, other.uid))},
-                                        {"description", entry ? entry->getString("description") : ""},
-                                        {"allianceId", alliance ? alliance->uid : ""},
-                                        {"rank", allianceRankOf(other)}}));
-    if (areFriends(lord, other.uid) || (alliance && alliance == allianceOf(lord)))
-        setAll(*record, {{"online", int(isOnline(other.uid))}, {"offLineTime", inMilliseconds(lastSeen(other))}});
-    return record;
+    return merged(publicRecord(other, lord),
+                  wireOf({{"relation", int(contactOf(lord, other.uid))},
+                          {"description", entry ? entry->getString("description") : ""},
+                          {"online", int(isOnline(other.uid))},
+                          {"offLineTime", inMilliseconds(lastSeen(other))},
+                          {"allianceId", alliance ? alliance->uid : ""},
+                          {"rank", allianceRankOf(other)}}));
 }
 
 static Array* contactsOf(Player& lord, const std::function<bool(const Player& other)>& wanted,

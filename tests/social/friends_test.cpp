@@ -77,6 +77,7 @@ TEST_CASE("a request is counted on the signpost until it has been seen") {
     game.wait(0.5);
     CHECK(friends().unseenApplies() == 0);  // the list is open
     game.play("tap m_acceptBtn; wait .5");
+    CHECK(says(game, lang("115242")));  // she is online
     CHECK(friends().isMyFriend(anna.uid));
     CHECK(game.pushedTo(anna, "push.contact.accepted").size() == 1);
 }
@@ -128,9 +129,7 @@ TEST_CASE("what the server allows") {
     CHECK(errorOf(game.as(anna, "contact.apply", to(anna))) == "friend_self");
     CHECK(errorOf(game.as(anna, "contact.apply", R"({"friendUid": "12"})")) == "lord_unknown");
     CHECK(errorOf(game.as(anna, "contact.accept", to(zoe))) == "friend_gone");  // nobody asked
-    const Dictionary& asked = game.as(anna, "contact.apply", to(zoe));
-    CHECK(asked.getInt("relation") == int(Contact::askedByMe));
-    CHECK(!asked.has("online"));                                                                  // as long as she hasn't answered
+    CHECK(game.as(anna, "contact.apply", to(zoe)).getInt("relation") == int(Contact::askedByMe));
     CHECK(errorOf(game.as(anna, "contact.accept", to(zoe))) == "friend_gone");                    // only she may accept
     CHECK(game.as(zoe, "contact.apply", to(anna)).getInt("relation") == int(Contact::friendly));  // both asked
     CHECK(server::areFriends(anna, zoe.uid));
