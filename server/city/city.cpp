@@ -61,11 +61,14 @@ int levelSum(const Player& player, int type, const char* field) {
         if (building->getInt("itemId") == type) sum += levelRecord(*building).getInt(field);
     return sum;
 }
-int buildingPower(const Player& player) {
+static int powerFrom(int firstPlace, const Player& player) {
     int sum = 0;
-    for (const Dictionary* building : rows(player.list("building"))) sum += levelRecord(*building).getInt("power");
+    for (const Dictionary* building : rows(player.list("building")))
+        if (building->getInt("pos") >= firstPlace) sum += levelRecord(*building).getInt("power");
     return sum;
 }
+int buildingPower(const Player& player) { return powerFrom(0, player); }
+int islandPower(const Player& player) { return powerFrom(buildingIds::kIsland, player); }
 bool hasBuildings(Player& player, const std::string& needs) {
     for (auto [type, level] : pairs(needs))
         if (highestLevel(player, type) < level) return false;

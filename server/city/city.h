@@ -18,6 +18,7 @@ long long beyondDepot(const Player& player, int resource);        // what the De
 void harvest(Player& player, int seconds);                  // that much output of all mines, straight into the stock. Clients reckon alike.
 long long uncollected(const Player& player, int resource);  // what lies in its mines
 int buildingPower(const Player& player);
+int islandPower(const Player& player);                                         // the part of it that stands there
 bool hasBuildings(Player& player, const std::string& needs);                   // "400000;5|419000;4"
 Dictionary* buildingInfo(Player& player, const Dictionary& building);          // what clients are told of it
 void placeBuilding(Player& player, int type, int pos, int level, double now);  // in place of what stands there; no rule is asked

@@ -60,6 +60,7 @@ void sendHorde(const Player& lord, Place from, const std::string& horde, int mil
                                 {"monsterLevel", record.getInt("level")},
                                 {"monsterCount", 1},
                                 {"name", record.getString("name")},
+                                {"zombieTotalPower", std::round(power)},
                                 {"allianceId", std::round(power)}}),
                         more);
     launch(march);

@@ -113,7 +113,7 @@ static Dictionary* saveTree(Call& call, int id) {
     const Dictionary* wanted = call.params.getDictionary("skill");
     if (!hero || !wanted || !std::ranges::count(std::array{"50000", "50001", "50002"}, tree)) return refusal(kOddRequest);
     if (hero->getInt("heroState") > kHeroMarches) return refusal(kHeroAway);
-    const bool isInPlay = hero == heroInPlay(call.player);
+    const bool isInPlay = hero->getInt("isPlayed") == 1;
     if (isInPlay) hero->setObject(changeLordTrees(call.player, *Dictionary::create()), "_trees");  // they stand in the lord's place
     else if (!hero->has("_trees")) hero->setObject(Dictionary::create(), "_trees");
     Dictionary& trees = *hero->getDictionary("_trees");
@@ -133,7 +133,7 @@ static Dictionary* saveTree(Call& call, int id) {
 
 static Dictionary* resetTree(Call& call, int id) {
     Dictionary* hero = heroOf(call.player, id);
-    if (hero && hero == heroInPlay(call.player)) hero->setObject(changeLordTrees(call.player, *Dictionary::create()), "_trees");
+    if (hero && hero->getInt("isPlayed") == 1) hero->setObject(changeLordTrees(call.player, *Dictionary::create()), "_trees");
     const Dictionary* trees = hero ? hero->getDictionary("_trees") : nullptr;
     if (!trees || std::ranges::all_of(trees->allKeys(), [&](auto& tree) { return trees->getDictionary(tree)->count() == 0; }))
         return refusal("skill_nothing_learned");

@@ -101,7 +101,12 @@ void knock(March& march, Site* gate) {
 }
 
 void markHouse(const Id& uid) {
+    constexpr int kPaintLasts = 12 * 3600;  // as clients reckon it
     const Place place = cityOf(*lookAt(uid));
+    if (Site* city = editSite(place)) {
+        if (!city->more) city->more = Dictionary::create();
+        setAll(*city->more, "halloween", std::floor(turnTime()) + kPaintLasts);
+    }
     tell(watchersOf(place), "push.world.get.halloween", wireOf({{"i", place.index}, {"serverId", place.kingdom}}));
 }
 

@@ -103,6 +103,7 @@ constexpr struct {
 Dictionary* powerInfo(Player& player) {
     Dictionary* info = Dictionary::create();
     for (auto& each : powers) info->set(each.name, each.of(player));
+    info->set("firstAreaPower", islandPower(player));  // the buildings' power has it already
     info->set("mainCityLv", highestLevel(player, kHeadquarters));
     return info;
 }

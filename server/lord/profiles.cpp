@@ -123,7 +123,7 @@ Dictionary* troubleOf(int state) {
     return nullptr;
 }
 
-static Array* troublesOf(const Player& lord) {
+Array* troublesOf(const Player& lord) {
     constexpr int kFire = 7606;
     Array* list = Array::create();
     const auto tellUntil = [&](Dictionary* trouble, double end) {

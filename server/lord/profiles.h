@@ -15,6 +15,7 @@ void addProfileField(const ProfileField& field);
 double lastSeen(const Player& lord);                         // UTC seconds
 std::string kingdomName(int kingdom, const Player* reader);  // in his language; null: in English
 Dictionary* troubleOf(int state);           // {"buffID", "attr"}, as profiles and reports name what weighs on a lord; null: this doesn't
+Array* troublesOf(const Player& lord);      // all that weighs on him, each with its "endTime"
 bool isOfTheGame(const std::string& name);  // so the game itself signs, or a moderator
 const char* whyNotName(const std::string& name, const Player& asker);  // null: it is his to take
 // One that `whyNotName` lets pass; allies and neighbours see it.

@@ -33,7 +33,7 @@ static const char* checkLeaving(Departure& departure, const MarchKind& kind) {
         out += marchRules::takesMarchSlot(other->method);
         const bool isTheSame =
             other->state == kMarchGoing && other->target == march.target && other->method == march.method && other->troops == march.troops;
-        if (isTheSame && marchNow() - other->start < 1000) return "101465";  // a request that came twice
+        if (isTheSame && marchNow() - (other->start - other->gathers) < 1000) return "101465";  // a request that came twice
     }
     const int most = marchRules::mostMarches([&](int number) { return effect(lord, number); });
     departure.refusalFields->set("max", departure.refusalFields->getInt("max", most));

@@ -11,7 +11,9 @@
 #include "server/deeds.h"
 #include "server/exploration/prison.h"
 #include "server/items/states.h"
+#include "server/lord/profiles.h"
 #include "server/mail/mail.h"
+#include "server/payment/monthCards.h"
 #include "server/reports/reports.h"
 #include <cmath>
 
@@ -54,6 +56,8 @@ void describeCity(const Site& city, Dictionary& tile) {
     if (const int skin = stateOfKind(*lord, kSkinKind))
         setAll(tile, {{"sid", skin}, {"set", stateEnd(*lord, skin) < 0 ? -1 : markEnd(*lord, skin)}});
     if (isGuest(*lord)) setAll(tile, "srcServer", homeKingdomOf(*lord));
+    if (hasCardBenefit(*lord, CardBenefit::badge)) setAll(tile, "brand", user.getInt("brand"));
+    if (Array* troubles = troublesOf(*lord); troubles->count()) setAll(tile, "buffList", troubles);
 }
 
 // Shields begin in many rules. Whichever it was, the map hears of it after that turn.

@@ -3,7 +3,9 @@
 // claimed by then stay open until the next login, which sends them by mail.
 #include "monthCards.h"
 #include "payment.h"
+#include "server/lord/profiles.h"
 #include "server/mail/mail.h"
+#include "server/marches/march.h"
 #include "server/queue/queues.h"
 #include "server/rewards.h"
 #include "server/stock.h"
@@ -103,6 +105,7 @@ Array* addCardMonth(Player& lord, const std::string& card) {
         for (int type : {kBuilding, kResearch}) rewards.push_back({Reward::kQueue, type, (long long)(cardEnd(lord, card) - from)});
         if (isFirst)
             for (const char* key : {"brand", "bubble"}) lord.section("user").set(key, 1);
+        tellCityMarks(lord);
     }
     Array* given = give(lord, rewards);
     Dictionary* push = cardInfo(lord, card);
@@ -145,10 +148,17 @@ static Dictionary* chooseBadge(Call& call) {
         call.player.section("user").set(key, int(call.params.getInt(key) > 0));
         reply->set(key, call.player.section("user").getInt(key));
     }
+    tellCityMarks(call.player);
     return reply;
 }
 
+static Ref* shownBadge(const Player& lord, const char* key) {
+    return hasCardBenefit(lord, CardBenefit::badge) ? lord.section("user").objectForKey(key) : nullptr;
+}
+
 void addMonthCardRules(Rules& rules) {
+    addProfileField({"brand", [](const Player& lord) { return shownBadge(lord, "brand"); }});
+    addProfileField({"bubble", [](const Player& lord) { return shownBadge(lord, "bubble"); }});
     rules.add(HandlerRow{"change.user.bb", chooseBadge});
     rules.add(HandlerRow{"mCard.reward", claimCardDay});
     rules.add(GiveRow{Reward::kQueue, giveQueue});

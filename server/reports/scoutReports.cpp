@@ -1,6 +1,7 @@
 // What a scout has seen. The higher his lord's Radar, the more; nothing else is sent.
 #include "engine/base/convert.h"
 #include "parties.h"
+#include "records/lord/GeneralInfo.h"
 #include "server/alliancewar/territory.h"
 #include "server/city/city.h"
 #include "server/city/defence.h"
@@ -105,16 +106,13 @@ Array* talentsOf(const Player& lord) {
 
 // The trees that he has begun, each with its skills' levels.
 Array* abilitiesOf(const Player& lord) {
-    std::map<std::string, Dictionary*> trees;
-    for (auto& [id, record] : *configGroup("ability"))
-        for (const std::string& skill : mailbox::listed(static_cast<Dictionary*>(record)->getString("skill"), "|"))
-            if (const int level = skillLevel(lord, skill); level > 0) {
-                Dictionary*& tree = trees[std::string(id.view())];
-                if (!tree) tree = wireOf("id", std::string(id.view()));
-                setAll(*tree, skill.c_str(), level);
-            }
     Array* list = Array::create();
-    for (auto& [id, tree] : trees) list->addObject(tree);
+    for (const char* id : abilityGroups::kOfLord) {
+        Dictionary* tree = wireOf("id", id);
+        for (const std::string& skill : mailbox::listed(configRecord(id)->getString("skill"), "|"))
+            if (const int level = skillLevel(lord, skill); level > 0) setAll(*tree, skill.c_str(), level);
+        if (tree->count() > 1) list->addObject(tree);
+    }
     return list;
 }
 
@@ -177,7 +175,10 @@ Dictionary* sightOf(const Site& site, const std::vector<Id>& lords, int radar) {
 
 void reportScouting(Player& scout, const Site& site) {
     const std::vector<Id> lords = lordsAt(site);
-    Mail mail{.type = mailType::scouting, .header = wireOf({{"pointType", int(site.type)}, {"warServerId", site.place.kingdom}})};
+    // The map offers the last report of a lord's city by his name, and of other places by their number.
+    const std::string key = site.type == kCityTile ? lookAt(site.subject)->name() : fmt::format("_31{}", site.place.index);
+    Mail mail{.type = mailType::scouting,
+              .header = wireOf({{"pointType", int(site.type)}, {"warServerId", site.place.kingdom}, {"scouted", key}})};
     if (!lords.empty() && stateOfKind(*lookAt(lords[0]), kHidesFromScouts)) mail.contents = "114005";
     else mail.detail = sightOf(site, lords, std::max(1, highestLevel(scout, kRadar)));
     sendMail(scout.uid, mail, turnTime());

@@ -147,6 +147,7 @@ static void noteDollars(Player& player, const Deed& deed) {
     if (deed.kind != Deed::paid) return;
     const Dictionary* package = findPackage(player, std::to_string(deed.id));
     if (package) player.state->set("_dollars", player.state->getInt("_dollars") + toInt(package->getString("dollar")));
+    player.section("user").set("payDollerTotal", player.state->getInt("_dollars"));
 }
 
 // Of what an invitee's own invitees bring, the entry stands under his name.

@@ -4,6 +4,7 @@
 #include "server/city/city.h"
 #include "server/lord/commander.h"
 #include "server/marches/marchStore.h"
+#include "server/texts.h"
 
 namespace server {
 
@@ -173,6 +174,7 @@ static Dictionary* findLords(Call& call) {
                                 {"name", each.name()},
                                 {"pic", user.getString("pic")},
                                 {"picVer", user.getInt("picVer")},
+                                {"lang", languageCodeOf(each)},
                                 {"level", user.getInt("level")},
                                 {"power", totalPowerOf(each)},
                                 {"abbr", allianceTagOf(each)},

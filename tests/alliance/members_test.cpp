@@ -338,9 +338,15 @@ TEST_CASE("alliance: the picker invites, and a member is invited to move") {
 TEST_CASE("alliance: the picker returns a mail's receiver; a Governor appoints and gives") {
     Game game(loneLeader());
     server::Player& ben = addMember(game, "Ben");
+    for (const char* name : {"Asha", "Ashb", "Ashc", "Ashd", "Ashe", "Ashf", "Ashg", "Ashh", "Ashi"}) addMember(game, name);
     openGiftWriter();
     game.play("wait 1; tap m_chooseBtn; wait 1");
     CHECK_FALSE(game.find("lord:" + me().name));
+    retype(game, "m_nameBox", "ash");
+    game.play("tap m_searchBtn; wait 1; drag 320,200 320,800 .3; wait 2; drag 320,200 320,800 .3; wait 1");
+    CHECK(game.find("lord:Ashi"));  // on the second page
+    retype(game, "m_nameBox", "ben");
+    game.play("tap m_searchBtn; wait 1");
     game.play("tap lord:Ben; wait 1");
     CHECK((!game.find("AllianceInviteView") && game.find("Ben")));
 

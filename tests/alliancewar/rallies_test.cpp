@@ -200,7 +200,7 @@ TEST_CASE("sample lords join each rally of a player who would else be alone, and
         INFO("has a friend: ", hasFriend);
         Kingdom game({.neighbours = true});
         Kingdom::Player& anna = game.lord(300, 300, 15);
-        for (int x : {330, 334}) game.lord(x, 300, 15);
+        game.lord(330, 300, 15);
         const server::Id alliance = foundWolves(anna);
         if (hasFriend) server::joinAlliance(game.lord(306, 300, 15), alliance);
         int left = 4;
@@ -210,7 +210,9 @@ TEST_CASE("sample lords join each rally of a player who would else be alone, and
                 server::joinAlliance(server::lord(each->uid), alliance);
             }
         game.order(anna, "science 731000 1");
-        const server::Id rallies[] = {game.send(anna, 330, 300, 500, kRally), game.send(anna, 334, 300, 500, kRally)};
+        const server::Id first = game.send(anna, 330, 300, 500, kRally);
+        game.pass(2);
+        const server::Id rallies[] = {first, game.send(anna, 330, 300, 500, kRally)};  // an equal army, for the same city
         game.pass(31);
         for (const server::Id& rally : rallies) CHECK(server::lordsWith(*server::findMarch(rally)).size() == (hasFriend ? 1 : 3));
     }

@@ -201,6 +201,7 @@ TEST_CASE("chat: a moderator mutes for an hour, whatever moves the lines; the mu
 
 TEST_CASE("chat: a new member is welcomed once, and who leaves hears nothing more of the alliance") {
     Game game({.level = 12, .neighbours = true});
+    CHECK(game.text("m_messageText") != lang("105310"));  // the HUD tells what was said last
     game.play("tap m_chatBG; wait 2; tap m_tab1; wait 1.5; tap m_welcomeBtn; wait 1");
     CHECK(game.sent("al.msg").size() == 1);
     CHECK_FALSE(game.find("m_welcomeBtn"));
@@ -226,7 +227,7 @@ TEST_CASE("chat: an expulsion or a login in the midst of a translation, with the
         game.wait(0.5);
         for (ChatInfo* line : chats().alliance.lines) chats().addLocalTranslate(line);
         game.play(std::string(end) + "; wait 6");
-        CHECK(heldLines(chatChannel::alliance) == 0);
+        CHECK((heldLines(chatChannel::alliance) > 0) == data().playerInfo->isInAlliance());
     }
 }
 
@@ -367,6 +368,7 @@ TEST_CASE("chat: the page of better translations stays short, however much one l
 
 TEST_CASE("chat: of an earlier day the State's lines tell the date once, and the alliance's after each pause") {
     Game game({.level = 6, .prepare = foundWolves});
+    chats().alliance.clear();  // the announcement is of today
     for (int channel : {chatChannel::country, chatChannel::alliance})
         for (int minutes : {0, 5, 25}) {
             const double time = (game.now() - 3 * 86400 + minutes * 60) * 1000;

@@ -59,6 +59,17 @@ TEST_CASE("a full farm is emptied into the HUD's figure") {
     CHECK(buildings().getOutPut(kNewFarm) < 5);
 }
 
+TEST_CASE("what is done while another scene is shown counts at once") {
+    const FarmTime quick(20);
+    Game game(farmCity());
+    upgrade(game);
+    SceneController::getInstance()->gotoScene(kIslandScene);
+    game.skip(25);
+    REQUIRE(!DozizedoScene::shown());
+    CHECK(buildings().getFunbuildById(kFarm)->level == 6);
+    CHECK(game.sent("queue.finish").size() == 1);
+}
+
 TEST_CASE("the site stays in sight above the window that builds on it") {
     for (const char* screen : {"640x852", "640x1136", "640x1494"}) {
         INFO(screen);
@@ -78,6 +89,13 @@ TEST_CASE("two buildings of the inner city swap, though each was built on a site
     game.logInAgain();
     CHECK(buildings().getFunbuildById(404000010));
     CHECK(buildings().getFunbuildById(423000007));
+}
+
+TEST_CASE("a building moves to no empty site that is kept for another") {
+    Game game;
+    buildings().OpenMoveBuild();
+    game.play("wait 1; tap 404000007; wait .5; tap site12; wait .5");
+    CHECK(buildings().getMovePositions() == std::vector{7});
 }
 
 TEST_CASE("the back key ends the moving of buildings before it asks to quit") {

@@ -28,9 +28,8 @@ std::string given(Game& game, int kind) {
         if (equipment().getEquipmentByUuid(uuid)->itemId == kind) newest = std::max(newest, uuid);
     return newest;
 }
-void wear(Game& game, const std::string& uuid, int chosen = 0) {
-    const auto [place, replaced] = equipment().placeFor(uuid, chosen);
-    REQUIRE(equipment().startPutOnEquipment(uuid, place, replaced));
+void wear(Game& game, const std::string& uuid) {
+    REQUIRE(equipment().startPutOnEquipment(uuid, equipment().placeFor(uuid, 0)));
     game.wait(0.2);
 }
 void checkAgreement(Game& game) {
@@ -149,25 +148,22 @@ TEST_CASE("wrong materials make nothing") {
 }
 
 TEST_CASE("where an accessory goes") {
-    using Place = std::pair<int, int>;
     struct Row {
         std::map<int, int> worn;
-        int series, chosen;
+        int series, opened;
         bool isEighthOpen;
-        Place expected;
+        int expected;
     };
     const Row rows[] = {
-        {{{5, 1}, {6, 2}}, 3, -1, false, {7, 7}},
-        {{{5, 1}, {6, 2}, {7, 3}}, 4, -1, false, {5, 5}},
-        {{{5, 1}, {6, 2}, {7, 3}}, 4, -1, true, {8, 8}},
-        {{{5, 1}, {6, 2}, {7, 3}}, 2, -1, false, {6, 6}},
-        {{{5, 1}, {6, 2}}, 2, 5, false, {-1, -1}},
-        {{{5, 1}, {6, 2}}, 2, 7, false, {7, 6}},
-        {{{5, 1}, {6, 2}}, 3, 6, false, {6, 6}},
+        {{{5, 1}, {6, 2}}, 3, 5, false, 7},
+        {{{5, 1}, {6, 2}, {7, 3}}, 4, -1, false, 5},
+        {{{5, 1}, {6, 2}, {7, 3}}, 4, 7, false, 7},
+        {{{5, 1}, {6, 2}, {7, 3}}, 4, 7, true, 8},
+        {{{5, 1}, {6, 2}, {7, 3}}, 2, 7, false, 6},  // two of a series aren't worn
     };
     for (const Row& row : rows)
-        CHECK(QJEquipmentController::placeFor(row.worn, 5, row.series, row.chosen, row.isEighthOpen) == row.expected);
-    CHECK(QJEquipmentController::placeFor({{2, 9}}, 2, 1, -1, false) == Place{2, 2});
+        CHECK(QJEquipmentController::placeFor(row.worn, 5, row.series, row.opened, row.isEighthOpen) == row.expected);
+    CHECK(QJEquipmentController::placeFor({{2, 9}}, 2, 1, -1, false) == 2);
 }
 
 TEST_CASE("worn pieces and sets count on both sides") {
@@ -211,7 +207,7 @@ TEST_CASE("worn pieces and sets count on both sides") {
 TEST_CASE("what may not be worn stays in the bag") {
     Game game({.level = 12});
     const std::string rifle = given(game, 1201350);  // for level 30
-    CHECK_FALSE(equipment().startPutOnEquipment(rifle, 1, 1));
+    CHECK_FALSE(equipment().startPutOnEquipment(rifle, 1));
     const auto refusal = [&](const std::string& params) { return game.as(game.player(), "user.equip", params).getString("errorCode"); };
     CHECK(refusal(fmt::format(R"({{"method": 7, "equipId": "{}", "oldEquipId": "", "heroId": 1}})", rifle)) == "77100063");
     server::Player& other = game.addLord("Anna", 12);
@@ -311,8 +307,8 @@ TEST_CASE("of two requests under way each keeps its own piece") {
     Game game({.level = 12});
     const std::string hat = given(game, 1201020), boots = given(game, 1201040);
     game.answer("user.equip", nullptr);  // lost
-    equipment().startPutOnEquipment(hat, 2, 2);
-    equipment().startPutOnEquipment(boots, 4, 4);
+    equipment().startPutOnEquipment(hat, 2);
+    equipment().startPutOnEquipment(boots, 4);
     game.wait(1);
     CHECK(equipment().isEquippedByUuid(boots));
     CHECK_FALSE(equipment().isEquippedByUuid(hat));

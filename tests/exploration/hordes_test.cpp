@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/exploration/ZombieRewards.h"
+#include "controller/marches/EnemyInfoController.h"
 #include "engine/host/settings.h"
 #include "engine/scene/node.h"
 #include "records/data.h"
@@ -130,6 +131,10 @@ TEST_CASE("the horde: a strong one beats the city, burns and takes nothing, and 
 TEST_CASE("the horde: the banner comes in the last seconds, and the result opens once") {
     Game game({.level = 8});
     game.play("server zombies 9432 14; wait 2");
+    const EnemyInfo* horde = enemyInfo().firstOfType(kZombieMarch);
+    REQUIRE(horde);
+    CHECK(horde->name == lang(server::configRecord("9432")->getString("name")));
+    CHECK(horde->zombieTotalPower > data().playerInfo->getArmyPower());
     CHECK_FALSE(game.find("ZombieAttack_new"));
     game.skip(5);
     CHECK(game.text("m_titleText") == lang("77775050"));

@@ -20,16 +20,16 @@ TEST_CASE("the sale's icon goes with the last hero on sale") {
     CHECK(!isShown());
 }
 
-TEST_CASE("the older window uses EXP items from its list, and saves and resets a tree") {
-    Game game({.level = 12});
+TEST_CASE("the older window uses EXP items from its list, and saves and resets a hero's own tree") {
+    Game game({.level = 12, .prepare = [](server::Player& player) { player.section("_skills").set("600001", 2); }});
     server::addGold(game.player(), 100000);
     game.logInAgain();
-    game.play("open HeroPopupView; until HeroPopupView 2; wait .5; tap hero240035; wait .5");
+    game.play("open HeroPopupView; until HeroPopupView 2; wait .5; tap hero240030; wait .5");
     game.play(
         "tap m_clickSkill; until SkillTreeView 2; wait .5; tap skill 600001; until SkillStudyView 1; wait .3; tap m_updateBtn; wait .4; "
         "key back; wait 1");
     const auto learned = [&] {
-        const HeroInfo* hero = ownHero("240035");
+        const HeroInfo* hero = ownHero("240030");
         const GeneralSkillInfo* skill = hero ? hero->getSkill("50000", "600001") : nullptr;
         return skill ? skill->level : -1;
     };
@@ -37,13 +37,14 @@ TEST_CASE("the older window uses EXP items from its list, and saves and resets a
     game.logInAgain();
     CHECK(learned() == 1);
     game.play(
-        "open HeroPopupView; until HeroPopupView 2; wait .5; tap hero240035; wait .5; tap m_clickSkill; until SkillTreeView 2; wait .5; "
+        "open HeroPopupView; until HeroPopupView 2; wait .5; tap hero240030; wait .5; tap m_clickSkill; until SkillTreeView 2; wait .5; "
         "tap m_skillResetBtn; until YesNoDialog 1; wait .3");
     CHECK(OnMap::reads(lang("105447")));
     game.play("tap m_btnOk; wait 2");
     CHECK(learned() == 0);
-    game.play("server hero state 240035 2; wait .3");
-    constexpr const char* kStudy = R"({"type": "20", "heroId": "240035", "abilityId": "50000", "skill": {"600001": 1}})";
+    CHECK(game.player().section("_skills").getInt("600001") == 2);  // the lord's
+    game.play("server hero state 240030 2; wait .3");
+    constexpr const char* kStudy = R"({"type": "20", "heroId": "240030", "abilityId": "50000", "skill": {"600001": 1}})";
     CHECK(game.as(game.player(), "user.hero", kStudy).getString("errorCode") == "200606");  // a prisoner learns nothing
     game.play(
         "close; open HeroPopupView; until HeroPopupView 2; wait .5; tap hero240033; wait .5; tap m_pieceAdd; until UseExpView 2; wait .5; "

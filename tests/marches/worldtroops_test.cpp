@@ -277,9 +277,9 @@ TEST_CASE("under a shield, scouting asks first and then costs food") {
     CHECK(game.ownMarch().method == kScoutMarch);
     CHECK(data().playerInfo->protectEndTime <= worldNow());
 
-    mailState().detectMailMap["Bea"] = {"report", int(game.now()) - 9 * 60 - 50};
-    world().changeScoutStateByName("Bea");
+    game.skip(game.ownMarch().end / 1000 - game.now() + 1);
     CHECK(game.wears(304, 300, ScoutIconTag));
+    game.skip(9 * 60 + 50);
     game.tap(304, 300);
     game.press("scout");
     CHECK(game.text("m_lastScoutTimeLb") == lang("108799", 9));

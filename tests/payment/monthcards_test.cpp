@@ -5,6 +5,7 @@
 #include "buyer.h"
 #include "server/mail/mail.h"
 #include "server/wire.h"
+#include "server/world/worldStore.h"
 #include "tests/marches/kingdom.h"
 #include "tests/store/storePlay.h"
 #include "view/payment/paymentWindows.h"
@@ -97,6 +98,12 @@ TEST_CASE("the card's badge is switched off by a touch outside its window, for o
     CHECK(isOnScreen(partOf(game, "welfare6", "m_select")));
     buyPackage(game, "9007");
     REQUIRE(game.player().section("user").getInt("brand") == 1);
+    const auto othersSee = [&] {
+        const Dictionary profile = game.as(game.player(), "get.user.info", fmt::format(R"({{"uid": "{}"}})", game.player().uid));
+        const Dictionary* tile = server::describeSite(*server::siteAt(server::cityOf(game.player())));
+        return std::pair(profile.getInt("brand"), tile->getInt("brand"));
+    };
+    CHECK(othersSee() == std::pair(1, 1));
     const auto switchOff = [&] {
         openMonthCardBrand(true);
         game.play("wait .5; tap m_switch2; wait .2");
@@ -108,6 +115,7 @@ TEST_CASE("the card's badge is switched off by a touch outside its window, for o
     CHECK(topWindow() == "");
     CHECK(std::pair(game.player().section("user").getInt("brand"), game.player().section("user").getInt("bubble")) == std::pair(0, 1));
     CHECK(data().playerInfo->getMonthCardBrand() == 0);
+    CHECK(othersSee() == std::pair(0, 0));
 }
 
 TEST_CASE("a claim that is refused or lost can be made again") {

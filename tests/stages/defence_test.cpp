@@ -184,6 +184,7 @@ TEST_CASE("a damaged city's window leads to the heroes, a tower, and a building 
         CHECK((DozizedoScene::shown()->getHand()->isVisible() || DozizedoScene::shown()->getBtnsView().isOpen()));
         game.play("wait 6");
     }
+    CHECK(game.find("m_btnhero"));
 }
 
 TEST_CASE("a city that falls is repaired, for nothing or for gold") {

@@ -85,10 +85,14 @@ static CommandBase* askForOlder(const ChatLines& channel) {
 
 CommandBase* ChatController::sendRequestChat(int type) { return channel(type).hasMore ? askForOlder(channel(type)) : nullptr; }
 
-// A channel that holds nothing is read when somebody opens it.
 void ChatController::askForMissed() {
-    for (const ChatLines* held : {&country, &alliance})
-        if (!held->lines.empty()) (new GetChatCommand(held->type, 0, kChatPage - 1))->silently()->sendAndRelease();
+    for (int type : {chatChannel::country, chatChannel::alliance}) {
+        if (type == chatChannel::alliance && !player().isInAlliance()) continue;
+        CommandBase* request = (new GetChatCommand(type, 0, kChatPage - 1))->silently();
+        request->setCheckType(kOncePerParams);
+        request->setCheckDict(request->getData());
+        request->sendAndRelease();
+    }
 }
 
 void ChatController::readAnew() {
@@ -168,8 +172,8 @@ void ChatController::inviteJoinAlliance(Text uid, Text name) {
     request->sendAndRelease();
 }
 
-void ChatController::joinAnnounceInvitation(Text allianceId) {
+CommandBase* ChatController::joinAnnounceInvitation(Text allianceId) {
     auto* request = new ApplyAllianceCommand(allianceId, ApplyAllianceCommand::kJoin);
     request->then([](const Dictionary&) { Module::onJoinAnnounceInvitationSuccess(); });
-    request->sendAndRelease();
+    return request->sendAndRelease();
 }

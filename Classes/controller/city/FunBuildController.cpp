@@ -167,9 +167,14 @@ std::string FunBuildController::getHeroIDByBuildId(int id) const {
     return record && record->heroId ? std::to_string(record->heroId) : "";
 }
 std::string FunBuildController::getHeroIDByBuildType(int type) const { return getHeroIDByBuildId(getMaxLvBuildByType(type)); }
+bool FunBuildController::hasHeroPost(int id) const {
+    const FunBuildInfo* record = getFunbuildById(id);
+    return record && buildingIds::typeOf(id) != buildingTypes::kMissileSilo && record->isStationed > 0 &&
+           record->level >= record->isStationed && getMainCityLv() >= data().heroEntry;
+}
 int FunBuildController::getBuildIdWithoutHero() const {
     for (auto& [id, record] : cityState().buildingMap)
-        if (record.heroId == 0 && id != buildingIds::kHeadquarters) return id;
+        if (record.heroId == 0 && id != buildingIds::kHeadquarters && hasHeroPost(id)) return id;
     return -1;
 }
 

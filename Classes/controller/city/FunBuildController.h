@@ -43,7 +43,8 @@ public:
     int getBuildPara1ByType(int type) const;
     int getBuildPara2ByType(int type) const;
     std::string getHeroIDByBuildId(int id) const;  // "": no hero
-    int getBuildIdWithoutHero() const;             // -1: none
+    bool hasHeroPost(int id) const;                // where one can be stationed now
+    int getBuildIdWithoutHero() const;             // of those; -1: none
     int getFuDaoOpenLv() const { return 20; }
 
     // --- rules of the server's configuration ("building_base")
@@ -116,6 +117,7 @@ public:
     // --- the city's tick, each half second (FunBuildTick.cpp)
     void refreshBuildState(float = 0);
     void refreshBuildState(CityActors& city);
+    void completeUnseen(int id);
     bool completeUpOrCreate(int id, bool isCreate);
     bool completeDestroy(int id);
     void startFinish(int id);

@@ -83,6 +83,15 @@ void FunBuildController::refreshBuildState(CityActors& city) {
     }
 }
 
+// What is done while its city isn't on screen counts all the same.
+void FunBuildController::completeUnseen(int id) {
+    const CityActors* city = CityActors::shown();
+    const FunBuildInfo* record = getFunbuildById(id);
+    if (!record || (city && city->getZhuDaoBuild() == (buildingIds::placeOf(id) < buildingIds::kIsland))) return;
+    const int state = buildingSteps::advance(*record, data().getWorldTime()).state;
+    if ((state == constructed || state == upgraded) && completeUpOrCreate(id, state == constructed)) startFinish(id);
+}
+
 // The server may have told the new power already: it never grows beyond what all buildings give.
 static void bookPower(const FunBuildInfo& risen) {
     double all = 0;

@@ -1,6 +1,7 @@
 #include "ScoreEvents.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/utils/written.h"
 #include "commands/Request.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "controller/events/ActivityController.h"
@@ -118,8 +119,10 @@ void ScoreEvents::retSingleScoreData(const Dictionary& params) {
     }
     if (Array* kingdoms = params.getArray("vsCountry")) vsCountry = kingdoms;
     if (Array* first = params.getArray("rankFirstKingdom")) rankFirstKingdom = first;
-    hasLeaderFlag = params.has("isLeader");
-    if (hasLeaderFlag) isLeader = params.getBool("isLeader");
+    if (params.getInt("type") == kKingdomScore) {  // no other contest shares points out
+        hasLeaderFlag = params.has("isLeader");
+        isLeader = params.getBool("isLeader");
+    }
     storeValue(isFix, params.objectForKey("isFix"));
     storeValue(remainScore, params.objectForKey("remainScore"));
     postNotification(notice::stagesChanged);
@@ -176,7 +179,7 @@ void ScoreEvents::pushSingleScoreValue(const Dictionary& push) {
     const ContestRow* contest = contestOf(kind);
     if (!contest || added == 0 || m_lastPushedScore == score) return;
     m_lastPushedScore = score;
-    CCCommonUtils::flyHint("", "", lang(contest->pushText, (added > 0 ? "+" : "") + CC_ITOA(added)), 1, 1);
+    CCCommonUtils::flyHint("", "", lang(contest->pushText, written::change(added)), 1, 1);
 }
 
 void ScoreEvents::clearSingleActivityData(int eventType) {
@@ -225,7 +228,7 @@ CommandBase* ActivitySingleCountryController::give(const std::string& uid, int s
         tRemain -= given;
         pAlready += given;
         pAssign -= given;
-        scores().remainScore = std::max(0., scores().remainScore - given);
+        scores().remainScore = tRemain;
         postNotification(kShareChanged);
         postNotification(notice::stagesChanged);  // the pool stands there too
     });

@@ -28,6 +28,7 @@
 static void onPlayerInfo(Dictionary* params) {
     player().updateInfo(*params);
     gameHooks().showPlayer(true);
+    postNotification(notice::lordExpChanged);  // his profile also shows his power
 }
 
 static void reachLevel(int level, const Dictionary& params) {

@@ -334,30 +334,24 @@ void QJEquipmentController::updateEquipmentIsEquipped() {
 
 // --- where a piece goes
 
-std::pair<int, int> QJEquipmentController::placeFor(const std::map<int, int>& seriesWorn, int position, int series, int chosen,
-                                                    bool isEighthOpen) {
+int QJEquipmentController::placeFor(const std::map<int, int>& seriesWorn, int position, int series, int opened, bool isEighthOpen) {
     constexpr int kEighth = 8;
-    if (position < forging::kFirstAccessory || position > kEighth) return {position, position};
+    if (position < forging::kFirstAccessory || position > kEighth) return position;
     std::vector<int> places{5, 6, 7};
     if (isEighthOpen) places.push_back(kEighth);
     const auto same = std::ranges::find_if(places, [&](int place) {
         const int* worn = findIn(seriesWorn, place);
-        return place != chosen && worn && *worn == series;
+        return worn && *worn == series;
     });
-    if (chosen > 0) {
-        if (same != places.end() && seriesWorn.contains(chosen)) return {-1, -1};
-        return {chosen, same == places.end() ? chosen : *same};
-    }
-    if (same != places.end()) return {*same, *same};
+    if (same != places.end()) return *same;
     const auto free = std::ranges::find_if(places, [&](int place) { return !seriesWorn.contains(place); });
-    const int target = free == places.end() ? forging::kFirstAccessory : *free;
-    return {target, target};
+    return free == places.end() ? std::max(opened, forging::kFirstAccessory) : *free;
 }
 
-std::pair<int, int> QJEquipmentController::placeFor(const std::string& uuid, int chosen) {
+int QJEquipmentController::placeFor(const std::string& uuid, int opened) {
     const QJEquipmentInfo* record = getEquipmentInfoByUuid(uuid);
-    if (!record) return {-1, -1};
+    if (!record) return -1;
     std::map<int, int> seriesWorn;
     for (auto& [place, worn] : getSelfEquipPosList()) seriesWorn[place] = getEquipmentInfoByUuid(worn)->seriesId;
-    return placeFor(seriesWorn, record->position, record->seriesId, chosen, isEighthOpen);
+    return placeFor(seriesWorn, record->position, record->seriesId, opened, isEighthOpen);
 }

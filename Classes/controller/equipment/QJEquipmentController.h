@@ -82,16 +82,15 @@ public:
     CommandBase* collectMaterial(const std::string& queueUuid);
     CommandBase* buyMaterialPlace();
 
-    // --- wearing. `replaced`: the position whose piece makes room, below 0 for none.
-    CommandBase* startPutOnEquipment(const std::string& uuid, int position, int replaced);
+    // --- wearing. What is worn at that position makes room.
+    CommandBase* startPutOnEquipment(const std::string& uuid, int position);
     CommandBase* startTakeOffEquipment(const std::string& uuid);
     CommandBase* putOnAllEquipBySuitId(int suitId);
     CommandBase* putOffAllEquipBySuitId(int suitId);
 
-    // Where a piece goes, and which position's piece makes room; {-1, -1}: one of its series is worn elsewhere. `chosen`: the position that
-    // the player opened, 0 or less for none.
-    static std::pair<int, int> placeFor(const std::map<int, int>& seriesWorn, int position, int series, int chosen, bool isEighthOpen);
-    std::pair<int, int> placeFor(const std::string& uuid, int chosen);
+    // Where a piece goes. `opened`: the position that the player has tapped, where an accessory goes if none is free; 0 or less for none.
+    static int placeFor(const std::map<int, int>& seriesWorn, int position, int series, int opened, bool isEighthOpen);
+    int placeFor(const std::string& uuid, int opened);
 
     // --- replies that two requests share
     void retMerged(const Dictionary& reply);

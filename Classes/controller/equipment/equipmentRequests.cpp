@@ -194,14 +194,14 @@ static std::function<void()> wearingFailed() {
     return [] { postNotification(notice::wearingOver); };
 }
 
-CommandBase* QJEquipmentController::startPutOnEquipment(const std::string& uuid, int position, int replaced) {
+CommandBase* QJEquipmentController::startPutOnEquipment(const std::string& uuid, int position) {
     constexpr int kEighth = 8;
     if (position < 1 || position > kEighth || (position == kEighth && !isEighthOpen)) return nullptr;
     if (const QJEquipmentInfo* record = getEquipmentInfoByUuid(uuid); record && player().level < record->heroLevelLimit) {
         CCCommonUtils::flyHint("", "", lang("77100063"), 2, 3);
         return nullptr;
     }
-    const std::string old = replaced < 0 ? "" : findOnEquipByIndex(replaced);
+    const std::string old = findOnEquipByIndex(position);
     return sent(request(wear)
                     ->with("equipId", uuid)
                     ->with("oldEquipId", old)

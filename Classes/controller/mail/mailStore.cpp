@@ -63,6 +63,7 @@ void MailController::drop(Text uid) {
     if (!mail) return;
     recount(*mail, Weight::of(*mail), {});
     m_opMails.erase(mail->uid);
+    std::erase_if(mailState().detectMailMap, [&](auto& entry) { return entry.second.mailUid == mail->uid; });
     mailState().mailMap.erase(mail->uid);
 }
 
@@ -125,6 +126,12 @@ static void updateMarks(MailInfo& mail, const Dictionary& dict) {
     mail.inviteDeal = dict.getInt("deal", mail.inviteDeal);
 }
 
+static void offerOnMap(const std::string& scouted, const MailInfo& report) {
+    const int time = int(report.createTime);
+    if (!scouted.empty() && time >= mailState().detectMailMap[scouted].createTime)
+        mails().updateDectMail_ios({{scouted, {report.uid, time}}});
+}
+
 MailInfo* MailController::addMailToList(const Dictionary& dict, bool isDetail) {
     MailInfo* fresh = MailInfo::createFor(dict);
     MailInfo* known = knownAs(dict, *fresh);
@@ -136,6 +143,7 @@ MailInfo* MailController::addMailToList(const Dictionary& dict, bool isDetail) {
     else mail->parse(dict);
     mail->uid = key;
     mailState().mailMap[key] = mail;
+    offerOnMap(dict.getString("scouted"), *mail);
 
     if (!isSingle) mail->isReadContent = true;
     else if (Dictionary* detail = isDetail ? dict.getDictionary("detail") : nullptr) mailContents::fill(*mail, *detail);

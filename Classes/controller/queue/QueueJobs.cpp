@@ -153,7 +153,10 @@ void QueueController::endJobOnTime(int qid) {
     if (!found || !found->hasJob()) return;
     const QueueInfo queue = *found;
     switch (queueTypes::of(queue.type).end) {
-        case QueueEnd::building: tellOnWorldMap(queue); break;
+        case QueueEnd::building:
+            tellOnWorldMap(queue);
+            buildings().completeUnseen(toInt(queue.key));
+            break;
         case QueueEnd::waits: break;
         case QueueEnd::healing:
             armies().startFinishHospital(queue.uuid);

@@ -21,7 +21,7 @@ struct MailState {
         std::string mailUid;
         int createTime = 0;
     };
-    std::map<std::string, ScoutMail> detectMailMap;  // by the scouted lord's name; the world map offers these
+    std::map<std::string, ScoutMail> detectMailMap;  // by the scouted lord's name, or "_31" and the tile; the world map offers these
 };
 
 inline MailState& mailState() { return GlobalData::state<MailState>(); }

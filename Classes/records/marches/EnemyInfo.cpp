@@ -59,8 +59,11 @@ void EnemyInfo::readSteps(const Dictionary& attack) {
 void EnemyInfo::readDetails(const Dictionary& dict) {
     fillRecord(*this, enemyFields, dict);
     if (const int tileType = dict.getInt("defType")) defenceType = tileType;
-    if (type == kKnightMarch) pic = "tile_pop_icon21";
-    if (type == kZombieMarch) UserDefault::getInstance().setStringForKey("ZombieAttack", "1");
+    if (isOneOf(type, {kKnightMarch, kZombieMarch})) pic = "tile_pop_icon21";
+    if (type == kZombieMarch) {
+        name = lang(dict.getString("name"));
+        UserDefault::getInstance().setStringForKey("ZombieAttack", "1");
+    }
     positionText = enemyPlaceText(positionIndex);
     attackText = twoStep ? " " + placeText(placeAt(stepPoint, srcServerId)) : enemyPlaceText(attackIndex);
     defenceText = enemyPlaceText(defenceIndex);

@@ -84,6 +84,7 @@ static void readCityMarks(PlayerTileInfo& owner, const Value& tile) {
     owner.countryFlag = tile["cf"].asString("UN");
     const double skinEnd = tile["set"].asDouble();
     owner.skinTime = skinEnd > 0 ? data().changeTime(skinEnd) : skinEnd;
+    owner.buffs.clear();
     const Value& buffs = tile["buffList"];
     for (size_t i = 0; i < buffs.size(); ++i)
         if (const int id = buffs[i]["buffID"].asInt()) owner.buffs[std::to_string(id)] = tileTime(buffs[i]["endTime"]);

@@ -243,9 +243,8 @@ void FunBuild::initBuilding() {
     m_lvLabel->setFontSize(m_lvBG->boundingBox().size.width * 0.52f);
     m_lvLabel->setAnchorPoint(kAnchorMiddle);
     if (record.open > buildings().getMainCityLv() && getType() != kHeadquarters) m_lockSpr = CCLoadSprite::createSprite("build_lock.png");
-    const bool gateHidden = m_door && isInTutorial();
-    if (gateHidden) m_door->setVisible(false);
-    showLevel(!m_lockSpr && !gateHidden && getType() != kWorkshop);
+    if (m_door && isInTutorial()) m_door->setVisible(false);
+    showLevel();
 
     if ((m_spine = skeletonOf(record.pic))) {
         m_spr->setVisible(false);
@@ -289,15 +288,16 @@ void FunBuild::showSelf() {
     for (Node* piece : std::initializer_list<Node*>{this, m_layoutNode, m_touchNode, m_upNode}) piece->setVisible(true);
     for (Node* piece : std::initializer_list<Node*>{picture(), m_arrSpr, m_lvBG, m_lvLabel, m_tileFrame}) piece->setOpacity(255);
     onCancelMoveBuild();
-    showLevel(!m_lockSpr);
+    showLevel();
     if (getType() == kHeadquarters) showSkin(tools().getReadySkin());
     else picture()->setVisible(true);
     canShowState();
 }
 
-void FunBuild::showLevel(bool shown) {
-    m_lvLabel->setVisible(shown && m_work == Work::none);
-    m_lvBG->setVisible(shown && m_work == Work::none);
+void FunBuild::showLevel() {
+    const bool shown = m_work == Work::none && !m_lockSpr && getType() != kWorkshop && (!m_door || m_door->isVisible());
+    m_lvLabel->setVisible(shown);
+    m_lvBG->setVisible(shown);
 }
 
 void FunBuild::showSkin(const std::string& skin) {
@@ -333,7 +333,7 @@ void FunBuild::playOpenLock() {
     m_lockCanOpen = false;
     m_lockSpr->removeFromParent();
     m_lockSpr = nullptr;
-    showLevel(true);
+    showLevel();
 }
 
 // --- tints. The pieces of the wall follow its gate.

@@ -93,7 +93,7 @@ private:
     template <class T> T* put(T* node, Node* layer, Vec2 place, int z);  // `place` counts from the corner
     void unLockTile(int site);                                           // -1: only a zone may have changed
     void showSkin(const std::string& skin);
-    void showLevel(bool shown);
+    void showLevel();
     void tint(Color3B color, const char* wallNotice);
     Node* picture() const;  // what takes tints: the skeleton, the sprite or the ground
     void pulse(Color3B color);

@@ -127,19 +127,17 @@ void FunBuildBtnsView::onHideShadow(bool forgetTap) {
 
 // Whether this building can have the button at all, just now.
 bool FunBuildBtnsView::has(char key) const {
-    const FunBuildInfo& record = *info();
     switch (key) {
         case '1': return type() != kCloneLab || lordState() != HERO_CLONED;
         case '2': return true;
         case '5': return m_toolItemId == itemIds::kSpeedUp5m || (m_toolItemId && itemCount(m_toolItemId) > 0);
         case 'm': return CCCommonUtils::checkIsOpenByKey("armory_workshop_switch");
-        case 'h':
-            return type() != kMissileSilo && record.isStationed > 0 && record.level >= record.isStationed &&
-                   buildings().getMainCityLv() >= data().heroEntry;
+        case 'h': return buildings().hasHeroPost(m_buildId);
     }
     if (key == '4' && type() == kInstitute) return m_qid2 != QUEUE_NONE;
     if (key == '4' && isCamp(type()) && m_phase == Phase::idle && buildings().getMainCityLv() < player().baseBuildingLevel) return false;
     if (key == '3' && type() == kRescueStation && boostLeft() > 0) return false;
+    if (key == '3' && type() == kHireCamp && info()->level < 1) return false;
     return function(key);
 }
 
@@ -167,13 +165,12 @@ std::string FunBuildBtnsView::wantedButtons() const {
         {Phase::busy, {kHospital, kTrapWorks}, "25"},
         {Phase::busy, camps, "245"},
         {Phase::busy, only(kArmory), "245"},
-        {Phase::busy, only(kHireCamp), "245"},
+        {Phase::busy, only(kHireCamp), "2345"},
         {Phase::busy, only(kDiner), "25"},
         {Phase::busy, {kChipWorks, kRescueStation}, "25"},
         {Phase::busy, only(kMissileSilo), "25"},
         {Phase::busy, any, "2543"},
 
-        {Phase::queue, only(kHospital), "25"},
         {Phase::queue, only(kArmory), "2534m"},
         {Phase::queue, only(kRescueStation), "324"},
         {Phase::queue, only(kHireCamp), "2345"},

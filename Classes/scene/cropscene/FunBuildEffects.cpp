@@ -151,6 +151,7 @@ void FunBuild::playFortSkillEffect() {
     Node* holder = Node::create();
     m_centerNode->addChild(holder, 2);
     holder->runAction(Sequence::create(DelayTime::create(1.1f), RemoveSelf::create()));
+    CCLoadSprite::autoDoResourceItemIcon(holder);
     Sprite* picture = icon(holder, CCCommonUtils::getIcon(reward[0]), 120);
     picture->setPosition({0, 350});
     picture->setOpacity(0);

@@ -33,6 +33,13 @@ static bool inOneArea(int a, int b) {
     return (citySites::isField(a) && citySites::isField(b)) || (citySites::isInner(a) && citySites::isInner(b));
 }
 
+// An empty site takes only what can be built on it.
+static bool canMoveTo(int site, bool isEmpty, int pickedSite) {
+    const int type = buildingIds::typeOf(buildings().getBuildIdByPos(pickedSite));
+    const auto types = CCCommonUtils::splitString(buildings().getBuildByPos(site), ";");
+    return inOneArea(site, pickedSite) && (!isEmpty || std::ranges::count(types, std::to_string(type)));
+}
+
 bool FunBuild::onTouchBegan(Touch* touch, Event*) {
     if (isSite()) return m_tileSpr->isVisible() && isTouchInside(m_tileSpr, touch);
     return m_touchNode && info() && !info()->goldWait && isTouchInside(m_touchNode, touch);
@@ -48,7 +55,8 @@ void FunBuild::onTouchEnded(Touch*, Event*) {
     }
     if (buildings().isMoveMode()) {
         const std::vector<int>& picked = buildings().getMovePositions();
-        if (picked.empty() ? !isSite() && inOneArea(site, site) : picked.size() == 1 && site != picked[0] && inOneArea(site, picked[0]))
+        if (picked.empty() ? !isSite() && inOneArea(site, site)
+                           : picked.size() == 1 && site != picked[0] && canMoveTo(site, isSite(), picked[0]))
             buildings().SetMoveBuildPos(site);
         return;
     }
@@ -192,7 +200,7 @@ void FunBuild::onMoveBuild(int pickedSite) {
     const size_t picked = buildings().getMovePositions().size();
     if (picked == 0 && !isSite()) pulse(2.3f, 2);
     else if (pickedSite == site) m_tileFrame->setColor(kFramePicked);
-    else if (picked == 1 && !inOneArea(site, pickedSite)) onCancelMoveBuild();
+    else if (picked == 1 && !canMoveTo(site, isSite(), pickedSite)) onCancelMoveBuild();
     else if (picked == 1 && isSite()) pulse(1.5f, 1.3f);
 }
 

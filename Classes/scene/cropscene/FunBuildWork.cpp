@@ -44,7 +44,7 @@ void FunBuild::setTime() {
     const Work before = std::exchange(m_work, work);
     removeFunBuildState();
     changeBg();
-    m_lvLabel->setVisible(work == Work::none && m_lvBG->isVisible());
+    showLevel();
     m_arrSpr->setVisible(false);
     constexpr float kTimerHeight = 44;
     if (m_heroTimer) m_heroTimer->setPositionY(foot().y + (work == Work::scaffolded ? kTimerHeight : 0));
@@ -137,7 +137,6 @@ void FunBuild::onUpdateUpIcon() {
     setTime();
     const FunBuildInfo* record = m_layoutNode ? info() : nullptr;
     if (!record) return;
-    if (getType() == kWorkshop) showLevel(false);
     m_arrSpr->setVisible(m_lvBG->isVisible() && record->state == buildingState::idle && record->level < maxBuildLevel(getType()) &&
                          canStartUpgrade(*record));
 }

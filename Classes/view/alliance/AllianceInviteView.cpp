@@ -39,20 +39,20 @@ struct PickerMode {
     int mode;
     const char *title, *line;  // they may name the gift
     bool beginsWithMembers;
-    LordSource search, furtherPages;
+    LordSource source;
 };
 using enum LordSource;
 // clang-format off
 constexpr PickerMode pickerModes[] = {
-    {PlayerPick::kInvite,        "115178",             nullptr,    false, withoutAlliance, withoutAlliance},
-    {PlayerPick::kOffice,        "alliance_pick_lord", "110064",   true,  ofState,         ofState},
-    {PlayerPick::kCentreOffice,  "alliance_pick_lord", "110064",   false, ofTypedState,    ofTypedState},
-    {PlayerPick::kGift,          "110130",             "110130",   true,  ofState,         ofState},
-    {PlayerPick::kCentreGift,    "110130",             "110130",   false, ofTypedState,    ofTypedState},
-    {PlayerPick::kMailReceiver,  "alliance_pick_lord", "101380",   true,  ofState,         withoutAlliance},
-    {PlayerPick::kFriend,        "alliance_pick_lord", "101000",   true,  ofState,         withoutAlliance},
-    {PlayerPick::kFirstFacility, "设施奖励",           "110130",   true,  withoutAlliance, ofState},
-    {PlayerPick::kScore,         "alliance_pick_lord", "79000222", true,  ofState,         ofState},
+    {PlayerPick::kInvite,        "115178",             nullptr,    false, withoutAlliance},
+    {PlayerPick::kOffice,        "alliance_pick_lord", "110064",   true,  ofState},
+    {PlayerPick::kCentreOffice,  "alliance_pick_lord", "110064",   false, ofTypedState},
+    {PlayerPick::kGift,          "110130",             "110130",   true,  ofState},
+    {PlayerPick::kCentreGift,    "110130",             "110130",   false, ofTypedState},
+    {PlayerPick::kMailReceiver,  "alliance_pick_lord", "101380",   true,  ofState},
+    {PlayerPick::kFriend,        "alliance_pick_lord", "101000",   true,  ofState},
+    {PlayerPick::kFirstFacility, "设施奖励",           "110130",   true,  ofState},
+    {PlayerPick::kScore,         "alliance_pick_lord", "79000222", true,  ofState},
 };
 // clang-format on
 
@@ -64,16 +64,16 @@ public:
         m_pick = pick;
         const auto* mode = std::ranges::find(pickerModes, isFacility() ? PlayerPick::kFirstFacility : pick.mode, &PickerMode::mode);
         m_mode = mode == std::end(pickerModes) ? pickerModes[0] : *mode;
-        if (!load(m_mode.search == ofTypedState ? "WorldSendGiftView" : "AllianceInviteView", {general(100)})) return false;
+        if (!load(m_mode.source == ofTypedState ? "WorldSendGiftView" : "AllianceInviteView", {general(100)})) return false;
         m_nameBox->setMaxLength(20);
         if (m_recruitBtn) m_recruitBtn->setVisible(m_mode.mode == PlayerPick::kInvite);
         if (m_serverBox) makeServerBox();
         m_titleTxt->setString(pick.officeId ? written::titled(lang("110064"), CCCommonUtils::getNameById(std::to_string(pick.officeId)))
                               : m_mode.line ? withGift(m_mode.line)
                                             : lang("alliance_lords_without"));
-        m_grid.make(m_infoList, {304, 230}, nullptr, {.columns = 2, .more = [this] { askForPage(m_mode.furtherPages); }});
+        m_grid.make(m_infoList, {304, 230}, nullptr, {.columns = 2, .more = [this] { askForPage(); }});
         if (m_mode.beginsWithMembers && player().isInAlliance()) askForMembers();
-        else askForPage(m_mode.furtherPages);
+        else askForPage();
         return true;
     }
 
@@ -123,11 +123,11 @@ private:
             ->sendAndRelease();
     }
 
-    void askForPage(LordSource source) {
+    void askForPage() {
         constexpr int kPage = 8;
         const int page = m_pages + 1;
-        CommandBase* request = source == ofState ? static_cast<CommandBase*>(new WorldSearchUserCommand(m_query, page))
-                               : source == ofTypedState
+        CommandBase* request = m_mode.source == ofState ? static_cast<CommandBase*>(new WorldSearchUserCommand(m_query, page))
+                               : m_mode.source == ofTypedState
                                    ? static_cast<CommandBase*>(new UnKindomWorldSearchUserCommand(m_serverId, m_query, page))
                                    : new SearchUserAllianceCommand(m_query, allianceLanguageCode(), page);
         request->fills(m_grid)->then(this, [=, this](const Dictionary& params) {
@@ -169,7 +169,7 @@ private:
         if (m_serverBox) m_serverId = toInt(m_serverBox->getText());
         m_pages = 0;
         m_isNewSearch = true;
-        askForPage(m_mode.search);
+        askForPage();
     }
 
     // --- a call to the whole State
@@ -242,7 +242,7 @@ private:
 
     void bindLayout(const Layout& layout) override {
         BIND_MEMBERS(m_infoList, m_nameBox, m_titleTxt, onSearchClick);
-        if (m_mode.search == ofTypedState) BIND_MEMBERS(m_serverBox);
+        if (m_mode.source == ofTypedState) BIND_MEMBERS(m_serverBox);
         else BIND_MEMBERS(m_recruitBtn, onInviteClick);
     }
     CCSafeObject<Node> m_infoList;

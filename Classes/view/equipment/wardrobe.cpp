@@ -20,7 +20,7 @@ public:
         m_lines.make(m_infoList, {286, 32});
         return true;
     }
-    void setData(const std::string& uuid, int chosenPlace);
+    void setData(const std::string& uuid, int openedPlace);
 
 private:
     BIND_ALL(m_headNode, m_text_name, m_infoList, m_equipment, m_remove, m_suitInfor, m_infoClickNode, onEquipment, onRemove, onSuitInfor);
@@ -31,16 +31,16 @@ private:
         if (request) request->busy(this);
     }
     std::string m_uuid;
-    int m_chosenPlace = 0;
+    int m_openedPlace = 0;
     CCSafeObject<Node> m_headNode, m_infoList, m_infoClickNode;
     CCSafeObject<CCLabelVQ> m_text_name;
     CCSafeObject<ControlButton> m_equipment, m_remove, m_suitInfor;
     ListOf<QJEquipmentInfoCell> m_lines;
 };
 
-void EquipWareroomInfoPromptPanel::setData(const std::string& uuid, int chosenPlace) {
+void EquipWareroomInfoPromptPanel::setData(const std::string& uuid, int openedPlace) {
     m_uuid = uuid;
-    m_chosenPlace = chosenPlace;
+    m_openedPlace = openedPlace;
     const EQUIP_ON_INFO* piece = equipment().getEquipmentByUuid(uuid);
     const QJEquipmentInfo* record = equipment().getEquipmentInfoByUuid(uuid);
     if (!piece || !record) return;
@@ -58,9 +58,7 @@ void EquipWareroomInfoPromptPanel::setData(const std::string& uuid, int chosenPl
 }
 
 void EquipWareroomInfoPromptPanel::onEquipment() {
-    const auto [place, replaced] = equipment().placeFor(m_uuid, m_chosenPlace);
-    if (place < 0) return toast("77100069");
-    busyWith(equipment().startPutOnEquipment(m_uuid, place, replaced));
+    busyWith(equipment().startPutOnEquipment(m_uuid, equipment().placeFor(m_uuid, m_openedPlace)));
 }
 
 void EquipWareroomInfoPromptPanel::onSuitInfor() {
@@ -161,8 +159,7 @@ void EquipWareroomView::refresh() {
         uuids,
         chosen(),
         [this](const std::string& uuid) {
-            constexpr int kFirstFree = 0;  // whichever accessory's place was tapped
-            m_list.add<EquipWareroomInfoPromptPanel>(EquipWareroomInfoPromptPanel::kHeight, uuid, kFirstFree);
+            m_list.add<EquipWareroomInfoPromptPanel>(EquipWareroomInfoPromptPanel::kHeight, uuid, m_position);
         },
         [this](const std::string& uuid) { toggle(uuid); });
     m_list.show();

@@ -213,7 +213,7 @@ private:
         if (Node* before = getChildByName("OfficerLevelUpAnim")) before->removeFromParent();
         Node* party = Node::create();
         party->setName("OfficerLevelUpAnim");
-        party->setPosition(getContentSize().width / 2, getContentSize().height * 0.6f);
+        party->setPosition(getContentSize().width / 2, getContentSize().height);  // over the portrait
         addChild(party, 10);
         float y = 0;
         for (int id : config().attributes) {

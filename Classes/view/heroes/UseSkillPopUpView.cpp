@@ -188,7 +188,9 @@ public:
             m_listContainer, {m_listContainer->getContentSize().width / 3, 176}, [this](int i) { onPicClick(m_ids[i]); }, {.columns = 3});
         m_tabs.make(m_tabNode, {"200617", "200618", "200619", "200620", "200621"}, [this](int) { showSkills(false); });
         m_tabs.select(0);
-        TapArea::over(m_useSkillNode, {}, nullptr);
+        m_shade->setTouchFunction([this](Touch* touch) {
+            if (!isTouchInside(m_clickArea, touch)) closeDetail();
+        });
         m_tick.every(1, [this] { updateCDTime(); });
         m_observers.on(notice::heroesChanged, [this] { m_list.refresh(); });
         return true;
@@ -198,7 +200,7 @@ public:
     bool onBackKey() override { return closeDetail(); }
 
 private:
-    BIND_ALL(m_tabNode, m_listContainer, m_useSkillNode, m_clickArea, m_head, m_skillName, m_heroName, m_descTxt, m_tipsTxt, m_useBtn,
+    BIND_ALL(m_tabNode, m_listContainer, m_useSkillNode, m_shade, m_clickArea, m_head, m_skillName, m_heroName, m_descTxt, m_tipsTxt, m_useBtn,
              onUseClick);
 
     void showSkills(bool keepPlace) { m_list.show(m_ids = skillsIn(m_tabs.selected() + 1), keepPlace); }
@@ -287,6 +289,7 @@ private:
     std::vector<std::string> m_ids;
     bool m_isAsking = false;
     CCSafeObject<Node> m_tabNode, m_listContainer, m_useSkillNode, m_clickArea, m_head;
+    CCSafeObject<CCModelLayerColor> m_shade;
     CCSafeObject<CCLabelVQ> m_skillName, m_heroName, m_descTxt, m_tipsTxt;
     CCSafeObject<ControlButton> m_useBtn;
     Tabs m_tabs;

@@ -148,8 +148,10 @@ private:
         for (auto& [group, soldiers] : m_detail.soldierGroups) {
             const MarchDetailUserInfo* member = m_detail.getMarchDetailUserInfo(group);
             if (!member || soldiers.empty() || m_kicked.contains(member->uuid)) continue;
-            auto kick = [this, uuid = member->uuid, name = soldiers.front().memberName] { askKick(uuid, name); };
-            addMember(m_list, m_detail, group, canKick ? std::function<void()>(kick) : nullptr);
+            const std::string& name = soldiers.front().memberName;
+            std::function<void()> kick;
+            if (canKick && name != player().name) kick = [this, uuid = member->uuid, name] { askKick(uuid, name); };
+            addMember(m_list, m_detail, group, kick);
         }
         m_list.show();
     }

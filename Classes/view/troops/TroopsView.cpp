@@ -12,6 +12,7 @@
 #include "engine/base/log.h"
 #include "engine/scene/actions.h"
 #include "records/alliance/YuanJunInfo.h"
+#include "records/alliancewar/notices.h"
 #include "records/data.h"
 #include "records/troops/notices.h"
 #include "troops.h"
@@ -134,6 +135,7 @@ public:
         m_openSection = atHome + away == 0 ? kNoSection : atHome >= away ? kAtHome : kAway;
         m_list.make(m_infoList, {640, TroopTotalTmpInfoCell::kHeight}, [this](int row) { tapRow(row); });
         for (const char* name : {notice::armyChanged, notice::specialTroopsChanged}) m_observers.on(name, [this] { refreshArmyInfo(); });
+        m_observers.on(notice::alliedMarchesTold, [this] { askForReinforcements((new AllianceRallyListCommand)->silently()); });
         m_observers.on("troops.tip.msg", [this](Array* points) { changeGuideTip(*points); });
         return true;
     }
@@ -143,7 +145,7 @@ public:
         m_tabs.make(m_formationNode, 0, [](int index) { openFormation(index); });
         m_tabs.mark(0);
         refreshArmyInfo();
-        (new AllianceRallyListCommand)->withHint()->then(this, [this](const Dictionary& reply) { getServerData(reply); })->sendAndRelease();
+        askForReinforcements((new AllianceRallyListCommand)->withHint());
         (new ArmyUserCommand(costTables::kSpecialTotals))->sendAndRelease();
     }
 
@@ -156,6 +158,9 @@ private:
         if (marchTroops().isOpenTeam()) openFormation(1);
     }
 
+    void askForReinforcements(CommandBase* request) {
+        request->then(this, [this](const Dictionary& reply) { getServerData(reply); })->sendAndRelease();
+    }
     void getServerData(const Dictionary& reply) {
         m_reinforcements.clear();
         m_reinforcementCount = reply.getInt("forces");

@@ -263,10 +263,10 @@ private:
         else buttons.push_back({0, kReinforceButton, [this] { reinforce(); }});
         buttons.push_back({0, kAidButton, [this] { sendGoods(); }});
         const int item = isInProtect() ? 0 : tools().getHaveItemByTypeId(36);
-        const TileButton shield{6, {33, "101400", "shield"}, [this, item] { useOnOwner(item); }};
-        if (item && appoints()) buttons.insert(buttons.begin(), shield);
+        const TileButton bandages{6, {33, "500200736", "bandages"}, [this, item] { useOnOwner(item); }};
+        if (item && appoints()) buttons.insert(buttons.begin(), bandages);
         buttons = linedUp(buttons);
-        if (item && !appoints()) buttons.push_back(shield);
+        if (item && !appoints()) buttons.push_back(bandages);
         return buttons;
     }
 
@@ -403,7 +403,7 @@ public:
 
 private:
     std::string favoriteName() const override {
-        return (fieldKindOf(m_tile) ? lang(fieldKindOf(m_tile)->name) + " " : "") + written::level(m_tile.resource.level);
+        return (fieldKindOf(m_tile) ? lang(fieldKindOf(m_tile)->name) + " " : "") + CC_ITOA(m_tile.resource.level);
     }
     bool isOwn() const { return !m_tile.ownerName.empty() && m_tile.ownerName == player().name; }
     void report(const char* what) const {

@@ -304,7 +304,7 @@ void SpeBuild::tapMerchant() {
 // --- the supply airship
 
 void SpeBuild::setUpShip() {
-    for (const char* name : {notice::monthCardBubble, notice::purchaseAnswered, notice::dayTurned})
+    for (const char* name : {notice::monthCardBubble, notice::monthCardsChanged, notice::purchaseAnswered, notice::dayTurned})
         m_observers.on(name, [this] { addMonthCardPop(); });
     m_observers.on(notice::sevenDaysBubble, [this] { addSevendayPop(); });
     addMonthCardPop();
@@ -320,12 +320,18 @@ constexpr char kMonthCardIcon[] = "icon_month_card.png";
 
 // Despite its name, `canRewardMonthCard` tells that today's reward has been taken.
 void SpeBuild::addMonthCardPop() {
-    if (!isBuyMonthCard(kShipCard) || canRewardMonthCard(kShipCard)) return;
-    addEffectPop(kMonthCardIcon, [this] {
-        rewardMonthCard(kShipCard);
-        storeState().isFirstLoginPopPending = false;
+    const auto makeRoom = [this] {
         removeSpeBuildState();
         addSevendayPop();
+    };
+    if (!isBuyMonthCard(kShipCard) || canRewardMonthCard(kShipCard)) {
+        if (m_popIcon == kMonthCardIcon) makeRoom();
+        return;
+    }
+    addEffectPop(kMonthCardIcon, [makeRoom] {
+        rewardMonthCard(kShipCard);
+        storeState().isFirstLoginPopPending = false;
+        makeRoom();
     });
 }
 
