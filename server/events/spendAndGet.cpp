@@ -1,4 +1,5 @@
 #include "spendAndGet.h"
+#include "Ext/utils/written.h"
 #include "calendar.h"
 #include "server/mail/mail.h"
 #include "server/rewards.h"
@@ -38,7 +39,7 @@ void countSpending(Player& lord, int baseGold, double orderedAt) {
         if (tier.getInt("point") <= before || tier.getInt("point") > after) continue;
         sendMail(lord.uid,
                  {.title = "80170007",
-                  .contents = mailText("80170018", {tier.getString("point")}),
+                  .contents = mailText("80170018", {written::count(tier.getInt("point"))}),
                   .reward = mailRewardText(parseRewards(tier.getString("rewards")))},
                  turnTime());
     }

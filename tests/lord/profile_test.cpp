@@ -123,7 +123,8 @@ TEST_CASE("a name is refused, or reaches everybody") {
 TEST_CASE("who has no armour is led to the Armory, or to ground for one, from the world map too") {
     for (const bool stands : {true, false}) {
         INFO(stands);
-        Game game({.level = 5, .prepare = [stands](server::Player& lord) {
+        Game game({.level = 12, .prepare = [stands](server::Player& lord) {
+                       lord.list("equipArray").removeAllObjects();
                        Array& buildings = lord.list("building");
                        for (int i = int(buildings.count()); i-- > 0 && !stands;)
                            if (buildings.getDictionary(i)->getInt("itemId") == buildingTypes::kArmory) buildings.removeObjectAtIndex(i);

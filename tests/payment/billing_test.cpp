@@ -76,11 +76,11 @@ TEST_CASE("in a store without orders, what a tap promised holds for one purchase
     Buyer game;
     game.sellOnly({9101});
     server::Player& anna = game.addLord("Anna");
+    const std::string product = storeState().find("9101")->product_id;
     int orders = 0;
     const auto pay = [&] {
         const long long before = server::goldOf(anna);
-        const std::string order = fmt::format("order{}", ++orders),
-                          packed = TestReceipt{anna.uid, order, storeState().find("9101")->product_id, "9101"}.packed();
+        const std::string order = fmt::format("order{}", ++orders), packed = TestReceipt{anna.uid, order, product, "9101"}.packed();
         CHECK_FALSE(game.as(anna, "pay", fmt::format(R"({{"orderId":"{}","signdata":"{}"}})", order, packed)).has("errorCode"));
         return server::goldOf(anna) - before;
     };

@@ -189,7 +189,7 @@ void LoginCommand::accept(Dictionary& params) {
     data().updateStoreUrl = store.empty() ? data().updateDownloadUrl : store;
     data().fbLikeUrl = params.getString("fblikeutil");
     data().xmlVersion = params.getString("xmlVersion");
-    data().serverVersion = params.getString("serverVersion");
+    data().serverVersion = params.getString("serverVersion", data().versionName);
     dropNoticesOfOthers();
     netHooks().readDownloads(&params);
     data().loginReplyHandled = true;

@@ -300,7 +300,9 @@ static CallFunc* finishedWhenDue(int id) {
     return CallFunc::create([id] {
         FunBuildInfo* record = buildings().getFunbuildById(id);
         const bool over = queues().getQueueQidByKey(std::to_string(id)) < 1;
-        if (record && (over || data().getWorldTime() >= record->updateTime)) record->state = buildingSteps::afterTimer(record->state);
+        if (!record || (!over && data().getWorldTime() < record->updateTime)) return;
+        record->state = buildingSteps::afterTimer(record->state);
+        buildings().completeUnseen(id);
     });
 }
 

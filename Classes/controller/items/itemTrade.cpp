@@ -3,6 +3,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
+#include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "ToolController.h"
 #include "commands/items/ItemCommands.h"
@@ -43,6 +44,7 @@ static void hintBought(const std::string& icon, const std::string& what) {
 
 CommandBase* ToolController::buyTool(int id, int count, Callback bought, float price, bool silent, bool batch, const std::string& source) {
     const ToolInfo& tool = getToolInfoById(id);
+    if (buildings().getMainCityLv() < tool.lv) return tellText(lang("104917", tool.lv, tool.getName())), nullptr;
     if (count < 1 || !hasGoldOrOffersStore(price > 0 ? price : double(tool.price) * count)) return nullptr;
     reportPurchase(tool, count, source);
     return (new ToolBuyCommand(id, count, silent, batch, std::move(bought)))->sendAndRelease();

@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/utils/written.h"
 #include "ToolController.h"
 #include "commands/items/ItemCommands.h"
 #include "controller/equipment/QJEquipmentController.h"
@@ -76,7 +77,7 @@ void ToolController::retBuyMerchantTool(const Dictionary& reply, int row, const 
     if (!next || row >= int(merchantItems.size())) return;
 
     MerchantToolInfo& goods = merchantItems[row];
-    const std::string id = std::to_string(goods.itemId), amount = fmt::format(" x{:.0f}", goods.itemNum);
+    const std::string id = std::to_string(goods.itemId), amount = " " + written::times((long long)(goods.itemNum));
     const bool isResource = goods.type == MerchantToolInfo::kResource;
     const std::string icon = isResource ? CCCommonUtils::getResourceIconByType(goods.itemId) : CCCommonUtils::getIcon(id);
     const std::string name = isResource ? CCCommonUtils::getResourceNameByType(goods.itemId) : CCCommonUtils::getNameById(id);

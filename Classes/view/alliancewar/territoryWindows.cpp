@@ -79,13 +79,13 @@ void StockPanel::showCount() {
 }
 
 static void offerStones() {
-    confirm(lang("115420", nameOfItem(stones()->itemId)), [] { openAllianceShop(true); });
+    confirm(lang("115420", nameOfItem(stones()->itemId)), [] { openAllianceShop(); });
 }
 
 void StockPanel::onDonateClick() {
     if (stones()->count >= stones()->maxCount) return hintOfWar("115450");
     if (tools().getToolInfoById(stones()->itemId).getCNT() <= 0) return offerStones();
-    openItemGift(stones()->itemId, stones()->maxCount);
+    openItemGift(stones()->itemId, stones()->maxCount - stones()->count);
 }
 
 namespace {
@@ -494,6 +494,7 @@ public:
         m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45205"); });
         for (const char* name : {notice::territoryUpdated, notice::territoryContributed})
             m_observers.onAny(name, [this](Ref*) { showRows(); });
+        m_observers.on(notice::territoryChanged, [] { (new AllianceTerritoryShowCommand)->sendAndRelease(); });
         return true;
     }
     void onShown() override {

@@ -29,7 +29,7 @@ void UpdateAnnouncePopUpView::showUpdateAnnounce() {
                       before = settings.getStringForKey("firstOpenAfterUpdate1");
     const bool isDue =
         data.serverVersion == data.versionName ? !before.empty() && before != data.versionName : settings.getStringForKey("Time") != today;
-    settings.setStringForKey("Time", today);
+    if (isDue) settings.setStringForKey("Time", today);
     settings.setStringForKey("firstOpenAfterUpdate1", data.versionName);
     settings.flush();
     if (isDue) openDialog(create());

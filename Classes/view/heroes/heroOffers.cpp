@@ -8,6 +8,7 @@
 #include "scene/cropscene/special/SpeBuild.h"
 #include "view/items/itemWindows.h"
 #include "view/payment/paymentWindows.h"
+#include "view/quests/quests.h"
 #include "view/store/offerViews.h"
 #include "view/store/store.h"
 
@@ -128,7 +129,7 @@ private:
     void onCloseBtnClick() { closeSelf(); }
     void onClickViewBtn() {
         closeAllWindows();
-        if (auto* city = DozizedoScene::shown()) city->onMoveToSpeBuildAndPlay(specialIds::kHeroHall, false);
+        leadInCity([](DozizedoScene& city) { city.onMoveToSpeBuildAndPlay(specialIds::kHeroHall, false); });
     }
     CCSafeObject<Node> m_plate, m_heroNode, m_skillRow, m_infoList;
     CCSafeObject<CCLabelVQ> m_nameLabel, m_lblDes;

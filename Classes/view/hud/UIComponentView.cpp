@@ -116,7 +116,8 @@ bool UIComponentView::init(Node* holder, Node* arrow) {
 bool UIComponentView::isListed(int type) const {
     auto row = hudIcons().find(type);
     if (row == hudIcons().end() || !row->second.make || !row->second.isOn()) return false;
-    if (sceneId() == kWorldScene && (type == kTip || type == kStages)) return false;
+    if (sceneId() == kWorldScene && type == kStages) return false;
+    if (sceneId() != kCityScene && type == kTip) return false;
     if (type == kHeroSale && (!m_heroSale || mainLevel() < data().heroEntry)) return false;
     auto told = m_listed.find(type);
     return told != m_listed.end() ? told->second : row->second.isListed();

@@ -3,6 +3,7 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/javaMethods.h"
 #include "Ext/utils/utilHooks.h"
+#include "commands/payment/PaymentCommands.h"
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/lua/luaHooks.h"
@@ -54,6 +55,9 @@ static void readFirstPurchases(Ref*, Dictionary* init) {
 }
 
 constexpr InitRow paymentInitRows[] = {{14, "", readFirstPurchases}};
+constexpr NoticeRow paymentNotices[] = {
+    {notice::dayTurned, [](Ref*) { (new GoldExchangeInfoCommand)->silently()->sendAndRelease(); }},  // a new week's offers
+};
 constexpr LogoutRow paymentLogouts[] = {{100, PayController::purgeData}};
 
 constexpr WindowRow paymentWindowRows[] = {
@@ -73,6 +77,7 @@ constexpr WindowRow paymentWindowRows[] = {
 void registerPayment() {
     features::add(paymentInitRows);
     features::add(paymentLogouts);
+    features::add(paymentNotices);
     features::add(paymentPushes);
     features::add(paymentWindowRows);
 

@@ -41,8 +41,7 @@ namespace {
 
 void backToCity() {
     closeAllWindows();
-    if (WorldMap* map = WorldMap::shown()) map->leaveWorld();
-    else goToCity();
+    goToCity();
 }
 
 // The city, or null: then the target is remembered, and reached when the city stands.
@@ -186,6 +185,11 @@ bool research(const QuestInfo& quest) {
     return !city || goToFreeSite(*city, kInstitute);
 }
 
+bool goToHelicopter(const QuestInfo& quest) {
+    if (DozizedoScene* city = cityFor(quest)) city->onMoveToSpeBuildAndPlay(specialIds::kHelicopter, false);
+    return true;
+}
+
 bool callZombies(const QuestInfo&) {
     goToDefence();
     return true;
@@ -222,6 +226,7 @@ bool goToWork(const QuestInfo& quest) {
     if (!city) return true;
     const int building = buildingAtWork();
     if (building <= 0) return pointAtHud<14>(quest);
+    if (!city->hasActor(building)) return goToIsland(building);
     city->onMoveToBuildAndOpen(building, kMoveAndOpen, 0.25f, true);
     return true;
 }
@@ -244,6 +249,7 @@ constexpr struct {
     {12, pointAtHud<12>},
     {13, callZombies},
     {14, goToWork},
+    {15, goToHelicopter},
 };
 }
 
@@ -276,19 +282,25 @@ bool goToQuestTarget(const QuestInfo* quest) {
     return isThere;
 }
 
+void leadInCity(const std::function<void(DozizedoScene& city)>& lead) {
+    if (DozizedoScene* city = DozizedoScene::shown()) return lead(*city);
+    cityVisit().windowToOpen = [lead] { lead(*DozizedoScene::shown()); };
+    backToCity();
+}
+
 void goToDailyTask(const DailyActiveItemInfo& task) {
     enum Target { kBuilding = 1, kHudButton, kOtherHudButton, kSpecialBuilding, kDailyReward };
-    constexpr int kSigningIn = 1;
-    DozizedoScene* city = DozizedoScene::shown();
+    constexpr int kSigningIn = 1, kWorldButton = 2;
     if (task.gotype == kHudButton || task.gotype == kOtherHudButton) {
-        if (UIComponent* hud = UIComponent::getInstance()) hud->onMoveAndPlay(task.go);
+        UIComponent* hud = UIComponent::getInstance();
+        const bool isThere = task.go == kWorldButton && WorldMap::shown();  // where that button leads home
+        if (hud && !isThere) hud->onMoveAndPlay(task.go);
     } else if (task.gotype == kDailyReward) {
         if (task.go == kSigningIn) openSignIn();
-    } else if (city && task.gotype == kSpecialBuilding) {
-        city->onMoveToSpeBuildAndPlay(task.go, false);
-    } else if (city && task.gotype == kBuilding) {
-        const int building = buildings().getMaxLvBuildByType(task.go);
-        if (building > 0) city->onMoveToBuildAndPlay(building, false);
+    } else if (task.gotype == kSpecialBuilding) {
+        leadInCity([go = task.go](DozizedoScene& city) { city.onMoveToSpeBuildAndPlay(go, false); });
+    } else if (task.gotype == kBuilding) {
+        if (buildings().getMaxLvBuildByType(task.go) > 0) goToBuildingOf(task.go);
         else toast("133250");
     }
 }

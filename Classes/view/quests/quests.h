@@ -3,6 +3,7 @@
 #include <functional>
 #include <string>
 
+class DozizedoScene;
 class Node;
 class PopupBaseView;
 class QuestInfo;
@@ -20,6 +21,7 @@ bool leadsOutside(const QuestInfo& quest);  // to a page of the store, a network
 
 // Closes windows and changes the scene where that is needed. False: there is nowhere to go to.
 bool goToQuestTarget(const QuestInfo* quest);
+void leadInCity(const std::function<void(DozizedoScene& city)>& lead);  // now, or as soon as it stands
 void goToDailyTask(const DailyActiveItemInfo& task);
 void goToAwaitedTarget();  // the city stands: one that was asked for on the map goes on
 bool goToNextBuilding();   // for an idle builder; false: no quest wants a building

@@ -14,6 +14,8 @@
 #include "HireWorkerView.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingFacts.h"
+#include "controller/city/cityVisit.h"
+#include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/platform/SoundController.h"
@@ -27,6 +29,7 @@
 #include "records/queue/notices.h"
 #include "records/store/VipUtil.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
+#include "scene/cropscene/DozizedoScene.h"
 #include "view/quests/quests.h"
 #include "view/store/store.h"
 #include "view/tutorial/tutorial.h"
@@ -276,8 +279,13 @@ void BuildQueueCell::tapWorking(int building, Touch* touch) {
     DozizedoBaseScene* city = DozizedoBaseScene::shown();
     const bool wantsWindow = m_speedupSwitch == kOpensWindow || (m_speedupSwitch == kHasButton && hitsButton(touch));
     if (wantsWindow && !m_isFree) openPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, building, m_qid));
-    else if (city)
+    else if (city && city->hasActor(building))
         city->onMoveToBuildAndOpen(building, m_speedupSwitch == kOpensRing && !m_isFree ? kMoveAndOpen : kMoveKeepScale, 0.25f, true);
+    else if (city && !m_isFree) {  // he works on the island, or in the city
+        cityVisit().buildingToOpen = building;
+        if (DozizedoScene* mainCity = DozizedoScene::shown()) mainCity->signboardCallBack();
+        else goToCity();
+    }
     if (m_isFree) buildings().costCD(building, "", 1, 0);
 }
 

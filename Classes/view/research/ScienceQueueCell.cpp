@@ -8,6 +8,7 @@
 #include "controller/queue/QueueController.h"
 #include "controller/research/ScienceController.h"
 #include "scene/cropscene/DozizedoScene.h"
+#include "view/quests/quests.h"
 #include "view/queue/AcceleratePropsView.h"
 
 void ScienceQueueCell::bindLayout(const Layout& layout) { BIND_MEMBERS(m_iconNode, m_Snode, m_touchNode, m_btnSprite, m_timeLabel); }
@@ -84,5 +85,7 @@ void ScienceQueueCell::onTouchEnded(Touch* touch, Event*) {
         CCCommonUtils::checkMonthCardStates(kSecondLineCard, true);
     } else if (DozizedoScene* city = DozizedoScene::shown()) {
         city->onMoveToBuild(buildingTypes::kInstitute);
+    } else {
+        goToBuildingOf(buildingTypes::kInstitute);
     }
 }

@@ -18,6 +18,7 @@
 #include "stageWindows.h"
 #include "stages.h"
 #include "view/heroes/heroes.h"
+#include "view/quests/quests.h"
 
 // --- a battle begins when the player wants it
 
@@ -27,8 +28,9 @@ public:
     bool init() override {
         if (!load("FightZombiesByNewMusicView2", {itemIcons()})) return false;
         constexpr const char* kPreview = "210031;1|210032;1|210033;1";
-        RewardGrid::in(
-            m_infoList, itemRewardsOf(kPreview), {.size = 112, .gap = 22, .centred = true, .oneLine = true, .item = {.named = true}});
+        RewardGrid::in(m_infoList,
+                       itemRewardsOf(kPreview),
+                       {.size = 112, .gap = 22, .centred = true, .oneLine = true, .item = {.counted = false, .named = true}});
         m_costLabel->setVisible(!cityDefenceGame().isFirst());
         m_costLabel->setString(fmt::format("{} {}", lang("stage_cost"), cityDefenceGame().energyNeeded()));
         m_costLabel->setColor(cityDefenceGame().hasStrength() ? palette::green : palette::red);
@@ -244,7 +246,7 @@ private:
 
     void leadTo(int building) {
         closeSelf();
-        if (DozizedoScene* city = DozizedoScene::shown()) city->onMoveToBuildAndPlay(building, true);
+        leadInCity([building](DozizedoScene& city) { city.onMoveToBuildAndPlay(building, true); });
     }
 
     bool m_isAsking = false;
