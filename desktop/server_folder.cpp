@@ -37,14 +37,17 @@ std::string numericAddress(const std::string& server) {
 
 void askServerKey(std::function<void(std::optional<std::string> key)> then) {
     constexpr int kToConnect = 3, kToAnswer = 8;  // seconds
-    const std::string question = randomSecret();
+    const std::string question = randomSecret(), address = service::text("listHost") + ":" + service::text("webPort");
     const auto request = CCSafeObject<HttpRequest>::adopt(new HttpRequest);
     request->setUrl(service::page("listHost", "webPort", server::kProofPage, {{"question", question}}));
     request->setConnectTimeout(kToConnect);
     request->options.timeout = kToAnswer;
     request->setResponseCallback([=](HttpClient*, HttpResponse* response) {
         const bool isAnswer = response->isSucceed() || response->getResponseCode() >= 300;
-        then(isAnswer ? std::optional(server::whoProves(response->getText(), question)) : std::nullopt);
+        if (!isAnswer) return then(std::nullopt);
+        const std::string key = server::whoProves(response->getText(), question + " " + address);
+        // For a time, servers have signed the question alone.
+        then(key.empty() ? server::whoProves(response->getText(), question) : key);
     });
     HttpClient::getInstance().send(request);
 }

@@ -179,15 +179,19 @@ static LordScore& changeScore(const Contest& contest, const Stage& stage, const 
     return score;
 }
 
-static void addToLord(const Contest& contest, const Stage& stage, Player& lord, long long points, Won& won) {
-    LordScore& score = changeScore(contest, stage, lord);
-    score.points += points;
-    score.since = turnTime();
+static void winCrates(const Contest& contest, const Stage& stage, const Player& lord, LordScore& score, Won& won) {
     const auto targets = targetsOf(contest, stage.phase, score.level);
     for (; score.paid < int(targets.size()) && score.points >= targets[score.paid] && isOpen(lord, score.paid); ++score.paid) {
         addCrate(won, contest.crates, score.paid);
         won.own = targets[score.paid];
     }
+}
+
+static void addToLord(const Contest& contest, const Stage& stage, Player& lord, long long points, Won& won) {
+    LordScore& score = changeScore(contest, stage, lord);
+    score.points += points;
+    score.since = turnTime();
+    winCrates(contest, stage, lord, score, won);
     const long long total = scoreOf(contest, stage, lord).points;
     if (contest.lords)
         tell(lord,
@@ -254,6 +258,15 @@ void givePoints(const Contest& contest, const Alliance& alliance, Player& lord, 
     sendCrates(contest, crates);
 }
 
+// A science may have opened a tier whose targets he has reached before.
+static void payOpenedCrates(const Contest& contest, const Stage& stage, const Player& lord) {
+    const Id key = keyOf(contest, stage, lord.uid);
+    if (!read(kLordScores, key)) return;
+    std::map<Id, Won> crates;
+    winCrates(contest, stage, lord, edit(kLordScores, key), crates[lord.uid]);
+    sendCrates(contest, crates);
+}
+
 // What the alliance has reached since the last deed.
 void payLastCrates(const Contest& contest, const Stage& stage) {
     std::map<Id, Won> crates;
@@ -273,6 +286,7 @@ static void count(Player& lord, const Deed& deed) {
             if (score.level == 0) score.level = std::max(1, deed.level - 1);
         }
         addPoints(contest, lord, pointsFor(contest, stage->phase, lord, deed));
+        if (deed.kind == Deed::researched) payOpenedCrates(contest, *stage, lord);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "engine/base/random.h"
 #include "items.h"
 #include "server/deeds.h"
+#include "server/marches/march.h"
 #include "server/rewards.h"
 #include "trade.h"
 #include <cmath>
@@ -29,6 +30,7 @@ static std::string drawMerchantRow(Player& lord, bool best, const Array& except)
     for (auto& [id, entry] : *configGroup("merchant")) {
         const Dictionary& row = *static_cast<Dictionary*>(entry);
         if (row.getInt("priceType") == Reward::kSilver && row.getInt("price") > silverOf(lord)) continue;
+        if (!mayGather(lord, row.getInt("priceType")) || !mayGather(lord, row.getInt("itemId"))) continue;  // not opened yet
         if (row.getBool("best") == best && !holdsGoods(except, std::string(id.view()))) ids.emplace_back(id.view());
     }
     return ids[randomInt(0, int(ids.size()) - 1)];

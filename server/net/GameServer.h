@@ -15,6 +15,7 @@ struct WebRequest {
     std::map<std::string, std::string> query;
     std::string host;     // where it comes from
     std::string reached;  // the address of this machine that it was sent to
+    std::string asked;    // "HOST:PORT" as the client knows it
 };
 
 class GameServer {
@@ -55,6 +56,7 @@ private:
         std::function<void()> close;
         std::function<std::string()> host;     // where it comes from
         std::function<std::string()> reached;  // the address of this machine that it has dialled
+        std::string asked;                     // the host by which the client knows it; "": it has never asked for a page
         std::function<void(PeerPlace::Standing)> setStanding;
         SNCHelper::PacketReader reader;
         Id address;  // of who is logged in; "": nobody

@@ -126,7 +126,7 @@ Array* bringLostHome(Player& player, int count) {
 void hastenRescue(Player& player, double now) {
     Dictionary& queue = station(player);
     const Dictionary* job = queue.getDictionary("job");
-    if (!job) return;
+    if (!job) return tellLost(player);  // the next ones are faster
     const double end = queue.getDouble("updateTime") / 1000;
     bringBack(player, *job, end, now);
     double saved = 0;

@@ -118,7 +118,7 @@ TEST_CASE("buildings: the ring's buttons follow type, state and the features tha
         {kCamp, 0, 1, "2543"},
         {kField, 0, 0, "3214"},
         {kField, 12, 0, "25"},
-        {411000019, 0, 3, "25"},
+        {411000019, 0, 3, "253"},
         {429000054, 0, 11, "2534m"},
         {460000011, 0, 0, "213"},
         {460000011, 4, 0, "25"},

@@ -255,3 +255,16 @@ TEST_CASE("who begins on a Wednesday comes into the staged contest's third day")
     game.play("server score 57000 700");
     CHECK(game.as(game.player(), "score.info").getInt("totalRank") == 1);
 }
+
+TEST_CASE("a science that opens a tier brings the crates whose targets were reached before") {
+    Game game({.level = 25});
+    game.play("server event 57014 start; server science 711000 0; server science 711100 0");
+    const auto targets = targetsIn(onlyStage(game.as(game.player(), "hero.event.info.get", wireOfContest("57014"))));
+    REQUIRE(targets.size() == 9);
+    const auto crates = [&] { return mailsOf(game.player(), "contest_crate"); };
+    game.play(fmt::format("server score 57014 {}", targets[3] + 1));
+    const int before = crates();
+    game.play("server science 711000 1");
+    server::happened(game.player(), {server::Deed::researched, 1, 711000, 1});
+    CHECK(crates() == before + 1);
+}

@@ -138,7 +138,7 @@ TEST_CASE("a survivor tells about himself, is sent away, or leaves when his time
     game.play("server survivor 820003; login; wait 1");
     game.play(kToMissions);
     game.play("tap ExploreSOSPersonCell; wait .5");
-    exploreQuests().survivors[0].finishTime = data().getTimeStamp() + 2;
+    game.jump(exploreQuests().survivors[0].finishTime - data().getTimeStamp() - 2);
     game.wait(4);
     REQUIRE(exploreQuests().survivors.size() == 1);
     CHECK(exploreQuests().survivors[0].id == 820003);

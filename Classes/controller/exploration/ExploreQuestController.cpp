@@ -74,7 +74,9 @@ bool E::isUnderWay() const {
 const RescuedPeople* E::survivor(int id) const { return firstWith(survivors, id, &RescuedPeople::id); }
 
 void E::removeSurvivor(int id) {
-    if (std::erase_if(survivors, [id](auto& each) { return each.id == id; })) postNotification(notice::missionsChanged);
+    if (!std::erase_if(survivors, [id](auto& each) { return each.id == id; })) return;
+    postNotification(notice::missionsChanged);
+    requestInitRescueInfor();  // a day's flights and lists may have grown with him
 }
 
 bool E::hasRoomFor(int refugee) const { return refugee <= 0 || survivor(refugee) || int(survivors.size()) < survivorLimit; }
@@ -129,6 +131,7 @@ void ExploreRescueCommand::onReply(const Dictionary& params) {
     quests.readPanel(params, m_method);
     if (pays) rewarder().retReward(quests.getRewardList(), false, false);
     if (m_method == "startTask") HelicopterController::pushNotice();
+    if (m_method == "refugeeLeave") E::requestInitRescueInfor();  // the reply brings no counts
 }
 
 // The list that the player saw is not the server's any more.

@@ -65,14 +65,19 @@ double LuaController::showBanner(Dictionary& notice) {
     const int type = notice.getInt("type");
     const std::string tip = notice.getString("tip"), icon = notice.getString("icon");
     if (type == kCountdown) {
-        const double left = std::floor(end / 1000) - GlobalData::shared()->getExactTimeStamp();
-        if (left < 0) return kDropped;
-        // By then it has made room for others, so it comes anew.
-        constexpr double kLate = 0.3;  // its first tick, which opens it, then is the one past the mark
-        const auto next = std::ranges::find_if(FlySystemUpdateHint::kMarks, [&](int mark) { return mark < left; });
+        const auto left = [end] { return std::floor(end / 1000) - GlobalData::shared()->getExactTimeStamp(); };
+        Scheduler::getInstance().unschedule(this, kNextMark);
+        if (left() < 0) return kDropped;
+        // By then it has made room for others, so it comes anew. By the clock: a lesson or a pause only delays it.
+        const auto next = std::ranges::find_if(FlySystemUpdateHint::kMarks, [&](int mark) { return mark < left(); });
         if (next != FlySystemUpdateHint::kMarks.end())
             Scheduler::getInstance().schedule(
-                this, kNextMark, [=, this](float) { addSystemUpdate(end, true, tip, type, icon); }, 0, 0, float(left - *next + kLate));
+                this,
+                kNextMark,
+                [=, this](float) {
+                    if (left() < *next) addSystemUpdate(end, true, tip, type, icon);
+                },
+                1);
     }
     auto* banner = FlySystemUpdateHint::create(end, notice.getBool("isLogin"), tip, type, icon);
     if (!banner) return kDropped;

@@ -20,7 +20,7 @@ std::string toString(const GoldExchangeItem& o) {
     return fmt::format("{},{},{},{},{},{},{},{},{},{},{},{},{},{},{:d},{},{:.0f},{:d},{},{},{},{},{},{},{},{},{},{},{},",
                        o.id,
                        o.type,
-                       o.gold_doller,
+                       o.gold(),
                        o.dollar,
                        o.name_doller,
                        o.gift,

@@ -31,10 +31,13 @@ public:
     bool isEarned() const { return amount > 0; }
     bool isSoldOut() const { return type != "1" && type != "5" && (bought || saleBought); }  // plain packages and cards never are
     int secondsLeft(int period) const;  // as its countdown shows them: a period above 1 makes it begin again and again
+    int gold() const;                   // what it pays now
     int redPacketGold() const;          // of the packet that it pays for; 0: none
     std::string getDescriptionTips() const { return source ? source->getString("description_tips") : ""; }
     std::string toJson() const;  // for the billing that needs the whole package
 };
+
+int goldFactor();  // of sale packages: 2 while double gold runs
 
 struct GoldPricesItem {
     std::string id, exchange_id, product_id, VK, QQ, mycard, gash, mol;

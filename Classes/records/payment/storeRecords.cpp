@@ -4,6 +4,8 @@
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "records/GlobalData.h"
+#include "records/core/EffectState.h"
+#include "records/core/effectIds.h"
 #include "records/data.h"
 
 // --- packages
@@ -39,6 +41,16 @@ int GoldExchangeItem::secondsLeft(int period) const {
     const int left = std::max(0, end - GlobalData::shared()->getWorldTime());
     return period > 1 ? left % period : left;
 }
+
+int goldFactor() {
+    const EffectState& states = effectState();
+    if (!states.statusEffectMap.contains(effectIds::kGoldFactor) || !states.isRunning(stateIds::kDoubleGold)) return 1;
+    for (const stateEffect& effect : states.statusEffectMap.at(effectIds::kGoldFactor))
+        if (effect.stateId == stateIds::kDoubleGold) return std::max(1, effect.effVal / 100);
+    return 1;
+}
+
+int GoldExchangeItem::gold() const { return toInt(gold_doller) * (type == "3" ? goldFactor() : 1); }
 
 int GoldExchangeItem::redPacketGold() const {
     const auto parts = splitText(show_type, ";");

@@ -49,7 +49,7 @@ public:
     }
     void onEnter() override {
         Node::onEnter();
-        refresh();
+        showNews();
         constexpr int kSpan = 59;
         if (scores().isSingleUpdate(kSpan, m_look->own)) askForStage();
         m_rankTick.every(kSpan, [this] { askForRank(); });  // others score meanwhile
@@ -99,7 +99,11 @@ private:
             if (table().rank < 0) toast("150294");
             else openScoreRanking(m_look->own);
         });
-        m_observers.on(notice::stagesChanged, [this] { refresh(); });
+        m_observers.on(notice::stagesChanged, [this] { showNews(); });
+    }
+    void showNews() {  // the first points bring a rank
+        refresh();
+        if (table().rank < 0 && table().stage && table().stage->userScore > 0) askForRank();
     }
     void askForRank() {
         if (auto request = scores().getRank(m_look->own)) request->silently()->then(this, [this] { refresh(); })->sendAndRelease();

@@ -30,7 +30,7 @@ void ExploreSOSPersonCell::showTime() {
     const RescuedPeople* record = exploreQuests().survivor(m_person);
     const double now = data().getTimeStamp();
     m_progressBar->setScaleX(record ? float(record->partLeft(now)) : 0);
-    if (!record || record->finishTime > now) return;
+    if (!record || record->finishTime + 1 > now) return;  // by then also the server knows it
     m_tick.stop();
     // Not now: the list fills this cell.
     runAction(CallAction::create([person = m_person] { exploreQuests().removeSurvivor(person); }));

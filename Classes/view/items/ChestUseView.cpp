@@ -123,7 +123,7 @@ public:
     using PopupBaseView::init;
     bool init(const Rewards& rewards) {
         if (!load("ChestUseView2", {itemIcons()})) return false;
-        m_list.make(m_tableNode, {500, 64}, nullptr, {.plate = m_sprBG});
+        m_list.make(m_tableNode, {500, 72}, nullptr, {.plate = m_sprBG});
         m_list.show(rewards);
         closeOutside(m_sprBG);
         return true;

@@ -134,7 +134,7 @@ public:
         m_packageId = offer.id;
         if (!load("GoldExchangeFirstPayActView", {itemIcons()})) return false;
         m_percentLabel->setString(written::count(kWorth));
-        m_getGoldNumText->setString(written::count(toInt(offer.gold_doller)));
+        m_getGoldNumText->setString(written::count(offer.gold()));
         m_priceLabel3->setString(lang("101245", priceOf(offer)));
         RewardGrid::in(m_rewardNode, packageRewards(offer.item, offer.equipment), {.size = 88, .gap = 12, .centred = true});
         addButtonLight(m_costBtn);

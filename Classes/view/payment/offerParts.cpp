@@ -4,8 +4,6 @@
 #include "Ext/utils/written.h"
 #include "controller/payment/PayController.h"
 #include "engine/base/convert.h"
-#include "records/core/EffectState.h"
-#include "records/core/effectIds.h"
 #include "records/data.h"
 #include "view/lua/services.h"
 
@@ -78,14 +76,6 @@ std::string priceOf(const GoldExchangeItem& package) {
 std::string oldPriceOf(const GoldExchangeItem& package) { return PayController::getDollarText(package.oldPrice, ""); }
 std::string descriptionOf(const GoldExchangeItem& package) {
     return package.description.empty() ? "" : scriptServices::getLang(package.description, false);
-}
-
-int goldFactor() {
-    const EffectState& states = effectState();
-    if (!states.statusEffectMap.contains(effectIds::kGoldFactor) || !states.isRunning(stateIds::kDoubleGold)) return 1;
-    for (const stateEffect& effect : states.statusEffectMap.at(effectIds::kGoldFactor))
-        if (effect.stateId == stateIds::kDoubleGold) return std::max(1, effect.effVal / 100);
-    return 1;
 }
 
 bool sellsOffers() { return !data().isMol() && !data().isCafebazaar() && !data().isMycard(); }

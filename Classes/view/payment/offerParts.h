@@ -35,7 +35,6 @@ private:
 std::string priceOf(const GoldExchangeItem& package);
 std::string oldPriceOf(const GoldExchangeItem& package);
 std::string descriptionOf(const GoldExchangeItem& package);
-int goldFactor();    // 2 while double gold runs
 bool sellsOffers();  // some store channels have none
 void addButtonLight(Node* button);
 // Of what is on sale and passes the test: the highest "popup" first.

@@ -18,7 +18,7 @@ public:
     bool init(const GoldExchangeItem& offer) {
         if (!load("GoldExchangeMoreListView", {itemIcons(), equipIcons()})) return false;
         m_packageId = offer.id;
-        m_goldNumText->setString(written::count(toInt(offer.gold_doller)));
+        m_goldNumText->setString(written::count(offer.gold()));
         m_newPriceLabel->setString(priceOf(offer));
         m_oldPriceLabel->setString(oldPriceOf(offer));
         m_oldPriceNode->setVisible(offer.type != "2" && offer.popup_image != "close" && !offer.oldPrice.empty());  // theirs is a bonus
@@ -96,6 +96,6 @@ PopupBaseView* openPurchaseRewards(const std::string& packageId, const std::stri
     const Rewards rewards = bought ? packageRewards(bought->item + "|" + drawn, bought->equipment) : packageRewards(items);
     if (rewards.empty()) return nullptr;
     int gold = bought ? std::exchange(storeState().boughtGold, 0) : 0;
-    if (bought && gold == 0) gold = toInt(bought->gold_doller) * (bought->type == "3" ? goldFactor() : 1);
+    if (bought && gold == 0) gold = bought->gold();
     return asDialog(FreeListView::create(rewards, gold, std::move(closed)));
 }

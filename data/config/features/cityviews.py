@@ -22,7 +22,7 @@ def looks(config):
                    name=name, description=f'{name}_about', **art, **({'everlasting': 1, 'effectart': f'{name};{name}'} if for_good else {}))
         for item, days in items:
             config.add('goods', id=item, type=4, type2=100, color=EVERLASTING if for_good else 4, price='' if row['gift'] else PRICES[int(days)],
-                       lv=6, page=4, pages=4, use=1, icon=f'item_{name}', name=name if for_good else f'{name}_{days}',
+                       lv=1, page=4, pages=4, use=1, icon=f'item_{name}', name=name if for_good else f'{name}_{days}',
                        description=f'{name}_about' if for_good else f'{name}_about_{days}', para=f'{name};{name}_about',
                        para1=row['state'], para2=f'skin_days_{days}', seconds=int(days) * DAY, order_num=900 + int(days), useall=0,
                        showInShop=0, onsale=int(not row['gift']))
