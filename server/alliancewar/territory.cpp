@@ -83,7 +83,8 @@ static void planStepOf(const Site& site) {
     const Key key(site.subject);
     const Building& building = *buildingOf(key.alliance, key.id);
     double next = secondsLeft(defenceOf(building, key.id), turnTime());
-    next = next > 0 ? turnTime() + next : 0;
+    // What the clock's rounding leaves to do takes less than it can tell: that would be due at this very moment, again and again.
+    if (next > 0) next = turnTime() + std::max(next, 0.001);
     if (isPlundered(site)) {
         const double raid = building.since + kPlunderSeconds * (std::floor((turnTime() - building.since) / kPlunderSeconds + 1e-6) + 1);
         next = next > 0 ? std::min(next, raid) : raid;

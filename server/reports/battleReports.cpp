@@ -18,6 +18,7 @@ constexpr Subject subjects[] = {
     {kVirtualPlayerTile, 3, 1},
     {kResourceTile, 2, 2},
     {kTerritoryTile, 7, 4},
+    {kAllianceResourceTile, 7, 4},
     {kThroneTile, 3, 5},
     {kTrebuchetTile, 3, 5},
 };

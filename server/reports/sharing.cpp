@@ -7,7 +7,7 @@ namespace server {
 static void nameSides(const Dictionary& report, Dictionary& line) {
     const auto name = [&](const Dictionary* user, const char* key, const char* tagKey) {
         if (!user) return;
-        setAll(line, key, user->getString("name"));
+        setAll(line, key, configRecord(user->getString("uid"))->getString("nick", user->getString("name")));  // a virtual player's
         if (const std::string tag = user->getString("alliance"); !tag.empty()) setAll(line, tagKey, tag);
     };
     name(report.getDictionary("atkUser"), "reportAtt", "reportAttAbbr");

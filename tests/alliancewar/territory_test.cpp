@@ -83,6 +83,19 @@ TEST_CASE("stones go to the stock and on to a building, which is unlocked, place
     CHECK(server::marchesOf(game.ben.uid).empty());
 }
 
+TEST_CASE("large armies finish a building, though the clock's rounding may leave less of it than a moment's work") {
+    for (int soldiers : {14000, 15000, 17000, 21000, 27000}) {
+        CAPTURE(soldiers);
+        Wolves game;
+        Kingdom::Player& cleo = game.lord(312, 300, 30);
+        server::joinAlliance(cleo, game.alliance);
+        const auto [x, y] = game.put("6001 1 0");
+        game.arrive(game.send(cleo, x, y, soldiers));
+        REQUIRE(game.realm->advance(game.now += 1000, 5));  // seconds of work; else it would never end
+        CHECK(game.building(cleo, "6001")->getInt("stat") == 2);
+    }
+}
+
 TEST_CASE("an enemy takes a building, plunders the stock, is driven out, or tears it down") {
     Wolves game;
     const auto [x, y] = game.put("6001 3 1");

@@ -79,7 +79,7 @@ public:
 
     // --- alliances, from a line
     void inviteJoinAlliance(Text uid, Text name);  // and tells the members
-    void joinAnnounceInvitation(Text allianceId);
+    CommandBase* joinAnnounceInvitation(Text allianceId);
 
     // --- the Java module (chatModule.cpp)
     HandOver chatBatches, userBatches;

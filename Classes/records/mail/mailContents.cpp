@@ -79,8 +79,15 @@ static Array* generalsOf(const Array* list) {
     return generals;
 }
 
+// A virtual player's name comes as the key of its text.
+static void nameVirtualPlayer(const MailInfo& mail, Dictionary* user) {
+    if (mail.pointType != kVirtualPlayerTile || !user) return;
+    if (const std::string name = user->getString("name"); hasText(name)) user->set("name", lang(name));
+}
+
 void refreshMailContent(MailInfo& mail, const Dictionary& battle) {
     fillRecord(mail, battleFields, battle);
+    nameVirtualPlayer(mail, mail.defUser);
     if (!mail.atkUser) mail.atkUser = Dictionary::create();
     if (!mail.defUser) mail.defUser = Dictionary::create();
     if (battle.has("warPoint")) mail.warPoint = pointOf(battle.getInt("warPoint"));
@@ -261,6 +268,7 @@ static void refreshDiGongContnet(MailInfo& mail, Dictionary& contents) {
 static void refreshDetectContent(MailInfo& mail, Dictionary& contents) {
     mail.detectReport = &contents;
     mail.pointType = contents.getInt("pointType", mail.pointType);
+    nameVirtualPlayer(mail, contents.getDictionary("user"));
     if (contents.getString("contents") != "114005") return;
     markScoutingFailed(mail);
     mail.senderName = mail.title;

@@ -145,13 +145,11 @@ std::string BattleReport::kindText(const MailInfo& mail) {
 
 bool ReportSide::isNpc() const { return user && !user->getString("npcId").empty(); }
 
-std::string ReportSide::name(const MailInfo& mail) const {
+std::string ReportSide::name() const {
     if (!user) return "";
     if (isNpc()) return CCCommonUtils::getNameById(user->getString("npcId"));
     if (user->getBool("monster")) return CCCommonUtils::getNameById(user->getString("uid"));
-    std::string name = user->getString("name");
-    if (!attacks && mail.pointType == kVirtualPlayerTile && hasText(name)) name = lang(name);
-    name = nameWithTag(name, user->getString("alliance"));
+    const std::string name = nameWithTag(user->getString("name"), user->getString("alliance"));
     return hasAllies ? lang("105595", name) : name;
 }
 
@@ -160,7 +158,7 @@ std::string BattleReport::attackText(const MailInfo& mail) {
     const auto nameOf = [&](const MailInfo::Dict& user, const MailInfo::Dict& allies, const char* ofReader) {
         const ReportSide side{.attacks = user == mail.atkUser, .user = user, .hasAllies = allies && allies->count() > 0};
         const bool isReader = !mail.isSharedReport && castDict(user)->getString("uid") == player().uid;
-        return isReader && !side.hasAllies ? lang(ofReader) : side.name(mail);
+        return isReader && !side.hasAllies ? lang(ofReader) : side.name();
     };
     return lang("105547",
                 nameOf(mail.atkUser, mail.atkAlliance, "102187"),
@@ -302,7 +300,7 @@ static void addParties(const MailInfo& mail, const ReportSide& side, bool merges
     if (rows) {
         ReportSide alone = side;
         alone.hasAllies = false;
-        add(alone.name(mail), rows, side.heroId, side.heroLevel, false);
+        add(alone.name(), rows, side.heroId, side.heroLevel, false);
         ReportParty& leader = parties.back();
         if (!side.attacks) {
             std::ranges::copy(rowsOf(mail.defFortLost, ReportRow::trap), std::back_inserter(leader.rows));

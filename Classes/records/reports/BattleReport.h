@@ -49,7 +49,7 @@ struct ReportSide {
     std::array<int, 5> refits{};  // by kind of soldiers, from 1; 0: not told
 
     bool isNpc() const;
-    std::string name(const MailInfo& mail) const;  // with tag, kingdom and "and allies"
+    std::string name() const;  // with tag, kingdom and "and allies"
 };
 
 class BattleReport {

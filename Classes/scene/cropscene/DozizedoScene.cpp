@@ -3,6 +3,7 @@
 #include "Ext/CCDevice.h"
 #include "Ext/DebugHelper.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/LocalController.h"
 #include "Ext/notices.h"
 #include "Ext/shorthands.h"
 #include "FunBuild.h"
@@ -262,6 +263,12 @@ void DozizedoScene::onOpenNewBuild() {
     for (FunBuild* actor : actors()) actor->onOpenLock();
 }
 
+static bool canBeAdded(const std::string& type) {
+    const int most = toInt(CCCommonUtils::getPropById(type, "num"));
+    return (most <= 0 || buildings().getBuildNumByType(toInt(type)) < most) &&
+           FunBuildInfo(LocalController::shared()->getObjectByKey(type)).isUnLock();
+}
+
 int DozizedoScene::findCanBuildTile(int preferredSite, const std::string& type) const {
     if (preferredSite >= kSites) return -1;
     if (FunBuild* preferred = getBuildNodeByPos(preferredSite); preferred && preferred->isSite()) return preferredSite;
@@ -269,7 +276,7 @@ int DozizedoScene::findCanBuildTile(int preferredSite, const std::string& type) 
         const int site = actor->getSite();
         if (!actor->isSite() || !citySites::isOpen(site) || citySites::zoneState(site) == 1) continue;
         const auto allowed = CCCommonUtils::splitString(buildings().getBuildByPos(site), ";");
-        if (type.empty() || std::ranges::count(allowed, type)) return site;
+        if (type.empty() ? std::ranges::any_of(allowed, canBeAdded) : std::ranges::count(allowed, type) > 0) return site;
     }
     return -1;
 }

@@ -49,9 +49,12 @@ public:
     // --- sites
     std::string sitePicture(int) const override { return "build_tile.png"; }
     int getCheBuildTileId() const { return m_vehicleSite; }                  // kept for the vehicle factory; below 0: none is
-    int findCanBuildTile(int preferredSite, const std::string& type) const;  // -1: none; "": for any type
+    int findCanBuildTile(int preferredSite, const std::string& type) const;  // -1: none; "": for any that can be built now
     int findCanBuildTileInInnerCity(int site) const;
-    void onYesGoToBuild() { onMoveToBuildAndPlay(findCanBuildTile(14, ""), true); }
+    void onYesGoToBuild() {
+        constexpr int kCloneLabSite = 60;
+        onMoveToBuildAndPlay(kCloneLabSite, true);
+    }
 
     // --- the castle's skin
     Node* getCastleSkinSpriteNode() const { return m_skinNode; }

@@ -98,7 +98,7 @@ public:
     }
 
 private:
-    bool listsApplicants() const { return m_isOwn && ownAlliance().rank >= kOfficerRank && !m_use.invitesToMove; }
+    bool listsApplicants() const { return m_isOwn && ownAlliance().rank >= kOfficerRank && !m_use.invitesToMove && !m_use.itemId; }
 
     void readOpenGroups() {
         const std::string stored = settings().getStringForKey(kOpenGroupsKey);

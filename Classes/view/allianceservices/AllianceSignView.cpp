@@ -36,6 +36,11 @@ struct Chest {
 
 // --- what the records say
 
+int mostSigns() {  // for the last chest
+    const Dictionary& needs = *ownAlliance().signRewards;
+    return needs.getInt("k" + needs.getString("k0"));
+}
+
 // The log's first entry is the chest that was opened last.
 bool hasOpenedElsewhere() {
     for (const std::string& entry : splitString(player().alSignRewardLog, ","))
@@ -237,10 +242,9 @@ private:
 
     void showRings() {
         const AllianceInfo& own = ownAlliance();
-        const int mostSigns = own.signRewards->getInt("k" + own.signRewards->getString("k0")),
-                  mostGiven = toInt(own.allianceContributionList.substr(own.allianceContributionList.rfind('|') + 1));
+        const int mostGiven = toInt(own.allianceContributionList.substr(own.allianceContributionList.rfind('|') + 1));
         const auto percent = [](int reached, int most) { return most > 0 ? 100.f * reached / most : 0; };
-        m_signRing->setPercentage(percent(own.signCount, mostSigns));
+        m_signRing->setPercentage(percent(own.signCount, mostSigns()));
         m_giftRing->setPercentage(percent(own.allianceCurrentContribution, mostGiven));
         m_activityRing->setPercentage(percent(activity().activePoints, activity().getTotalPoint()));
         m_pointActive->setString(written::count(activity().activePoints));
@@ -296,7 +300,7 @@ public:
     bool init() override {
         if (!load("AllianceSignDetailed")) return false;
         closeOutside(m_touchBg);
-        m_signDetailCount01->setString(fmt::format("{}/{}", ownAlliance().signCount, ownAlliance().signRewards->getInt("k2")));
+        m_signDetailCount01->setString(fmt::format("{}/{}", ownAlliance().signCount, mostSigns()));
         return true;
     }
 

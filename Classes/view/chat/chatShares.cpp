@@ -18,7 +18,10 @@ using enum ChatPostLook::Bubble;
 static void openReportOf(ChatInfo& line) { openSharedReport(line.post, line.reportUid, line.senderUid); }
 static void openPacketOf(ChatInfo& line) { openRedPacket(line.redPackets, line.server, line.msg, false); }
 static void openDrawOf(ChatInfo& line) { openSharedDraw(line.lotteryInfo); }
-static void joinRecruiter(ChatInfo& line) { chats().joinAnnounceInvitation(line.allianceId); }
+// One that can't be joined at once may take an application, on its page.
+static void joinRecruiter(ChatInfo& line) {
+    chats().joinAnnounceInvitation(line.allianceId)->orElse([uid = line.senderUid] { openAllianceOf(uid); });
+}
 static bool lacksAlliance(const ChatInfo& line) { return !player().isInAlliance() && !line.allianceId.empty(); }
 
 // clang-format off

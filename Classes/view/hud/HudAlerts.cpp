@@ -52,7 +52,11 @@ void HudAlerts::start() {
     follow({notice::cityFireChanged, notice::viewChanged, notice::warningChanged}, [this] { updateTime(); });
     follow({notice::warningChanged}, [this] { onShowFrameEff(); });
     follow({notice::mailsChanged, notice::savedMailsChanged, notice::mailsDeleted, notice::mailRead}, [this] { updateMailNum(); });
-    follow({notice::applicationsChanged, notice::allianceBadges, notice::allianceChanged, notice::alliedMarchesChanged},
+    follow({notice::applicationsChanged,
+            notice::allianceBadges,
+            notice::allianceDutiesChanged,
+            notice::allianceChanged,
+            notice::alliedMarchesChanged},
            [this] { updateHelpData(); });
     follow({notice::newTools}, [this] { refreshGoodsStatus(); });
     follow({notice::heroTips, notice::heroesChanged}, [this] { m_qtipNode->setVisible(heroes().canImproveAny()); });

@@ -50,7 +50,7 @@ constexpr Pointer pointers[] = {
     {0, "UI_alliance", 0},
     {2, "UI_world_go", 0},
     {11, "UI_musicZombie", -100},
-    {12, "UI_achievement", 100},
+    {12, "UI_achievement", 0},
     {14, "BQC_cd", 0},
 };
 

@@ -161,7 +161,7 @@ public:
         refreshView();
         askTroubles();
         if (m_isOwn && player().chNameCount == 0 && takeRenamingHint())
-            ParticleController::burst(m_nameChange, "UIGlow_", 3, {22, 22}, 0, false);
+            ParticleController::burst(m_nameChange, "UIGlowLoop_", 2, {22, 22}, 0, false);
         showDoors();
     }
 

@@ -18,13 +18,13 @@ namespace {
 // The lord who was seen, or the building that nobody guards.
 class DetectPlayerInfoCell : public Node, public LayoutView {
 public:
-    static DetectPlayerInfoCell* create(const Dictionary& user, int pointType) { return make<DetectPlayerInfoCell>(user, pointType); }
+    static DetectPlayerInfoCell* create(const Dictionary& user) { return make<DetectPlayerInfoCell>(user); }
     using Node::init;
-    bool init(const Dictionary& user, int pointType) {
+    bool init(const Dictionary& user) {
         if (!load("DetectPlayerCell")) return false;
         const bool isBuilding = user.getInt("noDef") != 0, hasLord = !isBuilding && user.getString("npcId").empty();
         LordFace face = faceOf(&user);
-        if ((pointType == kVirtualPlayerTile || user.has("npcId")) && hasText(face.name)) face.name = lang(face.name);
+        if (user.has("npcId") && hasText(face.name)) face.name = lang(face.name);
         m_playName->setString(face.nameWithTag());
         m_playLv->setString(user.has("lv") ? lang("102272", user.getInt("lv")) : "");
         linkToCity(m_playPoint, user);
@@ -220,7 +220,7 @@ private:
     void fillReport() override {
         if (isNotice()) return addNotice();
         if (!user()) return addNote(lang("114005"));
-        m_column.add(DetectPlayerInfoCell::create(*user(), m_info->pointType), 8);
+        m_column.add(DetectPlayerInfoCell::create(*user()), 8);
         for (const ScoutSection& section : scoutSections)
             if (hasPart(seen(), section)) {
                 DetectBgCell* cell = DetectBgCell::create(lang(section.title));

@@ -35,7 +35,7 @@ static void showParty(Node* holder, const ReportSide& side, float size) {
 bool PlayerInfoCell_New::init(const MailInfo& mail, const ReportSide& side, const CellStyle& style) {
     if (!load("BattleReportPlayerInfoCellCCB")) return false;
     showParty(m_picNode, side, 76);
-    m_nameText->setString(side.name(mail) + kingdomSuffix(mail, *side.user));
+    m_nameText->setString(side.name() + kingdomSuffix(mail, *side.user));
     linkToCity(m_posText, *side.user);
     m_powerText->setString(written::titled(lang("102163"), side.powerLost ? written::count(-side.powerLost) : lang("105508")));
     const struct {
@@ -97,7 +97,7 @@ bool MonsterInfoCell_New::init(const MailInfo& mail, const ReportSide& side) {
         captions[i]->setString(lang(keys[isHorde][i]));
         numbers[i]->setString(values[isHorde][i]);
     }
-    m_title->setString(side.name(mail) + (isHorde ? "  " + lang("102272", mail.monsterLevel) : ""));
+    m_title->setString(side.name() + (isHorde ? "  " + lang("102272", mail.monsterLevel) : ""));
     m_txtTip->setString(!isHorde ? ""
                         : mail.failTimes < 1
                             ? lang("133093", std::to_string(mail.winPercent) + "%")

@@ -23,6 +23,7 @@
 #include "view/alliance/alliance.h"
 #include "view/kit/kit.h"
 #include "view/lord/lord.h"
+#include "view/upgrade/UpgradeNeeds.h"
 #include "view/world/world.h"
 
 namespace {
@@ -41,6 +42,8 @@ bool hasLeader() { return player().isInAlliance() && ownAlliance().rank < kLeade
 int leaderTile() { return hasLeader() ? ownAlliance().leaderWorldPoint : -1; }
 bool hasNeverMoved() { return settings().getBoolForKey(player().uid + "isFirstHelpMoveCity", true); }
 
+FunBuildInfo firstInstitute() { return FunBuildInfo(LocalController::shared()->getObjectByKey(std::to_string(buildingTypes::kInstitute))); }
+
 bool canDo(int item) {
     constexpr int kBuilders = 0, kStudies = 6;
     switch (item) {
@@ -49,7 +52,7 @@ bool canDo(int item) {
         case kHordes: return hasMarchLeft();
         case kTrain: return !idleBarracks().empty();
         case kResearch:
-            if (!buildings().getMaxLvBuildByType(buildingTypes::kInstitute)) return buildings().getMainCityLv() > 1;
+            if (!buildings().getMaxLvBuildByType(buildingTypes::kInstitute)) return firstInstitute().isUnLock();
             return queues().canMakeItemByType(kStudies, 1) != QUEUE_NONE && buildings().isNormalStateBuildByType(buildingTypes::kInstitute);
         case kAlliance: return !player().isInAlliance();
         case kRename: return player().chNameCount == 0;
@@ -99,7 +102,7 @@ void goResearch() {
         closeAllWindows();
         return cityNow()->onMoveToBuildAndPlay(institute, false, false, false);
     }
-    if (buildings().getMainCityLv() <= 1) return toast("170667", 2);
+    if (const FunBuildInfo first = firstInstitute(); !first.isUnLock()) return toastText(missingBuildingsText(first.building));
     const int site = freeSiteFor(buildingTypes::kInstitute);
     if (site < 0) return;
     closeAllWindows();

@@ -60,7 +60,8 @@ def make(config):
 
 def bonuses(config):
     for order, row in enumerate(config.tables['attribute'], 1):
-        reported = dict(where='mail', mail_order=order, attack_defend='attack;defend', battle_type_visible='all') if row['kind'] else {}
+        sides = 'defend' if row['kind'] == '5' else 'attack;defend'  # traps stay at home
+        reported = dict(where='mail', mail_order=order, attack_defend=sides, battle_type_visible='all') if row['kind'] else {}
         config.add('lordDetails', id=row['id'], effect=row['id'], buff=2, max=row['max'], area=row['page'], profile=row['page'], type=order,
                    order=order, icon=row['icon'], show=int(row['unit'] == 'n'), arms_type=row['kind'], **reported, **texts(row['id']))
     for order, row in enumerate(config.tables['headcount'], 1):

@@ -167,6 +167,11 @@ void CitySpecials::makeRoomForRing() {
 // --- leading the player there
 
 void CitySpecials::onMoveToSpeBuildAndPlay(int id, bool keep) {
+    if (id == kHelicopter && m_helicopter) {  // it stands on a pad of its own
+        const Vec2 pad = m_helicopter->getPosition();
+        m_city.onMoveToPos(pad.x, pad.y, kMoveKeepScale, 1, 1, true, true);
+        return m_city.pointAt(pad, keep);
+    }
     const SpeBuild* building = id == kSignToIsland ? nullptr : find(id);
     if (!building) return;
     const Size size = building->getContentSize();
