@@ -1,6 +1,7 @@
 // A newcomer's chapters and the quests behind them, played by taps.
 #include "Ext/javaMethods.h"
 #include "controller/city/cityHooks.h"
+#include "controller/city/cityVisit.h"
 #include "controller/core/SceneController.h"
 #include "controller/quests/QuestController.h"
 #include "controller/queue/QueueController.h"
@@ -201,8 +202,23 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
             closeAllWindows();
             game.wait(1);
         }
-        CHECK(quests().targetOnEntry.empty());
+        CHECK(!cityVisit().lead);
     }
+}
+
+TEST_CASE("a building shows its ring to who is led there, from the city, the island and the map") {
+    Game game({.level = 20});
+    for (const int from : {kCityScene, kIslandScene, kWorldScene})
+        for (const int building : {buildingIds::kHeadquarters, 464000101}) {
+            INFO(from, " to ", building);
+            SceneController::getInstance()->gotoScene(from);
+            game.wait(4);
+            showBuilding(building);
+            game.wait(6);
+            REQUIRE(DozizedoBaseScene::shown());
+            const FunBuildBtnsView& ring = DozizedoBaseScene::shown()->getBtnsView();
+            CHECK((ring.isOpen() && ring.getBuildId() == building));
+        }
 }
 
 TEST_CASE("who shall use a speed-up is led to the work that it shortens") {

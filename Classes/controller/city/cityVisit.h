@@ -4,13 +4,14 @@
 #include <map>
 #include <string>
 
+class DozizedoScene;
+
 struct CityVisit {
     // --- what others leave here for the next visit
-    int buildingToOpen = 0;              // id: the camera goes there, and its ring opens
-    int typeToShow = 0;                  // of buildings: the camera goes to the highest, or to ground for one
-    std::function<void()> windowToOpen;  // once the city stands
-    std::string pendingTraps;            // "trap id|count" of a skill
-    std::string pendingHarvest;          // seconds of a skill, to be shown and booked in the city
+    std::function<void(DozizedoScene& city)> lead;  // to what the player comes for, as soon as the city's camera is free
+    int islandBuilding = 0;                         // id or site: the island's camera goes there
+    std::string pendingTraps;                       // "trap id|count" of a skill
+    std::string pendingHarvest;                     // seconds of a skill, to be shown and booked in the city
 
     // --- what the city keeps of the last one
     static constexpr int kNoCamera = 99999;

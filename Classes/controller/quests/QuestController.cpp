@@ -44,7 +44,6 @@ void QuestController::levelUpLater(Ref*) {
 
 void QuestController::initQuest(const Array* quests) {
     gettingReward = false;
-    targetOnEntry.clear();
     allQuests.clear();
     currentQuests.clear();
     m_typeCounts.clear();

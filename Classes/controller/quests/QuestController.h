@@ -29,7 +29,6 @@ public:
     bool isShowQuestArrow() const { return m_showsArrow; }
     void setShowQuestArrow() { m_showsArrow = false; }
     std::vector<std::string> wanting(int building) const;  // ids of the open quests that lead to such a building
-    std::string targetOnEntry;                             // a quest that leads into the city, which has yet to appear
     int buildingToChoose = 0;                              // the next list of buildings opens with this one
     bool inQuestGuide = false;                             // hints lead through the recommended quest
     std::string guidedQuest();                             // the recommended one then, else ""

@@ -11,7 +11,6 @@ class QHTDGameController {
 public:
     static QHTDGameController* getInstance() { return &GlobalData::state<QHTDGameController>(); }
 
-    bool isWanted = false;              // its window opens when the city is entered
     const StageConfig* stage() const;   // of the battle that the city is in; null: there is none
     static int energyNeeded();          // for another one
     static std::string everydayHero();  // as whom a building shoots where nobody is posted

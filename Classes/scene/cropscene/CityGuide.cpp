@@ -13,6 +13,7 @@
 #include "FunBuild.h"
 #include "citySites.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityVisit.h"
 #include "controller/platform/AppLibHelper.h"
 #include "controller/platform/SoundController.h"
 #include "controller/quests/QuestController.h"
@@ -70,7 +71,8 @@ void CityGuide::onBuildingsUp() {
 
 void CityGuide::onTick(int) {
     // The entry's own camera move comes first.
-    if (m_city.isCanMove()) goToAwaitedTarget();
+    if (!m_city.isCanMove()) return;
+    if (const auto lead = std::exchange(cityVisit().lead, nullptr)) lead(m_city);
 }
 
 void CityGuide::onExit() {

@@ -197,11 +197,6 @@ void DozizedoScene::buildingCallBack() {
     onEnterFrame();
     onOpenNewBuild();
     game().enableQueryHistoryPurchase();
-    if (hasActor(cityVisit().buildingToOpen)) {
-        setUnMoveScence(false);
-        onMoveToBuildAndOpen(std::exchange(cityVisit().buildingToOpen, 0), kMoveAndOpen, 0.25f, true);
-    }
-    if (const auto open = std::exchange(cityVisit().windowToOpen, nullptr)) open();
 }
 
 void DozizedoScene::startCamera() {

@@ -83,8 +83,8 @@ public:
     void onMoveToSpeBuildAndPlay(int id, bool keep);
     void updateCityZone();
     void unlockCityZoneReward(int blockId) override;
-    void helicopterCall();     // one more flight
-    void signboardCallBack();  // to the island
+    void helicopterCall();            // one more flight
+    static void signboardCallBack();  // to the island, also from the world map
 
     bool onBeginScroll(const Vec2&) override;
     void onEndScroll(const Vec2&) override;

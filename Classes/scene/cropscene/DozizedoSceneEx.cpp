@@ -50,8 +50,7 @@ void DozizedoSceneEx::onEnter() {
     DozizedoBaseScene::onEnter();
     onUpdateInfo();
     cityVisit().cameraPlaced = true;
-    if (int& wanted = cityVisit().buildingToOpen; actorOf(wanted))
-        onMoveToBuildAndOpen(std::exchange(wanted, 0), kMoveAndOpen, 0.25f, true);
+    onMoveToBuildAndOpen(std::exchange(cityVisit().islandBuilding, 0), kMoveAndOpen, 0.25f, true);
 }
 
 void DozizedoSceneEx::signboardCallBack() {

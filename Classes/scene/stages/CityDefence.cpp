@@ -68,7 +68,6 @@ void CityDefence::fitToSkin(bool isPlain) {
 }
 
 void CityDefence::onBuildingsUp() {
-    if (std::exchange(cityDefenceGame().isWanted, false)) goToDefence();
     if (cityDefenceGame().stage()) startGame();
 }
 

@@ -1,7 +1,5 @@
 // The lord's outfit in a row, as his own and his heroes' windows show it.
-#include "Ext/LocalController.h"
 #include "Ext/tell.h"
-#include "controller/city/FunBuildController.h"
 #include "controller/platform/SoundController.h"
 #include "equipmentParts.h"
 #include "records/city/buildingTypes.h"
@@ -16,9 +14,7 @@ static void openPlace(int place, bool isAway) {
     if (place == kPlaces && !equipment().isEighthOpen) return toast("77100000");
     const int kind = std::min(place, kAccessory);
     if (!equipment().findEquipmentsByType(kind).empty()) return void(openWardrobe(place));
-    const FunBuildInfo armory(LocalController::shared()->getObjectByKey(std::to_string(buildingTypes::kArmory)));
-    if (!buildings().getMaxLvBuildByType(buildingTypes::kArmory) && !armory.isUnLock())
-        return toastText(missingBuildingsText(armory.building));
+    if (const std::string lock = lockOf(buildingTypes::kArmory); !lock.empty()) return toastText(lock);
     constexpr const char* questions[] = {"77100090", "77100091", "77100092", "77100093", "77100094"};
     confirm(lang(questions[kind - 1]), [] { goToBuildingOf(buildingTypes::kArmory); });
 }

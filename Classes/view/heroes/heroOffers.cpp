@@ -128,7 +128,6 @@ private:
     BIND_ALL(m_plate, m_heroNode, m_nameLabel, m_lblDes, m_skillRow, m_infoList, onClickViewBtn, onCloseBtnClick);
     void onCloseBtnClick() { closeSelf(); }
     void onClickViewBtn() {
-        closeAllWindows();
         leadInCity([](DozizedoScene& city) { city.onMoveToSpeBuildAndPlay(specialIds::kHeroHall, false); });
     }
     CCSafeObject<Node> m_plate, m_heroNode, m_skillRow, m_infoList;

@@ -39,16 +39,10 @@
 
 namespace {
 
-void backToCity() {
-    closeAllWindows();
-    goToCity();
-}
-
-// The city, or null: then the target is remembered, and reached when the city stands.
+// The city, or null: then the quest goes on there.
 DozizedoScene* cityFor(const QuestInfo& quest) {
     if (DozizedoScene* city = DozizedoScene::shown()) return city;
-    quests().targetOnEntry = quest.id;
-    backToCity();
+    leadInCity([id = quest.id](DozizedoScene&) { goToQuestTarget(quests().find(id)); });
     return nullptr;
 }
 
@@ -109,20 +103,13 @@ bool goToFreeSite(DozizedoScene& city, int type, int wanted = 0) {
     return true;
 }
 
-bool goToIsland(int site) {
-    if (auto* island = dynamic_cast<DozizedoSceneEx*>(DozizedoBaseScene::shown())) {
-        island->onMoveToBuildAndPlay(site, false);
-        return true;
-    }
-    cityVisit().buildingToOpen = site;
-    DozizedoScene::shown()->signboardCallBack();
-    return true;
-}
-
 bool goToSite(const QuestInfo& quest) {
     constexpr int kFirstType = 1000;
     const int wanted = quest.go % 1000;
-    if (DozizedoSceneEx::typeOfSite(wanted) && DozizedoBaseScene::shown()) return goToIsland(wanted);
+    if (DozizedoSceneEx::typeOfSite(wanted)) {
+        showBuilding(wanted);
+        return true;
+    }
     DozizedoScene* city = cityFor(quest);
     return !city || goToFreeSite(*city, quest.go > kFirstType ? quest.go / 1000 : 0, wanted);
 }
@@ -222,12 +209,8 @@ int buildingAtWork() {
 
 // Its ring has the button; while nobody works, the first step is a job for a builder.
 bool goToWork(const QuestInfo& quest) {
-    DozizedoScene* city = cityFor(quest);
-    if (!city) return true;
-    const int building = buildingAtWork();
-    if (building <= 0) return pointAtHud<14>(quest);
-    if (!city->hasActor(building)) return goToIsland(building);
-    city->onMoveToBuildAndOpen(building, kMoveAndOpen, 0.25f, true);
+    if (const int building = buildingAtWork()) showBuilding(building);
+    else if (cityFor(quest)) pointAtHud<14>(quest);
     return true;
 }
 
@@ -282,10 +265,22 @@ bool goToQuestTarget(const QuestInfo* quest) {
     return isThere;
 }
 
-void leadInCity(const std::function<void(DozizedoScene& city)>& lead) {
-    if (DozizedoScene* city = DozizedoScene::shown()) return lead(*city);
-    cityVisit().windowToOpen = [lead] { lead(*DozizedoScene::shown()); };
-    backToCity();
+void leadInCity(std::function<void(DozizedoScene& city)> lead) {
+    closeAllWindows();
+    DozizedoScene* city = DozizedoScene::shown();
+    if (city && city->isCanMove()) return lead(*city);
+    cityVisit().lead = std::move(lead);
+    if (!city) goToCity();
+}
+
+void showBuilding(int idOrSite) {
+    if (!DozizedoSceneEx::typeOfSite(buildingIds::placeOf(idOrSite)))
+        return leadInCity([idOrSite](DozizedoScene& city) { city.onMoveToBuildAndOpen(idOrSite, kMoveAndOpen, 0.25f, true); });
+    closeAllWindows();
+    DozizedoBaseScene* shown = DozizedoBaseScene::shown();
+    if (shown && shown->actorOf(idOrSite)) return shown->onMoveToBuildAndOpen(idOrSite, kMoveAndOpen, 0.25f, true);
+    cityVisit().islandBuilding = idOrSite;
+    DozizedoScene::signboardCallBack();
 }
 
 void goToDailyTask(const DailyActiveItemInfo& task) {
@@ -305,23 +300,12 @@ void goToDailyTask(const DailyActiveItemInfo& task) {
     }
 }
 
-static void showBuildingOf(DozizedoScene& city, int type) {
-    const int building = buildings().getMaxLvBuildByType(type);
-    if (building > 0) city.onMoveToBuildAndPlay(building, false);
-    else goToFreeSite(city, type);
-}
-
-void goToAwaitedTarget() {
-    if (const int type = std::exchange(cityVisit().typeToShow, 0)) showBuildingOf(*DozizedoScene::shown(), type);
-    if (const std::string id = std::exchange(quests().targetOnEntry, ""); !id.empty()) goToQuestTarget(quests().find(id));
-}
-
 void goToBuildingOf(int type) {
-    cityVisit().typeToShow = type;
-    const DozizedoScene* city = DozizedoScene::shown();
-    if (!city) return backToCity();
-    closeAllWindows();
-    if (city->isCanMove()) goToAwaitedTarget();  // else with the city's next tick
+    leadInCity([type](DozizedoScene& city) {
+        const int building = buildings().getMaxLvBuildByType(type);
+        if (building > 0) city.onMoveToBuildAndPlay(building, false);
+        else goToFreeSite(city, type);
+    });
 }
 
 bool goToNextBuilding() {

@@ -19,12 +19,12 @@ void playPhoneCall(std::function<void()> then);                        // over e
 
 bool leadsOutside(const QuestInfo& quest);  // to a page of the store, a network, or the gold store
 
-// Closes windows and changes the scene where that is needed. False: there is nowhere to go to.
-bool goToQuestTarget(const QuestInfo* quest);
-void leadInCity(const std::function<void(DozizedoScene& city)>& lead);  // now, or as soon as it stands
+// --- the ways to where a thing can be done. They close windows and change the scene where that is needed.
+void leadInCity(std::function<void(DozizedoScene& city)> lead);  // as soon as its camera is free
+void showBuilding(int idOrSite);                                 // in the city or on the island; its ring opens
+void goToBuildingOf(int type);                                   // the highest one, or ground where it could stand
+bool goToQuestTarget(const QuestInfo* quest);                    // false: there is nowhere to go to
 void goToDailyTask(const DailyActiveItemInfo& task);
-void goToAwaitedTarget();  // the city stands: one that was asked for on the map goes on
-bool goToNextBuilding();   // for an idle builder; false: no quest wants a building
+bool goToNextBuilding();  // for an idle builder; false: no quest wants a building
 void goToFreeSite(int buildingType);
 std::string wayToRoom(int buildingType);  // what helps who finds no free site for one
-void goToBuildingOf(int type);            // the highest one, or ground where it could stand

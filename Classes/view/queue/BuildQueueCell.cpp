@@ -14,8 +14,6 @@
 #include "HireWorkerView.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingFacts.h"
-#include "controller/city/cityVisit.h"
-#include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/platform/SoundController.h"
@@ -29,7 +27,6 @@
 #include "records/queue/notices.h"
 #include "records/store/VipUtil.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
-#include "scene/cropscene/DozizedoScene.h"
 #include "view/quests/quests.h"
 #include "view/store/store.h"
 #include "view/tutorial/tutorial.h"
@@ -281,11 +278,7 @@ void BuildQueueCell::tapWorking(int building, Touch* touch) {
     if (wantsWindow && !m_isFree) openPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, building, m_qid));
     else if (city && city->hasActor(building))
         city->onMoveToBuildAndOpen(building, m_speedupSwitch == kOpensRing && !m_isFree ? kMoveAndOpen : kMoveKeepScale, 0.25f, true);
-    else if (city && !m_isFree) {  // he works on the island, or in the city
-        cityVisit().buildingToOpen = building;
-        if (DozizedoScene* mainCity = DozizedoScene::shown()) mainCity->signboardCallBack();
-        else goToCity();
-    }
+    else if (!m_isFree) showBuilding(building);
     if (m_isFree) buildings().costCD(building, "", 1, 0);
 }
 

@@ -83,9 +83,7 @@ void ScienceQueueCell::onTouchEnded(Touch* touch, Event*) {
             openPanel(AcceleratePropsView::create(AcceleratePropsView::kResearch, institute, m_qid));
     } else if (isSecond() && !queues().get2ScienceIsEnable()) {
         CCCommonUtils::checkMonthCardStates(kSecondLineCard, true);
-    } else if (DozizedoScene* city = DozizedoScene::shown()) {
-        city->onMoveToBuild(buildingTypes::kInstitute);
     } else {
-        goToBuildingOf(buildingTypes::kInstitute);
+        leadInCity([](DozizedoScene& city) { city.onMoveToBuild(buildingTypes::kInstitute); });
     }
 }

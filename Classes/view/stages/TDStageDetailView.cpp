@@ -2,8 +2,6 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityVisit.h"
-#include "controller/core/SceneController.h"
 #include "records/city/buildingTypes.h"
 #include "records/data.h"
 #include "records/stages/notices.h"
@@ -11,6 +9,7 @@
 #include "scene/stages/TDStageSelectScene.h"
 #include "stageWindows.h"
 #include "stages.h"
+#include "view/quests/quests.h"
 #include "view/store/store.h"
 
 class TDStageDetailView : public PopupBaseView, public GuidedStageWindow {
@@ -67,11 +66,8 @@ private:
     }
 
     static void goToHeadquarters() {
-        const auto go = [] {
-            cityVisit().buildingToOpen = buildingIds::kHeadquarters;
-            TDStageSelectScene::closeSelf();
-        };
-        YesNoDialog::open({.text = lang("192069"), .ok = lang("101270"), .yes = CallFunc::create(go)});
+        YesNoDialog::open(
+            {.text = lang("192069"), .ok = lang("101270"), .yes = CallFunc::create([] { showBuilding(buildingIds::kHeadquarters); })});
     }
 
     void onClose() { closeSelf(); }

@@ -84,7 +84,7 @@ private:
     void leaveFor(const std::function<void()>& open) {
         // A battle without a map ends in the city, and the way there closes all windows.
         const bool endsInCity = m_way == kBattle && !TDStageSelectScene::getInstance();
-        if (endsInCity) cityVisit().windowToOpen = open;
+        if (endsInCity) cityVisit().lead = [open](DozizedoScene&) { open(); };
         closeSelf();
         if (!endsInCity) open();
     }

@@ -5,7 +5,6 @@
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/core/SceneController.h"
 #include "controller/stages/QHTDGameController.h"
 #include "defence.h"
 #include "engine/base/convert.h"
@@ -61,10 +60,7 @@ PopupBaseView* openDefenceStart() { return asDialog(StartQHTDBattleView::create(
 
 void goToDefence() {
     DozizedoScene* city = DozizedoScene::shown();
-    if (!city) {
-        cityDefenceGame().isWanted = true;
-        return goToCity();
-    }
+    if (!city) return leadInCity([](DozizedoScene&) { goToDefence(); });
     if (!city->part<CityDefence>().isRunning()) return void(openDefenceStart());
     closeAllWindows();
     city->part<CityDefence>().lookAtGate();
@@ -162,8 +158,8 @@ public:
             closeSelf();
             openHeroList();
         });
-        TapArea::over(m_buildDefenseBg, [this] { leadTo(kTower); });
-        TapArea::over(m_campBg, [this] {
+        TapArea::over(m_buildDefenseBg, [] { leadTo(kTower); });
+        TapArea::over(m_campBg, [] {
             const int building = buildings().getBuildIdWithoutHero();
             leadTo(building > 0 ? building : kTower);
         });
@@ -244,8 +240,7 @@ private:
     }
     void onHelpClick() { openDialog(TipsView::create(lang("102333"))); }
 
-    void leadTo(int building) {
-        closeSelf();
+    static void leadTo(int building) {
         leadInCity([building](DozizedoScene& city) { city.onMoveToBuildAndPlay(building, true); });
     }
 

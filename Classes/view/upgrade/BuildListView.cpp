@@ -107,10 +107,9 @@ void BuildListView::updateInfo() {
         item->index = int(items->count());
         item->title = lang(building.name);
         item->iconName = buildingPicture(type);
-        item->isGray = !building.isUnLock();
+        item->isGray = !m_lockTexts.emplace_back(lockOf(type)).empty();
         item->maxSize = 100;
         items->addObject(item);
-        m_lockTexts.push_back(item->isGray ? missingBuildingsText(building.building) : "");
     }
     m_arcView = ArcScrollView::create(items, 2, first, kBuildCells);
     m_arcView->setCallback(this, &BuildListView::arcButtonClick);

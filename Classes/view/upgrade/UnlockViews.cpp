@@ -6,7 +6,6 @@
 #include "controller/city/buildingFacts.h"
 #include "engine/base/convert.h"
 #include "engine/scene/director.h"
-#include "records/city/FunBuildInfo.h"
 #include "records/city/buildingTypes.h"
 #include "records/troops/soldierIds.h"
 
@@ -58,9 +57,8 @@ bool Show424000TipView::init(int id) {
 }
 
 void Show424000TipView::initInforBuilding(int type) {
-    const FunBuildInfo building(LocalController::shared()->getObjectByKey(std::to_string(type)));
-    m_desLabel->setString(lang(building.destip));
-    if (!building.isUnLock()) m_lockLabel->setString(missingBuildingsText(building.building));
+    m_desLabel->setString(lang(CCCommonUtils::getPropById(std::to_string(type), "destip")));
+    if (const std::string lock = lockOf(type); !lock.empty()) m_lockLabel->setString(lock);
 }
 
 void Show424000TipView::initInforNotBuilding(int id) {

@@ -1,5 +1,6 @@
 #include "UpgradeNeeds.h"
 #include "Ext/CCCommonUtils.h"
+#include "Ext/LocalController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/buildingSteps.h"
@@ -121,4 +122,9 @@ std::string missingBuildingsText(const std::string& list) {
             names += (names.empty() ? "" : ",") + getNameById(std::to_string(type)) + " " + lang("102272", level);
     });
     return lang("102130") + " " + names;
+}
+
+std::string lockOf(int buildingType) {
+    const FunBuildInfo building(LocalController::shared()->getObjectByKey(std::to_string(buildingType)));
+    return building.isUnLock() ? "" : missingBuildingsText(building.building);
 }

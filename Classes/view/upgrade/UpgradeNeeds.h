@@ -49,3 +49,4 @@ struct RentOffer {
 std::optional<RentOffer> rentOffer(int queueId, int jobSeconds);
 
 std::string missingBuildingsText(const std::string& list);  // of "400000;5|404000;3": "Needs: Headquarters Lv. 5"
+std::string lockOf(int buildingType);                       // the same for a first one; "": it can be built

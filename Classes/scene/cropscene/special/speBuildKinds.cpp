@@ -146,9 +146,7 @@ void SpeBuild::tapClosedSite() {
 
 // --- signboards
 
-void SpeBuild::tapSignToIsland() {
-    if (auto* city = dynamic_cast<DozizedoScene*>(&m_city)) city->signboardCallBack();
-}
+void SpeBuild::tapSignToIsland() { DozizedoScene::signboardCallBack(); }
 
 void SpeBuild::tapSignToCity() {
     if (auto* island = dynamic_cast<DozizedoSceneEx*>(&m_city)) island->signboardCallBack();

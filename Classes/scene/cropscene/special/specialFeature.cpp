@@ -7,7 +7,6 @@
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
-#include "controller/download/DynamicResourceController.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "view/city/TileOpenView.h"
 
@@ -39,7 +38,7 @@ void DozizedoScene::helicopterCall() {
 
 void DozizedoScene::signboardCallBack() {
     if (buildings().getMainCityLv() < buildings().getFuDaoOpenLv()) toast("102118", buildings().getFuDaoOpenLv());
-    else if (supportPacks().onCheckResReady(kIslandPacks)) sceneSwitch().gotoScene(kIslandScene);
+    else sceneSwitch().gotoScene(kIslandScene);
 }
 
 constexpr WindowRow windows[] = {
