@@ -226,8 +226,6 @@ void GameServer::refuse(Session& session, const std::string& reason) {
 }
 
 void GameServer::onLogin(Session& session, const Dictionary& params) {
-    // Several games behind one address may know this server by different hosts. Each asks for a page before it logs in.
-    session.asked = valueIn(m_askedHosts, session.host());
     CCSafeObject<Dictionary> device = unwrapped(params.getDictionary("p"), session.reader.longest);
     if (!device) device = Dictionary::create();
     const std::string name = params.getString("un"), visitor = "cr_";
@@ -335,9 +333,10 @@ void GameServer::leave(Session& session) {
     session.visitor = nullptr;
 }
 
-// Through a forwarded port, this machine's own address leads nowhere.
+// Through a forwarded port, this machine's own address leads nowhere. A game that joins asks for a page first.
 void GameServer::setAddressFor(const Session& session) {
-    serverAddress = {session.asked.empty() ? session.reached() : session.asked, port(), m_publicKey};
+    const std::string* asked = findIn(m_asked, session.host());
+    serverAddress = {asked ? asked->substr(0, asked->rfind(':')) : session.reached(), port(), m_publicKey};
 }
 
 void GameServer::onCall(Session& session, const std::string& command, Dictionary& params) {

@@ -15,7 +15,6 @@ struct WebRequest {
     std::map<std::string, std::string> query;
     std::string host;     // where it comes from
     std::string reached;  // the address of this machine that it was sent to
-    std::string asked;    // "HOST:PORT" as the client knows it
 };
 
 class GameServer {
@@ -56,7 +55,6 @@ private:
         std::function<void()> close;
         std::function<std::string()> host;     // where it comes from
         std::function<std::string()> reached;  // the address of this machine that it has dialled
-        std::string asked;                     // the host by which the client knows it; "": it has never asked for a page
         std::function<void(PeerPlace::Standing)> setStanding;
         SNCHelper::PacketReader reader;
         Id address;  // of who is logged in; "": nobody
@@ -109,8 +107,8 @@ private:
     std::vector<std::unique_ptr<UDPListener>> m_udp;
     std::vector<std::unique_ptr<TcpListener>> m_tcp;
     std::map<std::pair<int, uint64_t>, std::unique_ptr<Session>> m_sessions;  // by listener and its id
-    std::map<std::string, std::string> m_askedHosts;                          // by which each address has asked for a page last
-    double m_lordsSpent = 0, m_strangersSpent = 0;                            // seconds of this step
+    std::map<std::string, std::string> m_asked;     // by each address: the "HOST:PORT" at which it has sought a page last
+    double m_lordsSpent = 0, m_strangersSpent = 0;  // seconds of this step
     uint64_t m_turns = 0;
     double m_now, m_nextWarning = 0;
     int m_oddities = 0;  // since the last warning

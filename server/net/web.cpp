@@ -219,12 +219,11 @@ void GameServer::onWebData(Session& session) {
     if (end == all.npos) return;
     const std::string head(all.substr(0, end)), host = fieldOf(head, "host");
     session.webLength = end + 4 + std::max(0, toInt(fieldOf(head, "content-length")));
-    if (!host.empty()) session.asked = m_askedHosts[session.host()] = host.substr(0, host.rfind(':'));
+    if (!host.empty()) m_asked[session.host()] = host + (host.find(':') == host.npos ? ":80" : "");  // the usual port isn't named
     const auto requestWith = [&](std::string_view body) {
         WebRequest request = parse(all.substr(0, end + 2), body);
         request.host = session.host();
         request.reached = session.reached();
-        request.asked = host + (host.find(':') == host.npos ? ":80" : "");  // the usual port isn't named
         return request;
     };
     if (session.webLength > longestRequest(requestWith({}))) return session.close();
@@ -243,8 +242,8 @@ bool GameServer::playsFrom(const Id& uid, const std::string& host) const {
 std::string GameServer::answerWeb(const WebRequest& request) {
     if (const auto other = interceptWeb ? interceptWeb(request) : std::nullopt) return *other;
     if (request.path == "/gameservice/getserverlist.php") return serverList(request);
-    if (request.path == kProofPage)  // with the address by which it was asked: older clients know it only so
-        return response(200, proofOf(keyIn(m_options.players), valueOf(request.query, "question") + " " + request.asked));
+    if (request.path == kProofPage)  // older clients want the address signed, too
+        return response(200, proofOf(keyIn(m_options.players), valueOf(request.query, "question") + " " + valueIn(m_asked, request.host)));
     if (request.path == "/v2/client.php") {
         const auto page = translationPage(request.query);
         return page ? response(200, *page) : response(403);

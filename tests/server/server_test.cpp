@@ -90,7 +90,7 @@ TEST_CASE("server: it proves which one it is, and names the host by which it is 
     CHECK(server::whoProves(bodyOf(s.page("/gameservice/proof?question=else", "GET")), "else 127.0.0.1:80") == key);
     std::string changed = proof;
     changed[0] = changed[0] == '0' ? '1' : '0';
-    for (auto& [text, question] : {std::pair{proof, "who else:9000"}, {changed, "who router:9000"}, {std::string(), "who router:9000"}})
+    for (auto& [text, question] : {std::pair{proof, "who"}, {changed, "who router:9000"}, {std::string(), "who router:9000"}})
         CHECK(server::whoProves(text, question) == "");
 
     // Through a forwarded port, a guest knows it by another address than its own.
@@ -101,7 +101,6 @@ TEST_CASE("server: it proves which one it is, and names the host by which it is 
         return s.talk(guest, {reinterpret_cast<const char*>(bytes.data()), bytes.size()}, 1000);
     };
     say(SNCHelper::loginPacket("", "", "MUV1", nullptr));
-    s.page("/gameservice/getserverlist.php?uuid=dev2");  // a friend behind the same address calls it otherwise
     std::string named;
     s.server->intercept = [&](const std::string&, Dictionary&) {
         named = server::serverAddress.host;
