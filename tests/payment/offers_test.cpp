@@ -87,17 +87,26 @@ TEST_CASE("a sale pack lists what it holds, brings it, and is sold out; the retu
     CHECK_FALSE(game.find("RechargeACTVCell"));  // it has ended
 }
 
-TEST_CASE("an offer's page follows the end of double gold") {
-    Buyer game;
-    game.sellOnly({9101});
-    game.play("server state 503219 5; wait 1");
-    openOffer(kAnyOffer, "9101");
-    game.wait(.5);
-    CHECK(game.text("m_getGoldNumText") == "2,000");
-    game.skip(6, 1);
-    CHECK(game.text("m_getGoldNumText") == "1,000");
-    game.play("tap m_costBtn; until FreeListView 2");
-    CHECK(game.gained() == 1000);
+TEST_CASE("a window that names an offer's gold follows the end of double gold") {
+    const struct {
+        PopupBaseView* (*open)();
+        const char* label;
+    } rows[] = {{[] { return openOffer(kAnyOffer, "9101"); }, "m_getGoldNumText"},
+                {[] { return openPackageContents("9101"); }, "m_goldNumText"},
+                {openGoldStore, "m_getGoldNumText"}};
+    for (auto& row : rows) {
+        Buyer game;
+        game.sellOnly({9101});
+        game.play("server state 503219 5; wait 1");
+        const std::string window = row.open()->getName();
+        INFO(window);
+        game.wait(.5);
+        CHECK(game.text(row.label) == "2,000");
+        game.skip(6, 1);
+        CHECK(game.text(row.label) == "1,000");
+        game.play("tap m_costBtn; until FreeListView 2");
+        CHECK(game.gained() == 1000);
+    }
 }
 
 TEST_CASE("money that is heard of late brings what held when it was paid") {

@@ -17,7 +17,7 @@ public:
     bool init(const GoldExchangeItem& offer) {
         m_packageId = offer.id;
         if (!load("GoldAdvertisingCommonCell", {itemIcons()})) return false;
-        m_getGoldNumText->setString(written::count(offer.gold()));
+        showGold(m_getGoldNumText, offer);
         m_percentLabel->setString(offer.percent + "%");
         m_desLabel->setString(descriptionOf(offer));
         m_newPriceLabel->setString(priceOf(offer));
@@ -113,7 +113,7 @@ public:
         if (!load("ResourceAdCell", {itemIcons(), common(8)})) return false;
         m_nowCost->setString(priceOf(offer));
         m_beforeCost->setString(oldPriceOf(offer));
-        m_goldTxt->setString(written::count(offer.gold()) + " " + lang("107518"));
+        showGold(m_goldTxt, offer, [](int gold) { return written::count(gold) + " " + lang("107518"); });
         m_adTxt->setString(descriptionOf(offer));
         showResource();
         TapArea::over(m_touchNode, [this] { openOffer(kAnyOffer, m_packageId); });

@@ -43,7 +43,7 @@ public:
         const bool invites = isInvitation(*offer), hasBonus = offer->type == "2" || offer->type == "3";
         const int bonus = hasBonus ? int(offer->price) : 0;
         icon(m_iconNode, invites ? "shangchang_friends.png" : heap, 84);
-        m_goldNum->setString(invites ? lang("105037") : written::count(offer->gold() - bonus));
+        showGold(m_goldNum, *offer, [=](int gold) { return invites ? lang("105037") : written::count(gold - bonus); });
         m_dollerNum->setString(invites ? lang("102153") : priceOf(*offer));
         m_saleNode->setVisible(hasBonus || invites);
         m_saleText->setString(lang(invites ? "115062" : "101224"));

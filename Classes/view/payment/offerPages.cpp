@@ -53,10 +53,12 @@ public:
         m_percentLabel->setString(offer.percent + "%");
         m_newPriceLabel->setString(priceOf(offer));
         m_oldPriceLabel->setString(oldPriceOf(offer));
-        m_gold = toInt(offer.gold_doller);
-        m_undoubleGlodNum->setString(written::count(m_gold));
-        followGoldFactor();
-        m_goldTicks.every(1, [this] { followGoldFactor(); });
+        const int single = toInt(offer.gold_doller);
+        m_undoubleGlodNum->setString(written::count(single));
+        showGold(m_getGoldNumText, offer, [=, this](int gold) {
+            m_doubleNode->setVisible(gold > single);
+            return written::count(gold);
+        });
         m_btnGivePackage->setVisible(offer.send_mail);
         if (offer.send_mail) m_timeNode->setPositionY(m_btnGivePackage->getPositionY() + 38);
         // Pages to leaf through are all as high.
@@ -91,19 +93,7 @@ private:
             }
     }
 
-    // Double gold may begin or end while the page is open. True: it has, just now.
-    bool followGoldFactor() {
-        const int factor = goldFactor();
-        if (std::exchange(m_factor, factor) == factor) return false;
-        m_getGoldNumText->setString(written::count((long long)m_gold * factor));
-        m_doubleNode->setVisible(factor > 1);
-        return true;
-    }
-
-    // Nobody pays for an amount that he hasn't seen.
-    void onClickCostBtn() {
-        if (!followGoldFactor()) buy("GoldExchangePopupView");
-    }
+    void onClickCostBtn() { buy("GoldExchangePopupView"); }
     void onClickGivePackageBtn() { scripting().toSelectUser(m_packageId, true, 1); }
 
     // A returning player who leaves without buying is reminded of his gifts, once.
@@ -121,8 +111,6 @@ private:
     CCSafeObject<Node> m_oldPriceNode, m_doubleNode, m_listNode, m_infoNode, m_touchNode, m_soleOutSpr, m_btnGivePackage, m_timeNode;
     CCSafeObject<ControlButton> m_costBtn;
     ListOf<GoldExchangeMoreListCell> m_list;
-    int m_gold = 0, m_factor = 0;
-    Timer m_goldTicks{this};
 };
 
 class GoldExchangeFirstPayCell : public OfferPage {
@@ -134,7 +122,7 @@ public:
         m_packageId = offer.id;
         if (!load("GoldExchangeFirstPayActView", {itemIcons()})) return false;
         m_percentLabel->setString(written::count(kWorth));
-        m_getGoldNumText->setString(written::count(offer.gold()));
+        showGold(m_getGoldNumText, offer);
         m_priceLabel3->setString(lang("101245", priceOf(offer)));
         RewardGrid::in(m_rewardNode, packageRewards(offer.item, offer.equipment), {.size = 88, .gap = 12, .centred = true});
         addButtonLight(m_costBtn);

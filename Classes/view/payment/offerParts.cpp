@@ -1,7 +1,6 @@
 #include "offerParts.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/SmallWidgets.h"
-#include "Ext/utils/written.h"
 #include "controller/payment/PayController.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
@@ -76,6 +75,16 @@ std::string priceOf(const GoldExchangeItem& package) {
 std::string oldPriceOf(const GoldExchangeItem& package) { return PayController::getDollarText(package.oldPrice, ""); }
 std::string descriptionOf(const GoldExchangeItem& package) {
     return package.description.empty() ? "" : scriptServices::getLang(package.description, false);
+}
+
+void showGold(Label* label, const GoldExchangeItem& package, std::function<std::string(int)> text) {
+    label->setString(text(package.gold()));
+    label->schedule(
+        [=, id = package.id](float) {
+            if (const GoldExchangeItem* now = storeState().find(id)) label->setString(text(now->gold()));
+        },
+        "gold",
+        1);
 }
 
 bool sellsOffers() { return !data().isMol() && !data().isCafebazaar() && !data().isMycard(); }

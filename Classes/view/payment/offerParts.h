@@ -1,5 +1,6 @@
 #pragma once
 // What the gold store's windows are made of.
+#include "Ext/utils/written.h"
 #include "records/payment/StoreState.h"
 #include "view/kit/Pager.h"
 #include "view/kit/kit.h"
@@ -35,6 +36,8 @@ private:
 std::string priceOf(const GoldExchangeItem& package);
 std::string oldPriceOf(const GoldExchangeItem& package);
 std::string descriptionOf(const GoldExchangeItem& package);
+// What it pays, also when double gold begins or ends while the label shows it.
+void showGold(Label* label, const GoldExchangeItem& package, std::function<std::string(int gold)> text = written::count);
 bool sellsOffers();  // some store channels have none
 void addButtonLight(Node* button);
 // Of what is on sale and passes the test: the highest "popup" first.

@@ -18,7 +18,7 @@ public:
     bool init(const GoldExchangeItem& offer) {
         if (!load("GoldExchangeMoreListView", {itemIcons(), equipIcons()})) return false;
         m_packageId = offer.id;
-        m_goldNumText->setString(written::count(offer.gold()));
+        showGold(m_goldNumText, offer);
         m_newPriceLabel->setString(priceOf(offer));
         m_oldPriceLabel->setString(oldPriceOf(offer));
         m_oldPriceNode->setVisible(offer.type != "2" && offer.popup_image != "close" && !offer.oldPrice.empty());  // theirs is a bonus
