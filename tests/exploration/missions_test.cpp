@@ -142,6 +142,9 @@ TEST_CASE("a survivor tells about himself, is sent away, or leaves when his time
     game.wait(4);
     REQUIRE(exploreQuests().survivors.size() == 1);
     CHECK(exploreQuests().survivors[0].id == 820003);
+    const int limit = exploreQuests().taskLimit;
+    game.play("tap ExploreSOSPersonCell; wait .5; tap m_ouster; until YesNoDialog 2; wait .5; tap m_btnOk; wait 1.5");
+    CHECK(exploreQuests().taskLimit == limit - 1);  // he brought a mission a day
 }
 
 TEST_CASE("the helipad is closed until the second day's reward has come") {

@@ -76,7 +76,7 @@ const RescuedPeople* E::survivor(int id) const { return firstWith(survivors, id,
 void E::removeSurvivor(int id) {
     if (!std::erase_if(survivors, [id](auto& each) { return each.id == id; })) return;
     postNotification(notice::missionsChanged);
-    requestInitRescueInfor();  // a day's flights and lists may have grown with him
+    requestInitRescueInfor();  // he may have brought missions and lists a day
 }
 
 bool E::hasRoomFor(int refugee) const { return refugee <= 0 || survivor(refugee) || int(survivors.size()) < survivorLimit; }

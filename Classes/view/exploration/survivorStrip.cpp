@@ -23,17 +23,16 @@ void ExploreSOSPersonCell::setData(int person) {
     icon(m_PersonIcon, record->picture + ".png", 84);
     showEffect(m_flagIcon, record->effect);
     showTime();
-    m_tick.every(1, [this] { showTime(); });
+    m_tick.every(1, [this] {
+        showTime();
+        const RescuedPeople* shown = exploreQuests().survivor(m_person);
+        if (shown && shown->finishTime < data().getTimeStamp()) exploreQuests().removeSurvivor(m_person);
+    });
 }
 
 void ExploreSOSPersonCell::showTime() {
     const RescuedPeople* record = exploreQuests().survivor(m_person);
-    const double now = data().getTimeStamp();
-    m_progressBar->setScaleX(record ? float(record->partLeft(now)) : 0);
-    if (!record || record->finishTime + 1 > now) return;  // by then also the server knows it
-    m_tick.stop();
-    // Not now: the list fills this cell.
-    runAction(CallAction::create([person = m_person] { exploreQuests().removeSurvivor(person); }));
+    m_progressBar->setScaleX(record ? float(record->partLeft(data().getTimeStamp())) : 0);
 }
 
 // --- the strip
