@@ -38,6 +38,8 @@ TEST_CASE("the bag's panel opens, moves and closes, and the last piece vanishes"
     game.wait(1.5);
     CHECK(held(itemIds::kGatheringBoost8h) == 0);
     CHECK((!game.find("item200411") && !game.find("m_desNode")));
+    game.play("server item 200411 1; wait 1.2");  // a march brings one
+    CHECK(game.find("item200411"));
 }
 
 TEST_CASE("the bag leads to the gift writer, and an ally's items to the members") {

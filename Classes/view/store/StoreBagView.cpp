@@ -122,7 +122,7 @@ bool StoreBagView::init() {
         if (auto* id = dynamic_cast<Integer*>(used)) playUseEffect(id->getValue());
         else refreshView();
     });
-    m_observers.on(notice::newTools, [this] { refreshView(); });
+    m_observers.on(notice::toolsChanged, [this] { m_news.once(1, [this] { refreshView(); }); });  // by then what was used has burst
     m_observers.on(notice::chestClosed, [this] {
         if (UIComponent* hud = UIComponent::getInstance(); hud && m_guided) hud->shineOnBackBtn();
     });

@@ -29,6 +29,7 @@ private:
     CCSafeObject<Node> m_infoList;
     std::unique_ptr<ListOf<StoreBagCell>> m_list;
     Observers m_observers{this};
+    Timer m_news{this};
 };
 
 // The panel's two buttons. The spinner of a request lies over the use button.
