@@ -9,8 +9,6 @@
 #include "engine/gfx/texture.h"
 #include "engine/host/files.h"
 #include "engine/host/threads.h"
-#include "records/GlobalData.h"
-#include "records/data.h"
 #include <SDL.h>
 #include <filesystem>
 #include <malloc.h>
@@ -137,11 +135,6 @@ void provideJavaPart() {
     });
     provideOutsideScreens();
     providePhotos();
-    // Some stores' players are known to the store first.
-    answer(java::publisher::doLogin, [](const Args&) -> JavaValue {
-        data().platformUid = "desktop";
-        return {};
-    });
     answer(java::services::clearApplicationData, [](const Args&) -> JavaValue {
         clearAppFiles();
         return JavaValue();

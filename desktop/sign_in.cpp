@@ -9,6 +9,7 @@
 #include "engine/ui/edit_box.h"
 #include "question.h"
 #include "records/account/accountKinds.h"
+#include "records/data.h"
 #include "server/signature.h"
 #include "server_folder.h"
 #include <map>
@@ -153,6 +154,10 @@ void provideSignIn(bool asksPlayer) {
     answers(java::services::isConnected_Platform, [](const std::vector<JavaValue>& args) -> JavaValue {
         const AccountKind* kind = platformKind(args);
         return kind && signedInPerson(std::string(kind->name));
+    });
+    answers(java::publisher::doLogin, [](const std::vector<JavaValue>&) -> JavaValue {  // some stores want it before the game begins
+        data().platformUid = "desktop";
+        return {};
     });
     answers(java::facebook::Login, [](const std::vector<JavaValue>&) -> JavaValue {
         signInTo(accountKind("fb"));

@@ -1,8 +1,10 @@
 // Stand-ins for two sites of the web: the provider who takes payments in the region "mol", and the points store.
 #include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
+#include "engine/base/convert.h"
 #include "server/net/pages.h"
 #include "server/payment/payment.h"
+#include "server/texts.h"
 
 namespace server {
 
@@ -34,17 +36,18 @@ static std::optional<std::string> takeWebPayment(const PageQuery& query) {
     Player* buyer = findLord(uid);
     const Dictionary* package = buyer ? packageOfOrder(*buyer, order) : nullptr;
     if (!package || (isBySms && price != package->getString("localPrice") + "THB")) return std::nullopt;
-    if (isOrderPaid(*buyer, order)) return pageOf("Test payment", "<p>This order has been paid already.");
+    const auto lang = wordsIn(languageCodeOf(*buyer));
+    if (isOrderPaid(*buyer, order)) return pageOf(lang("payment_page_title"), "<p>" + lang("payment_page_paid"));
     // The numbers of orders are easily guessed, so only the one that he has open counts.
     if (buyer->section("_webOrders").getString(package->getString("id")) != order) return std::nullopt;
     pushCredit(*buyer, credit(*buyer, *package, order));
-    return pageOf("Test payment", "<p>Paid. No money has moved.");
+    return pageOf(lang("payment_page_title"), "<p>" + lang("payment_page_done"));
 }
 
 static std::optional<std::string> showPointMall(const PageQuery& query) {
-    return pageOf(
-        "Points store",
-        fmt::format("<p>Welcome, {}. This page is a stand-in for the points store's own site.", escapedForPage(valueOf(query, "name"))));
+    const Player* guest = findLord(valueOf(query, "uid"));
+    const auto lang = wordsIn(guest ? languageCodeOf(*guest) : "");
+    return pageOf(lang("80170002"), "<p>" + replaceAll(lang("points_page_text"), "{0}", escapedForPage(valueOf(query, "name"))));
 }
 
 void addStoreWebRules(Rules& rules) {

@@ -103,4 +103,7 @@ TEST_CASE("a name reaches the points store as one value, and its page goes with 
     CHECK(pageText(game, "webPage").find("Welcome, a&b=<c>.") != std::string::npos);
     game.play("close; wait 1");
     CHECK(!game.find("webPage"));
+    game.player().state->set("_language", "zh_CN");
+    game.play("open PointMallWebView; wait 1.5");
+    CHECK(pageText(game, "webPage").find("欢迎你，a&b=<c>。") != std::string::npos);
 }

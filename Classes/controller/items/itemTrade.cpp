@@ -44,7 +44,10 @@ static void hintBought(const std::string& icon, const std::string& what) {
 
 CommandBase* ToolController::buyTool(int id, int count, Callback bought, float price, bool silent, bool batch, const std::string& source) {
     const ToolInfo& tool = getToolInfoById(id);
-    if (buildings().getMainCityLv() < tool.lv) return tellText(lang("104917", tool.lv, tool.getName())), nullptr;
+    if (buildings().getMainCityLv() < tool.lv) {
+        tell("104917", tool.lv, tool.getName());
+        return nullptr;
+    }
     if (count < 1 || !hasGoldOrOffersStore(price > 0 ? price : double(tool.price) * count)) return nullptr;
     reportPurchase(tool, count, source);
     return (new ToolBuyCommand(id, count, silent, batch, std::move(bought)))->sendAndRelease();

@@ -31,7 +31,6 @@ CommandBase* FreshRechargeController::startReward(int index) {
 
 void FreshRechargeController::endReward(const Dictionary& reply, const std::string& id, int index) {
     takenIds.push_back(id);
-    if (hasRwdedAll()) data().freshRechargeOpen = false;
     toastText(rewarder().retReward(reply.getArray("reward"), true, false));
     postNotification(notice::firstPurchasePrize, Integer::create(index));
 }

@@ -9,6 +9,7 @@ class FreshRechargeController : public StageLadder {
 public:
     static FreshRechargeController* getInstance() { return &GlobalData::state<FreshRechargeController>(); }
     int total() const override { return GlobalData::shared()->freshRechargeTotal; }
+    bool isOpen() const { return GlobalData::shared()->freshRechargeOpen && !hasRwdedAll(); }
 
     void initFreshRecharge(const Dictionary& init);
     void initFreshRechargeRewardedIds(const Dictionary& init);

@@ -23,7 +23,7 @@ constexpr RowStyle rowStyles[] = {
 
 void UpdateAnnouncePopUpView::showUpdateAnnounce() {
     const GlobalData& data = *GlobalData::shared();
-    if (data.serverVersion.empty() || isInTutorial()) return;
+    if (isInTutorial()) return;
     UserDefault& settings = UserDefault::getInstance();
     const std::string today = CCCommonUtils::timeStampToYMD(data.getTimeStamp()),
                       before = settings.getStringForKey("firstOpenAfterUpdate1");
@@ -50,7 +50,7 @@ bool UpdateAnnouncePopUpView::init() {
     m_title->setString(lang("102996") + " " + data.serverVersion);  // it covers the HUD's title bar
     std::string versions = lang("102997", data.versionName);
     if (data.serverVersion != data.versionName) {
-        if (!data.serverVersion.empty()) versions += ", " + lang("102998", data.serverVersion);
+        versions += ", " + lang("102998", data.serverVersion);
     } else {
         m_updateBtn->setVisible(false);
         m_updateText->setAnchorPoint(kAnchorMiddle);

@@ -1,4 +1,5 @@
 // The lord's outfit in a row, as his own and his heroes' windows show it.
+#include "Ext/CCCommonUtils.h"
 #include "Ext/tell.h"
 #include "controller/platform/SoundController.h"
 #include "equipmentParts.h"
@@ -14,7 +15,8 @@ static void openPlace(int place, bool isAway) {
     if (place == kPlaces && !equipment().isEighthOpen) return toast("77100000");
     const int kind = std::min(place, kAccessory);
     if (!equipment().findEquipmentsByType(kind).empty()) return void(openWardrobe(place));
-    if (const std::string lock = lockOf(buildingTypes::kArmory); !lock.empty()) return toastText(lock);
+    if (const std::string lock = lockOf(buildingTypes::kArmory); !lock.empty())
+        return void(CCCommonUtils::flyHint("", CCCommonUtils::getNameById(std::to_string(buildingTypes::kArmory)), lock));
     constexpr const char* questions[] = {"77100090", "77100091", "77100092", "77100093", "77100094"};
     confirm(lang(questions[kind - 1]), [] { goToBuildingOf(buildingTypes::kArmory); });
 }

@@ -1,15 +1,16 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/core/SceneController.h"
 #include "controller/research/ScienceController.h"
 #include "controller/world/WorldController.h"
 #include "marches.h"
+#include "records/city/buildingTypes.h"
 #include "records/marches/notices.h"
 #include "records/world/notices.h"
 #include "scene/stages/StageScene.h"
 #include "scene/world/mapKit.h"
 #include "view/hud/UIComponent.h"
+#include "view/quests/quests.h"
 #include "view/research/research.h"
 #include "view/stages/defence.h"
 #include "view/store/store.h"
@@ -29,7 +30,7 @@ static void onResearchWanted(Ref* posted) {
     if (!science) return;
     const FunBuildInfo* institute = buildings().getFunbuildById(ScienceController::instituteId());
     if (institute && institute->state == buildingState::idle) return goToScience(science->getValue());
-    if (!institute) goToCity();  // where it can be built
+    if (!institute) goToBuildingOf(buildingTypes::kInstitute);
     toast(institute ? "121988" : "108866");
 }
 

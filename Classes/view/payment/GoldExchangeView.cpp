@@ -62,8 +62,8 @@ public:
     static GoldExchangeView* create() { return make<GoldExchangeView>(); }
     bool init() override {
         if (!load("GoldExchangeView", {itemIcons()})) return false;
-        m_freshNode->setVisible(data().freshRechargeOpen);
-        if (!data().freshRechargeOpen) m_listNode->setContentSize({640, m_listNode->getContentSize().height + kFreshHeight});
+        m_freshNode->setVisible(firstPurchases().isOpen());
+        if (!firstPurchases().isOpen()) m_listNode->setContentSize({640, m_listNode->getContentSize().height + kFreshHeight});
         m_skipNode->addChild(makeFreshRechargeTip());
         m_list.make(m_listNode, GoldExchangeItemView::kSize, [this](int row) { buyRow(m_ids[row]); });
         m_observers.onAny(notice::packagesCame, [this](Ref* bought) {

@@ -51,7 +51,6 @@ constexpr PushRow paymentPushes[] = {
 static void readFirstPurchases(Ref*, Dictionary* init) {
     firstPurchases().initFreshRecharge(*init);
     firstPurchases().initFreshRechargeRewardedIds(*init);
-    if (firstPurchases().hasRwdedAll()) data().freshRechargeOpen = false;
 }
 
 constexpr InitRow paymentInitRows[] = {{14, "", readFirstPurchases}};
@@ -92,5 +91,5 @@ void registerPayment() {
     luaHooks().openOfferItems = [](int id) { openPackageContents(std::to_string(id)); };
     luaHooks().openRechargeEvent = [] { openOffer(12); };
     addHudIcon(hudIconType::kFirstPurchases,
-               {.make = makeFreshRechargeIcon, .tap = openFreshRecharge, .isOn = [] { return data().freshRechargeOpen; }});
+               {.make = makeFreshRechargeIcon, .tap = openFreshRecharge, .isOn = [] { return firstPurchases().isOpen(); }});
 }
