@@ -14,6 +14,8 @@ namespace server::territories {
 
 constexpr const char* kStep = "territory.step";
 constexpr double kRestSeconds = 3600, kPlunderShare = 0.05;
+// Points of defence that the clock's rounding may leave undone: for a large army they are no time at all, and its next step is due now.
+constexpr double kRounding = 0.1;
 
 const Dictionary& recordOf(const std::string& id) { return *configRecord(id); }
 std::vector<std::string> buildingIds() { return configGroup("territory")->allKeys(); }
@@ -83,8 +85,7 @@ static void planStepOf(const Site& site) {
     const Key key(site.subject);
     const Building& building = *buildingOf(key.alliance, key.id);
     double next = secondsLeft(defenceOf(building, key.id), turnTime());
-    // What the clock's rounding leaves to do takes less than it can tell: that would be due at this very moment, again and again.
-    if (next > 0) next = turnTime() + std::max(next, 0.001);
+    next = next > 0 ? turnTime() + next : 0;
     if (isPlundered(site)) {
         const double raid = building.since + kPlunderSeconds * (std::floor((turnTime() - building.since) / kPlunderSeconds + 1e-6) + 1);
         next = next > 0 ? std::min(next, raid) : raid;
@@ -121,7 +122,7 @@ void followChange(const Site& site) {
     building.points = defenceAt(defenceOf(building, key.id), turnTime());
     building.since = turnTime();
     const long long soldiers = soldiersAt(site);
-    const bool isFull = building.points >= mostOf(building, key.id) - 1e-6;
+    const bool isFull = building.points >= mostOf(building, key.id) - kRounding;
     if (isFull && !isHeldByEnemies(site)) {
         building.level = building.goal;
         building.points = mostOf(building, key.id);
@@ -187,7 +188,7 @@ static void stepBuilding(const Dictionary& args, double now) {
     const Building* building = buildingOf(key.alliance, key.id);
     const Site* site = building ? editSite(building->place) : nullptr;
     if (!site || site->subject != key.text()) return;
-    const bool isGone = building->stage == kTornDown && defenceAt(defenceOf(*building, key.id), now) <= 1e-6;
+    const bool isGone = building->stage == kTornDown && defenceAt(defenceOf(*building, key.id), now) <= kRounding;
     const double periods = (now - building->since) / kPlunderSeconds;
     if (isPlundered(*site) && periods >= 1 - 1e-6 && std::abs(periods - std::round(periods)) < 1e-4) plunderStock(*site);
     if (isGone) {

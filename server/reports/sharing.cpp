@@ -7,7 +7,8 @@ namespace server {
 static void nameSides(const Dictionary& report, Dictionary& line) {
     const auto name = [&](const Dictionary* user, const char* key, const char* tagKey) {
         if (!user) return;
-        setAll(line, key, configRecord(user->getString("uid"))->getString("nick", user->getString("name")));  // a virtual player's
+        // Of a virtual player his record, so that each reads the name in his own language.
+        setAll(line, key, user->getString(configRecord(user->getString("uid"))->has("nick") ? "uid" : "name"));
         if (const std::string tag = user->getString("alliance"); !tag.empty()) setAll(line, tagKey, tag);
     };
     name(report.getDictionary("atkUser"), "reportAtt", "reportAttAbbr");

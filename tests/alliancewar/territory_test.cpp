@@ -83,16 +83,19 @@ TEST_CASE("stones go to the stock and on to a building, which is unlocked, place
     CHECK(server::marchesOf(game.ben.uid).empty());
 }
 
-TEST_CASE("large armies finish a building, though the clock's rounding may leave less of it than a moment's work") {
+TEST_CASE("large armies build and tear down to the end, though the clock's rounding may leave less than a moment's work") {
     for (int soldiers : {14000, 15000, 17000, 21000, 27000}) {
         CAPTURE(soldiers);
         Wolves game;
         Kingdom::Player& cleo = game.lord(312, 300, 30);
         server::joinAlliance(cleo, game.alliance);
         const auto [x, y] = game.put("6001 1 0");
+        game.put("6002 3 1");
         game.arrive(game.send(cleo, x, y, soldiers));
+        game.arrive(game.order(game.anna, fmt::format("territory attack 6002 {}", soldiers)));
         REQUIRE(game.realm->advance(game.now += 1000, 5));  // seconds of work; else it would never end
         CHECK(game.building(cleo, "6001")->getInt("stat") == 2);
+        CHECK(game.building(cleo, "6002")->getInt("pointId") == 0);
     }
 }
 

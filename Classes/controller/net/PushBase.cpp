@@ -17,6 +17,7 @@
 #include "engine/scene/scheduler.h"
 #include "netHooks.h"
 #include "records/GlobalData.h"
+#include "records/alliancewar/notices.h"
 #include "records/core/notices.h"
 #include "records/data.h"
 #include "records/troops/TroopState.h"
@@ -146,6 +147,7 @@ static void onTerritoryEffects(Dictionary* params) {
 static void onTerritoryStatus(Dictionary* params) {
     onTerritoryEffects(params);
     sections::initTerritoryStatus({*params});
+    postNotification(notice::territoryStatusChanged);
 }
 
 static void onStagesReinstated(Dictionary* params) { data().stageStrengthReinstateTime = params->getDouble("reinstateTime"); }

@@ -1,4 +1,5 @@
 #include "ChatInfo.h"
+#include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "engine/base/convert.h"
 #include "records/alliance/nameWithTag.h"
@@ -47,6 +48,12 @@ void ChatInfo::fill(const Dictionary& dict) {
     makeText(dict);
 }
 
+// A virtual player is told by his record.
+static std::string nameInReport(const std::string& lord, const std::string& tag) {
+    const bool isVirtual = !CCCommonUtils::getPropById(lord, "nick").empty();
+    return nameWithTag(isVirtual ? CCCommonUtils::getNameById(lord) : lord, tag);
+}
+
 // Some lines travel as the key of their text, so that each reads them in his own language.
 void ChatInfo::makeText(const Dictionary& dict) {
     constexpr std::string_view kNewMemberMark = "_sanbuqujp20150921";
@@ -62,7 +69,7 @@ void ChatInfo::makeText(const Dictionary& dict) {
     }
     if (post == chatPost::battleReport && !reportLang.empty()) {
         const bool ofDefender = reportLang == "115277" || reportLang == "115278" || reportLang == "115283";
-        msg = lang(reportLang, ofDefender ? ::nameWithTag(reportDef, reportDefAbbr) : ::nameWithTag(reportAtt, reportAttAbbr));
+        msg = lang(reportLang, ofDefender ? nameInReport(reportDef, reportDefAbbr) : nameInReport(reportAtt, reportAttAbbr));
     }
     if (type != chatChannel::alliance) return;
     if (const auto parts = splitText(extra, "|"); parts.size() >= 2 && parts.size() <= 6)

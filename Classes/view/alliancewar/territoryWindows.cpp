@@ -494,7 +494,9 @@ public:
         m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45205"); });
         for (const char* name : {notice::territoryUpdated, notice::territoryContributed})
             m_observers.onAny(name, [this](Ref*) { showRows(); });
-        m_observers.on(notice::territoryChanged, [] { (new AllianceTerritoryShowCommand)->sendAndRelease(); });
+        m_observers.on(notice::territoryStatusChanged, [] {
+            if (player().isInAlliance()) (new AllianceTerritoryShowCommand)->sendAndRelease();
+        });
         return true;
     }
     void onShown() override {
