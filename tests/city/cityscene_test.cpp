@@ -97,6 +97,7 @@ TEST_CASE("city: free sites") {
     CHECK(city().findCanBuildTile(52, "") == 52);  // asked for, though its land is shut
     CHECK(city().findCanBuildTile(33, "415000") == 17);
     CHECK(city().findCanBuildTile(33, "423000") == 10);
+    CHECK(city().findCanBuildTile(0, "462000") == 60);
     CHECK(city().findCanBuildTile(33, "400000") == -1);
     CHECK(city().findCanBuildTile(82, "") == -1);
     for (auto [site, found] : {std::pair(14, 14), {8, -1}, {30, -1}, {52, -1}, {0, -1}})

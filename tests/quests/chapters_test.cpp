@@ -175,6 +175,7 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
         {14, 0, "", "button"},
         {10, 0, "", "JoinAllianceView"},
         {12, 0, "", "button"},
+        {15, 0, "", "hand"},
     };
     for (const bool fromMap : {false, true}) {
         Game game;

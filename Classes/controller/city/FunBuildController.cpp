@@ -124,6 +124,10 @@ int FunBuildController::getBuildNumByType(int type) const {
     return int(std::count_if(
         cityState().buildingMap.begin(), cityState().buildingMap.end(), [&](auto& entry) { return entry.second.type == type; }));
 }
+bool FunBuildController::hasRoomFor(int type) const {
+    const int most = toInt(CCCommonUtils::getPropById(std::to_string(type), "num"));
+    return most <= 0 || getBuildNumByType(type) < most;
+}
 
 // The highest of a type among those that fit; the first of equals.
 template <class Fits> static int highest(int type, Fits fits) {

@@ -36,6 +36,7 @@ public:
     int getBuildLevelById(int type) const;
     int getMainCityLv() const;  // at least 1
     int getBuildNumByType(int type) const;
+    bool hasRoomFor(int type) const;                           // for one more of it
     int getMaxLvBuildByType(int type, int limit = 999) const;  // id of the highest one below that level; 0: none
     bool isNormalStateBuildByType(int type) const;
     int getCanBoostBuild(int type) const;   // id; 0: none

@@ -258,10 +258,8 @@ void DozizedoScene::onOpenNewBuild() {
     for (FunBuild* actor : actors()) actor->onOpenLock();
 }
 
-static bool canBeAdded(const std::string& type) {
-    const int most = toInt(CCCommonUtils::getPropById(type, "num"));
-    return (most <= 0 || buildings().getBuildNumByType(toInt(type)) < most) &&
-           FunBuildInfo(LocalController::shared()->getObjectByKey(type)).isUnLock();
+static bool canBeBuilt(const std::string& type) {
+    return buildings().hasRoomFor(toInt(type)) && FunBuildInfo(LocalController::shared()->getObjectByKey(type)).isUnLock();
 }
 
 int DozizedoScene::findCanBuildTile(int preferredSite, const std::string& type) const {
@@ -271,10 +269,12 @@ int DozizedoScene::findCanBuildTile(int preferredSite, const std::string& type) 
         const int site = actor->getSite();
         if (!actor->isSite() || !citySites::isOpen(site) || citySites::zoneState(site) == 1) continue;
         const auto allowed = CCCommonUtils::splitString(buildings().getBuildByPos(site), ";");
-        if (type.empty() ? std::ranges::any_of(allowed, canBeAdded) : std::ranges::count(allowed, type) > 0) return site;
+        if (type.empty() ? std::ranges::any_of(allowed, canBeBuilt) : std::ranges::count(allowed, type) > 0) return site;
     }
     return -1;
 }
+
+void DozizedoScene::onYesGoToBuild() { onMoveToBuildAndPlay(findCanBuildTile(0, std::to_string(buildingTypes::kCloneLab)), true); }
 
 int DozizedoScene::findCanBuildTileInInnerCity(int site) const {
     const FunBuild* actor = getBuildNodeByPos(site);

@@ -51,10 +51,7 @@ public:
     int getCheBuildTileId() const { return m_vehicleSite; }                  // kept for the vehicle factory; below 0: none is
     int findCanBuildTile(int preferredSite, const std::string& type) const;  // -1: none; "": for any that can be built now
     int findCanBuildTileInInnerCity(int site) const;
-    void onYesGoToBuild() {
-        constexpr int kCloneLabSite = 60;
-        onMoveToBuildAndPlay(kCloneLabSite, true);
-    }
+    void onYesGoToBuild();  // a Clone lab
 
     // --- the castle's skin
     Node* getCastleSkinSpriteNode() const { return m_skinNode; }

@@ -84,9 +84,7 @@ void FunBuild::tapSite() {
     }
     const auto types = CCCommonUtils::splitString(buildings().getBuildByPos(site), ";");
     const bool offers = std::ranges::any_of(types, [&](const std::string& type) {
-        const int most = toInt(CCCommonUtils::getPropById(type, "num"));
-        return toInt(type) > 0 && (toInt(type) == kVehicleFactory) == forVehicles &&
-               (most <= 0 || buildings().getBuildNumByType(toInt(type)) < most);
+        return toInt(type) > 0 && (toInt(type) == kVehicleFactory) == forVehicles && buildings().hasRoomFor(toInt(type));
     });
     if (!offers) return toast("E100008");
     if (const int zone = citySites::zoneState(site); zone ? zone != 2 : !citySites::isOpen(site)) return;

@@ -1,8 +1,8 @@
 // A lord's profile: the player's own, with all that he can do here, or another's.
 #include "Ext/CCDevice.h"
-#include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/fireBorder.h"
 #include "Ext/LocalController.h"
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
@@ -160,8 +160,7 @@ public:
         setTitleName(lang("105000"));
         refreshView();
         askTroubles();
-        if (m_isOwn && player().chNameCount == 0 && takeRenamingHint())
-            ParticleController::burst(m_nameChange, "UIGlowLoop_", 2, {22, 22}, 0, false);
+        if (m_isOwn && player().chNameCount == 0 && takeRenamingHint()) fireBorder(m_nameChange);
         showDoors();
     }
 
@@ -191,6 +190,7 @@ private:
                                 (face.tag.empty() ? 0 : m_allicaneTxt->getContentSize().width * m_allicaneTxt->getScaleX() + 6));
         m_nameChange->setVisible(m_isOwn);
         m_nameChange->setPositionX(m_nameTxt->getPositionX() + m_nameTxt->getContentSize().width * m_nameTxt->getScaleX() + 26);
+        if (player.chNameCount > 0) fireBorder(m_nameChange, false);
         m_changPicSpr->setVisible(m_isOwn);
         if (m_isOwn) showWornMedal(m_medalNode);
         m_serverName->setString(serverName());

@@ -76,10 +76,9 @@ static std::vector<int> offeredTypes(int pos) {
     const bool kept = city && pos == city->getCheBuildTileId();
     std::vector<int> types;
     for (const std::string& id : CCCommonUtils::splitString(buildings().orderBuild(buildings().getBuildByPos(pos)), ";")) {
-        const int type = toInt(id), most = mostOf(type);
+        const int type = toInt(id);
         if (getPropById(id, "name").empty()) logWarn("site {} offers {}, which isn't in the configuration", pos, id);
-        else if ((type == kArmory || kept == (type == kVehicleFactory)) && (most <= 0 || buildings().getBuildNumByType(type) < most))
-            types.push_back(type);
+        else if ((type == kArmory || kept == (type == kVehicleFactory)) && buildings().hasRoomFor(type)) types.push_back(type);
     }
     return types;
 }

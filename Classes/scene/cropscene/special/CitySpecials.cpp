@@ -167,15 +167,13 @@ void CitySpecials::makeRoomForRing() {
 // --- leading the player there
 
 void CitySpecials::onMoveToSpeBuildAndPlay(int id, bool keep) {
-    if (id == kHelicopter && m_helicopter) {  // it stands on a pad of its own
-        const Vec2 pad = m_helicopter->getPosition();
-        m_city.onMoveToPos(pad.x, pad.y, kMoveKeepScale, 1, 1, true, true);
-        return m_city.pointAt(pad, keep);
-    }
-    const SpeBuild* building = id == kSignToIsland ? nullptr : find(id);
-    if (!building) return;
-    const Size size = building->getContentSize();
-    const Vec2 target = building->corner() + Vec2(size.width / 2, id == kMerchant ? size.height / 2 : size.height);
+    Vec2 target;
+    if (id == kHelicopter && m_helicopter) {
+        target = m_helicopter->getPosition();  // on a pad of its own
+    } else if (const SpeBuild* building = id == kSignToIsland ? nullptr : find(id)) {
+        const Size size = building->getContentSize();
+        target = building->corner() + Vec2(size.width / 2, id == kMerchant ? size.height / 2 : size.height);
+    } else return;
     m_city.onMoveToPos(target.x, target.y, kMoveKeepScale, 1, 1, true, id != kLastLine);
     m_city.pointAt(target, keep && id != kLastLine);
     if (isLand(id)) m_city.part<CityLand>().openTileSoon(id);
