@@ -69,8 +69,8 @@ private:
         }
         const bool isMember = player().isInAlliance(), inState = m_channel == chatChannel::country;
         const bool isOnBoard = m_channel == chatChannel::board, keepsBoard = isMember && AllianceManager::mayI(COMMENT);
-        const bool mayInvite = inState ? isMember && player().allianceInfo->rank >= kRankThatInvites && m_senderAlliance.empty()
-                                       : (isOnBoard ? keepsBoard : isMember) && line.asn.empty();
+        const bool mayInvite = isOnBoard ? keepsBoard && line.asn.empty()
+                                         : inState && isMember && ownAlliance().rank >= kRankThatInvites && m_senderAlliance.empty();
         if (mayInvite) actions.push_back({"invite", lang("108584"), &ChatFunView::invite});
         if (inState && !isMember && !line.asn.empty()) actions.push_back({"alliance", lang("115020"), &ChatFunView::viewAlliance});
         const bool isBlocked = chatShieldInfo().isShield(line.senderUid);
