@@ -81,6 +81,22 @@ TEST_CASE("what a territory gives is read in its window and counts for each memb
     CHECK(game.reads("Wolfden", game.map().taps().popup()));
 }
 
+TEST_CASE("the open list of buildings hears of one that is done, and of one that is taken") {
+    const ServerRule low(6001, "defence", 100);
+    Pack game;
+    const worldGrid::Tile hall = game.put("territory 6001 1 0");
+    const std::string march = fmt::format(R"({{"point": {}, "soldiers": {{"107000": 500}}}})", tileAt(hall.x, hall.y));
+    REQUIRE(game.as(game.ben, "world.march", march).getString("errorCode") == "");
+    game.play("close; wait .5; tap m_homeBG; wait 4");  // far from the map
+    game.openEntry("115301");
+    const auto reads = [&](int stage) { return game.reads(QJTerritoryController::getTerritoryStateName(1, stage)); };
+    game.skip(400);
+    CHECK(reads(territoryRules::kGuarded));
+    game.play("server territory attack 6001 5000");
+    game.skip(10);
+    CHECK(reads(territoryRules::kTornDown));
+}
+
 TEST_CASE("a garrison is thinned, a full one takes nobody, and a tower that was given up rests beside a locked one") {
     const ServerRule fullWith(6001, "garrison", 500);
     Pack game;
