@@ -2,6 +2,7 @@
 #include "records/troops/soldierIds.h"
 #include "server/city/city.h"
 #include "server/items/items.h"
+#include "server/items/states.h"
 #include "server/troops/army.h"
 #include "territoryStore.h"
 
@@ -53,6 +54,7 @@ static const char* attackBuilding(Order& order, const Alliance& alliance) {
         Player& enemy = lord(each->uid);
         const int soldiers = std::max(1, order.number(2, 2000));
         addUnits(enemy, soldierIds::kRecruit, soldiers);
+        endShield(enemy);
         March march{.owner = enemy.uid, .home = cityOf(enemy), .target = building->place, .way = {2000}};
         march.targetType = siteAt(march.target)->type;
         march.subject = siteAt(march.target)->subject;
