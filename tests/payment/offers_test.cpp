@@ -221,6 +221,10 @@ TEST_CASE("a pack whose pages are a script's sells in the carousel and on its ow
             openOffers();
             game.wait(.5);
         }
+        game.play("server state 503219 4; wait 2");
+        CHECK(game.text("m_goldLabel") == "4,200");
+        game.skip(5, 1);
+        CHECK(game.text("m_goldLabel") == "2,100");
         game.play(inCarousel ? "tap m_advertBtn" : "tap m_buyBtn");
         game.play("until FreeListView 2");
     }

@@ -58,8 +58,11 @@ static Node* makeAdvertPage(const std::string& id) {
     if (!scripting().checkResValid(offer->popup_image, offer->md5_v3, offer->type)) return GoldExchangeAdvertisingCommCell::create(*offer);
     Node* page = Node::create();
     page->setPosition(20, 15);
-    const Rect price = scripting().createExchangeAdvCell(page, toString(*offer), false);
-    TapArea::over(page, {{}, {price.origin.x, 190}}, [id] { scripting().showDetailPopup(id); });
+    followGold(page, *offer, [=](const GoldExchangeItem& now) {
+        page->removeAllChildren();
+        const Rect price = scripting().createExchangeAdvCell(page, toString(now), false);
+        TapArea::over(page, {{}, {price.origin.x, 190}}, [id] { scripting().showDetailPopup(id); });
+    });
     return page;
 }
 

@@ -189,8 +189,11 @@ Node* makeOfferPage(GoldExchangeItem& offer, bool isPopup) {
     const bool hasScript = scripting().checkResValid(offer.popup_image, offer.md5_v3, offer.type);
     if (offer.type != "10" && (!hasScript || (data().exchangeSwitch && !offer.isBig))) return GoldExchangeSaleView::create(offer, isPopup);
     ScriptedOfferPage* page = ScriptedOfferPage::create();
-    if (offer.type == "10") scripting().showGoldRandView(page->m_scriptNode, toString(offer), hasScript);
-    else scripting().showExchangeSale(page->m_scriptNode, toString(offer), isPopup ? "true" : "false", "false", "");
+    followGold(page, offer, [=](const GoldExchangeItem& now) {
+        page->m_scriptNode->removeAllChildren();
+        if (now.type == "10") scripting().showGoldRandView(page->m_scriptNode, toString(now), hasScript);
+        else scripting().showExchangeSale(page->m_scriptNode, toString(now), isPopup ? "true" : "false", "false", "");
+    });
     return page;
 }
 

@@ -77,14 +77,20 @@ std::string descriptionOf(const GoldExchangeItem& package) {
     return package.description.empty() ? "" : scriptServices::getLang(package.description, false);
 }
 
-void showGold(Label* label, const GoldExchangeItem& package, std::function<std::string(int)> text) {
-    label->setString(text(package.gold()));
-    label->schedule(
-        [=, id = package.id](float) {
-            if (const GoldExchangeItem* now = storeState().find(id)) label->setString(text(now->gold()));
+void followGold(Node* place, const GoldExchangeItem& package, std::function<void(const GoldExchangeItem&)> show) {
+    place->schedule(
+        [=, id = package.id, gold = package.gold()](float) mutable {
+            const GoldExchangeItem* now = storeState().find(id);
+            if (!now || now->gold() == gold) return;
+            gold = now->gold();
+            show(*now);
         },
         "gold",
         1);
+    show(package);
+}
+void showGold(Label* label, const GoldExchangeItem& package, std::function<std::string(int)> text) {
+    followGold(label, package, [=](const GoldExchangeItem& now) { label->setString(text(now.gold())); });
 }
 
 bool sellsOffers() { return !data().isMol() && !data().isCafebazaar() && !data().isMycard(); }

@@ -36,7 +36,8 @@ private:
 std::string priceOf(const GoldExchangeItem& package);
 std::string oldPriceOf(const GoldExchangeItem& package);
 std::string descriptionOf(const GoldExchangeItem& package);
-// What it pays, also when double gold begins or ends while the label shows it.
+// What shows the gold of a package is shown anew when double gold begins or ends.
+void followGold(Node* place, const GoldExchangeItem& package, std::function<void(const GoldExchangeItem& package)> show);
 void showGold(Label* label, const GoldExchangeItem& package, std::function<std::string(int gold)> text = written::count);
 bool sellsOffers();  // some store channels have none
 void addButtonLight(Node* button);
