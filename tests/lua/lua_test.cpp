@@ -1,5 +1,6 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/core/SceneController.h"
 #include "controller/lua/LuaController.h"
@@ -808,6 +809,12 @@ TEST_CASE("notices wait for their turn, follow the windows, and give way to a co
     scripting().addSystemUpdate(game.now() * 1000 + 60000, true, "news", 2, "");
     game.play("until news 20; wait 9");
     CHECK_FALSE(game.find("FlySystemUpdateHint"));
-    game.wait(9);  // the last minute begins
-    CHECK(game.find(lang("105324", 1)));
+    // The last minute begins during a lesson.
+    const auto before = uiHooks().isInTutorial;
+    uiHooks().isInTutorial = [] { return true; };
+    game.wait(9);
+    CHECK_FALSE(game.find("FlySystemUpdateHint"));
+    uiHooks().isInTutorial = before;
+    game.wait(2.5);
+    CHECK(game.find("FlySystemUpdateHint"));
 }

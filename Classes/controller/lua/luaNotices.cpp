@@ -65,17 +65,17 @@ double LuaController::showBanner(Dictionary& notice) {
     const int type = notice.getInt("type");
     const std::string tip = notice.getString("tip"), icon = notice.getString("icon");
     if (type == kCountdown) {
-        const auto left = [end] { return std::floor(end / 1000) - GlobalData::shared()->getExactTimeStamp(); };
         Scheduler::getInstance().unschedule(this, kNextMark);
-        if (left() < 0) return kDropped;
-        // By then it has made room for others, so it comes anew. By the clock: a lesson or a pause only delays it.
-        const auto next = std::ranges::find_if(FlySystemUpdateHint::kMarks, [&](int mark) { return mark < left(); });
+        const double second = std::floor(end / 1000), left = second - GlobalData::shared()->getExactTimeStamp();
+        if (left < 0) return kDropped;
+        // By then it has made room for others, so it comes anew, as soon as no lesson and no pause is in its way.
+        const auto next = std::ranges::find_if(FlySystemUpdateHint::kMarks, [&](int mark) { return mark < left; });
         if (next != FlySystemUpdateHint::kMarks.end())
             Scheduler::getInstance().schedule(
                 this,
                 kNextMark,
-                [=, this](float) {
-                    if (left() < *next) addSystemUpdate(end, true, tip, type, icon);
+                [=, this, time = second - *next](float) {
+                    if (GlobalData::shared()->getExactTimeStamp() > time) addSystemUpdate(end, true, tip, type, icon);
                 },
                 1);
     }
