@@ -31,6 +31,13 @@ TEST_CASE("a bundle costs what it shows; who is short of gold can try again") {
     checkSameStock(game);
 }
 
+TEST_CASE("goods for a higher headquarters name its level, and aren't ordered") {
+    Game game({.level = 12});
+    game.play("open BatchBuyItemView; wait 1; tap m_buyBtn#2; wait 1");
+    CHECK(game.find(lang("104917", 15, lang("500200048"))));
+    CHECK(game.sent("item.buy").empty());
+}
+
 TEST_CASE("purchases that are under way together each serve their own caller") {
     Game game({.level = 12});
     std::string served;
