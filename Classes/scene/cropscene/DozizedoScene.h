@@ -50,8 +50,7 @@ public:
     std::string sitePicture(int) const override { return "build_tile.png"; }
     int getCheBuildTileId() const { return m_vehicleSite; }                  // kept for the vehicle factory; below 0: none is
     int findCanBuildTile(int preferredSite, const std::string& type) const;  // -1: none; "": for any that can be built now
-    int findCanBuildTileInInnerCity(int site) const;
-    void onYesGoToBuild();  // a Clone lab
+    void onYesGoToBuild();                                                   // a Clone lab
 
     // --- the castle's skin
     Node* getCastleSkinSpriteNode() const { return m_skinNode; }
@@ -91,6 +90,7 @@ public:
     void onBeginZoom(const Vec2&, const Vec2&) override { showNames(false); }
 
     // --- for features to come; nobody uses these yet
+    int findCanBuildTileInInnerCity(int site) const;
     int getClickId() const { return m_clickId; }
     void onMoveWarCityZone(int clickId);
     void setShowSpeBuildNameLayer(bool shown);

@@ -23,6 +23,7 @@
 #include "view/alliance/alliance.h"
 #include "view/kit/kit.h"
 #include "view/lord/lord.h"
+#include "view/quests/quests.h"
 #include "view/upgrade/UpgradeNeeds.h"
 #include "view/world/world.h"
 
@@ -42,8 +43,6 @@ bool hasLeader() { return player().isInAlliance() && ownAlliance().rank < kLeade
 int leaderTile() { return hasLeader() ? ownAlliance().leaderWorldPoint : -1; }
 bool hasNeverMoved() { return settings().getBoolForKey(player().uid + "isFirstHelpMoveCity", true); }
 
-FunBuildInfo firstInstitute() { return FunBuildInfo(LocalController::shared()->getObjectByKey(std::to_string(buildingTypes::kInstitute))); }
-
 bool canDo(int item) {
     constexpr int kBuilders = 0, kStudies = 6;
     switch (item) {
@@ -52,7 +51,7 @@ bool canDo(int item) {
         case kHordes: return hasMarchLeft();
         case kTrain: return !idleBarracks().empty();
         case kResearch:
-            if (!buildings().getMaxLvBuildByType(buildingTypes::kInstitute)) return firstInstitute().isUnLock();
+            if (!buildings().getMaxLvBuildByType(buildingTypes::kInstitute)) return lockOf(buildingTypes::kInstitute).empty();
             return queues().canMakeItemByType(kStudies, 1) != QUEUE_NONE && buildings().isNormalStateBuildByType(buildingTypes::kInstitute);
         case kAlliance: return !player().isInAlliance();
         case kRename: return player().chNameCount == 0;
@@ -77,13 +76,6 @@ void goBuild() {
     else if (const int coming = comingBuilding()) cityNow()->part<CitySpecials>().onMoveToSpeBuildAndPlay(coming, true);
 }
 
-int freeSiteFor(int type) {  // in the inner city; -1: none
-    for (int site = 0; site < DozizedoScene::kSites; ++site)
-        if (cityNow()->findCanBuildTileInInnerCity(site) == site &&
-            std::ranges::count(CCCommonUtils::splitString(buildings().getBuildByPos(site), ";"), std::to_string(type)))
-            return site;
-    return -1;
-}
 void goToMap(bool WorldLesson::* wish) {
     worldLesson().*wish = true;
     showOwnState();
@@ -91,23 +83,12 @@ void goToMap(bool WorldLesson::* wish) {
 }
 void goTrain() {
     const std::vector<int> types = idleBarracks();
-    if (!cityNow() || types.empty()) return;
-    const int type = guide().isInTutorial() && !isInNewGuide() ? buildingTypes::kGunneryRange : types[randomInt(0, int(types.size()) - 1)];
-    closeAllWindows();
-    cityNow()->onMoveToBuildAndPlay(buildings().getMaxLvBuildByType(type), false, false, false);
+    if (types.empty()) return;
+    goToBuildingOf(guide().isInTutorial() && !isInNewGuide() ? buildingTypes::kGunneryRange : types[randomInt(0, int(types.size()) - 1)]);
 }
 void goResearch() {
-    if (!cityNow()) return;
-    if (const int institute = buildings().getMaxLvBuildByType(buildingTypes::kInstitute)) {
-        closeAllWindows();
-        return cityNow()->onMoveToBuildAndPlay(institute, false, false, false);
-    }
-    if (const FunBuildInfo first = firstInstitute(); !first.isUnLock()) return toastText(missingBuildingsText(first.building));
-    const int site = freeSiteFor(buildingTypes::kInstitute);
-    if (site < 0) return;
-    closeAllWindows();
-    guide().setWillBuildItemId(buildingTypes::kInstitute);
-    cityNow()->onMoveToBuildAndPlay(site, false, false, false);
+    if (const std::string lock = lockOf(buildingTypes::kInstitute); !lock.empty()) return toastText(lock);
+    goToBuildingOf(buildingTypes::kInstitute);
 }
 
 void goRename() {
