@@ -118,7 +118,7 @@ public:
     // --- the city's tick, each half second (FunBuildTick.cpp)
     void refreshBuildState(float = 0);
     void refreshBuildState(CityActors& city);
-    void completeUnseen(int id);
+    bool completeUnseen(int id);  // false: it isn't done, or the city on screen completes it
     bool completeUpOrCreate(int id, bool isCreate);
     bool completeDestroy(int id);
     void startFinish(int id);

@@ -84,12 +84,15 @@ void FunBuildController::refreshBuildState(CityActors& city) {
 }
 
 // What is done while its city isn't on screen counts all the same.
-void FunBuildController::completeUnseen(int id) {
+bool FunBuildController::completeUnseen(int id) {
     const CityActors* city = CityActors::shown();
     const FunBuildInfo* record = getFunbuildById(id);
-    if (!record || (city && city->getZhuDaoBuild() == (buildingIds::placeOf(id) < buildingIds::kIsland))) return;
+    if (!record || (city && city->hasActor(id))) return false;
     const int state = buildingSteps::advance(*record, data().getWorldTime()).state;
-    if ((state == constructed || state == upgraded) && completeUpOrCreate(id, state == constructed)) startFinish(id);
+    if (state != constructed && state != upgraded) return false;
+    completeUpOrCreate(id, state == constructed);
+    startFinish(id);
+    return true;
 }
 
 // The server may have told the new power already: it never grows beyond what all buildings give.

@@ -102,14 +102,12 @@ private:
     QueueController();
     void speedUp(class CommandBase* request, int qid, bool finishAfter, CallFunc* callback, std::function<void(bool isOutdated)> undo);
     void endJobOnTime(int qid);
-    void tellOnWorldMap(const QueueInfo& queue);
     void tickHireCamp();
     void notify(const QueueInfo& queue, int delay, const std::string& sound = "");
     void notifyOfEnd(const QueueInfo& queue, int secondsBefore);  // in place of the notice that was set before
     void dropRentWait();
 
     std::map<std::string, int> m_finishedQueueUuids;  // item ids
-    std::map<int, QueueInfo> m_notifiedBuildJobs;     // whose end was told on the world map
     int m_loads = 0;                                  // of the whole table: what a request changed before it is gone
     bool m_canRent = true;
     CCSafeObject<WaitInterface> m_rentWait;

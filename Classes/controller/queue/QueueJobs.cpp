@@ -148,14 +148,21 @@ void QueueController::tickHireCamp() {
     if (shop.nextFreeReFresh == 0) (new HireArmyRefreshCommand)->sendAndRelease();
 }
 
+// In the city everybody sees that a building is done; on the world map a hint tells.
+static void tellOnWorldMap(int id) {
+    if (sceneSwitch().currentSceneId != kWorldScene) return;
+    const FunBuildInfo& building = *buildings().getFunbuildById(id);
+    CCCommonUtils::flyHint("", "", lang("137480", lang(building.name), " Lv" + std::to_string(building.level) + " "), 0, 2);
+    sounds().playEffects("ui_buildfinish");
+}
+
 void QueueController::endJobOnTime(int qid) {
     QueueInfo* found = getQueueInfoById(qid);
     if (!found || !found->hasJob()) return;
     const QueueInfo queue = *found;
     switch (queueTypes::of(queue.type).end) {
         case QueueEnd::building:
-            tellOnWorldMap(queue);
-            buildings().completeUnseen(toInt(queue.key));
+            if (const int id = toInt(queue.key); buildings().completeUnseen(id)) tellOnWorldMap(id);
             break;
         case QueueEnd::waits: break;
         case QueueEnd::healing:
@@ -183,21 +190,6 @@ void QueueController::endJobOnTime(int qid) {
             postNotification(notice::queueRemoved);
             break;
     }
-}
-
-// In the city everybody sees that a building is done; on the world map a hint tells, once a job.
-void QueueController::tellOnWorldMap(const QueueInfo& queue) {
-    if (sceneSwitch().currentSceneId != kWorldScene) return;
-    FunBuildInfo* record = buildings().getFunbuildById(toInt(queue.key));
-    if (!record || (record->state != buildingState::constructing && record->state != buildingState::upgrading)) return;
-    auto [told, isNew] = m_notifiedBuildJobs.try_emplace(queue.qid, queue);
-    const QueueInfo& last = told->second;
-    if (!isNew && last.key == queue.key && last.startTime == queue.startTime && last.endTime == queue.endTime &&
-        last.finishTime == queue.finishTime)
-        return;
-    told->second = queue;
-    CCCommonUtils::flyHint("", "", lang("137480", lang(record->name), " Lv" + std::to_string(record->level + 1) + " "), 0, 2);
-    sounds().playEffects("ui_buildfinish");
 }
 
 void QueueController::startFinishQueue(int qid, bool send) {
