@@ -112,6 +112,9 @@ const std::string& FunBuildController::getBuildByPos(int pos) const {
     auto found = m_positionBuildings.find(pos);
     return found == m_positionBuildings.end() ? nothing : found->second;
 }
+bool FunBuildController::canStand(int type, int pos) const {
+    return std::ranges::count(CCCommonUtils::splitString(getBuildByPos(pos), ";"), std::to_string(type));
+}
 int FunBuildController::getBuildLevelById(int type) const {
     FunBuildInfo* record = getBuildingInforByItemID(type);
     return record ? record->level : 0;

@@ -33,6 +33,7 @@ public:
     FunBuildInfo* getFunbuildByHeroId(int heroId) const;
     int getBuildIdByPos(int pos) const;               // 0: none
     const std::string& getBuildByPos(int pos) const;  // types that may be built there: "415000;412000"
+    bool canStand(int type, int pos) const;           // is it one of those?
     int getBuildLevelById(int type) const;
     int getMainCityLv() const;  // at least 1
     int getBuildNumByType(int type) const;

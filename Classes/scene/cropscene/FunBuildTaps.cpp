@@ -36,8 +36,7 @@ static bool inOneArea(int a, int b) {
 // An empty site takes only what can be built on it.
 static bool canMoveTo(int site, bool isEmpty, int pickedSite) {
     const int type = buildingIds::typeOf(buildings().getBuildIdByPos(pickedSite));
-    const auto types = CCCommonUtils::splitString(buildings().getBuildByPos(site), ";");
-    return inOneArea(site, pickedSite) && (!isEmpty || std::ranges::count(types, std::to_string(type)));
+    return inOneArea(site, pickedSite) && (!isEmpty || buildings().canStand(type, site));
 }
 
 bool FunBuild::onTouchBegan(Touch* touch, Event*) {

@@ -76,8 +76,7 @@ bool hasLandToWin() {
 // Does anything that can be demolished stand where such a building may? Type 0: any building.
 bool canMakeRoom(int type) {
     return std::ranges::any_of(cityState().buildingMap, [type](auto& entry) {
-        const auto allowed = CCCommonUtils::splitString(buildings().getBuildByPos(entry.second.pos), ";");
-        return entry.second.num > 1 && (!type || std::ranges::count(allowed, std::to_string(type)));
+        return entry.second.num > 1 && (!type || buildings().canStand(type, entry.second.pos));
     });
 }
 
