@@ -286,6 +286,7 @@ TEST_CASE("supply ship: the card's reward comes before the seven days, and the r
     Dictionary taken;
     taken.set("accepted", 1);
     card->setServerInfo(taken);
+    postNotification("monthcard_refresh");
     game.play("tap " + pointOf(game, ship->getRewardBtn()) + "; until SevenDayNewView 2; close; wait .6");
     CHECK(ship->showBoxBuildBtnsView());
     CHECK(!ship->getRewardBtn());

@@ -87,8 +87,8 @@ private:
         setUpLottery(), setUpCargo(), setUpHeroHall(), setUpLastLine(), setUpSignToFriends();
     void tapLand(), tapFlag(), tapTalents(), tapMine(), tapTavern(), tapClosedSite(), tapMerchant(), tapShip(), tapLottery(), tapCargo(),
         tapHeroHall(), tapLastLine(), tapSignToIsland(), tapSignToCity(), tapSignToFriends();
-    void checkMine(), dailyQuestCallBack(), addMonthCardPop(), addSevendayPop(), showBuffTime(), addPracticeIconTip(), showLotteryAct(),
-        checkCargo(), reloadHreoIcon();
+    void checkMine(), dailyQuestCallBack(), showShipBubble(), showBuffTime(), addPracticeIconTip(), showLotteryAct(), checkCargo(),
+        reloadHreoIcon();
 
     Layout m_layout;
     Vec2 m_corner;

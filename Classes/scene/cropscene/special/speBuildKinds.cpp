@@ -302,11 +302,10 @@ void SpeBuild::tapMerchant() {
 // --- the supply airship
 
 void SpeBuild::setUpShip() {
-    for (const char* name : {notice::monthCardBubble, notice::monthCardsChanged, notice::purchaseAnswered, notice::dayTurned})
-        m_observers.on(name, [this] { addMonthCardPop(); });
-    m_observers.on(notice::sevenDaysBubble, [this] { addSevendayPop(); });
-    addMonthCardPop();
-    addSevendayPop();
+    for (const char* name :
+         {notice::monthCardBubble, notice::monthCardsChanged, notice::purchaseAnswered, notice::sevenDaysBubble, notice::dayTurned})
+        m_observers.on(name, [this] { showShipBubble(); });
+    showShipBubble();
     if (isBuyMonthCard(kShipCard) || !data().firstLoginToday || !storeState().isFirstLoginPopPending)
         addParticles("yuekagoumaihou_", {1}, {100, 100});
     m_tipNode->setVisible(false);
@@ -314,31 +313,22 @@ void SpeBuild::setUpShip() {
     m_check.every(1, [this] { showBuffTime(); });
 }
 
-constexpr char kMonthCardIcon[] = "icon_month_card.png";
-
-// Despite its name, `canRewardMonthCard` tells that today's reward has been taken.
-void SpeBuild::addMonthCardPop() {
-    const auto makeRoom = [this] {
-        removeSpeBuildState();
-        addSevendayPop();
-    };
-    if (!isBuyMonthCard(kShipCard) || canRewardMonthCard(kShipCard)) {
-        if (m_popIcon == kMonthCardIcon) makeRoom();
-        return;
-    }
-    addEffectPop(kMonthCardIcon, [makeRoom] {
-        rewardMonthCard(kShipCard);
-        storeState().isFirstLoginPopPending = false;
-        makeRoom();
-    });
-}
-
 static std::string buffIcon(int id) { return getPropById(std::to_string(id), "icon") + ".png"; }
 
-void SpeBuild::addSevendayPop() {
-    if (!data().sevenDayOpen || !m_buildVisible || m_popIcon == kMonthCardIcon) return;
-    if (sevenDays().canBuy()) addEffectPop(checkIsOpenByKey(kNewSevenDays) ? "icon_sevenday_lott.png" : "icon_sevenday.png", openSevenDays);
-    else if (const int buff = sevenDays().isHave_Buff()) setSpriteScaleSize(addEffectPop(buffIcon(buff), openSevenDays), 56);
+void SpeBuild::showShipBubble() {
+    // Despite its name, `canRewardMonthCard` tells that today's reward has been taken.
+    const bool hasReward = isBuyMonthCard(kShipCard) && !canRewardMonthCard(kShipCard),
+               hasSevenDays = data().sevenDayOpen && m_buildVisible;
+    const int buff = sevenDays().isHave_Buff();
+    if (hasReward)
+        addEffectPop("icon_month_card.png", [this] {
+            rewardMonthCard(kShipCard);
+            storeState().isFirstLoginPopPending = false;
+            removeSpeBuildState();
+        });
+    else if (hasSevenDays && sevenDays().canBuy())
+        addEffectPop(checkIsOpenByKey(kNewSevenDays) ? "icon_sevenday_lott.png" : "icon_sevenday.png", openSevenDays);
+    else if (hasSevenDays && buff) setSpriteScaleSize(addEffectPop(buffIcon(buff), openSevenDays), 56);
     else removeSpeBuildState();
 }
 
