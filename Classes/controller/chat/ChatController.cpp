@@ -85,14 +85,11 @@ static CommandBase* askForOlder(const ChatLines& channel) {
 
 CommandBase* ChatController::sendRequestChat(int type) { return channel(type).hasMore ? askForOlder(channel(type)) : nullptr; }
 
+static void askForNewest(int channel) { (new GetChatCommand(channel, 0, kChatPage - 1))->silently()->sendAndRelease(); }
+
 void ChatController::askForMissed() {
-    for (int type : {chatChannel::country, chatChannel::alliance}) {
-        if (type == chatChannel::alliance && !player().isInAlliance()) continue;
-        CommandBase* request = (new GetChatCommand(type, 0, kChatPage - 1))->silently();
-        request->setCheckType(kOncePerParams);
-        request->setCheckDict(request->getData());
-        request->sendAndRelease();
-    }
+    askForNewest(chatChannel::country);
+    if (player().isInAlliance()) askForNewest(chatChannel::alliance);
 }
 
 void ChatController::readAnew() {
