@@ -60,6 +60,7 @@ void sendHorde(const Player& lord, Place from, const std::string& horde, int mil
                                 {"monsterLevel", record.getInt("level")},
                                 {"monsterCount", 1},
                                 {"name", record.getString("name")},
+                                {"pic", record.getString("icon_body")},
                                 {"zombieTotalPower", std::round(power)},
                                 {"allianceId", std::round(power)}}),
                         more);

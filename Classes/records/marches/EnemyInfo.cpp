@@ -59,7 +59,7 @@ void EnemyInfo::readSteps(const Dictionary& attack) {
 void EnemyInfo::readDetails(const Dictionary& dict) {
     fillRecord(*this, enemyFields, dict);
     if (const int tileType = dict.getInt("defType")) defenceType = tileType;
-    if (isOneOf(type, {kKnightMarch, kZombieMarch})) pic = "tile_pop_icon21";
+    if (type == kKnightMarch) pic = "tile_pop_icon21";
     if (type == kZombieMarch) {
         name = lang(dict.getString("name"));
         UserDefault::getInstance().setStringForKey("ZombieAttack", "1");
