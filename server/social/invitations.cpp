@@ -147,7 +147,6 @@ static void noteDollars(Player& player, const Deed& deed) {
     if (deed.kind != Deed::paid) return;
     const Dictionary* package = findPackage(player, std::to_string(deed.id));
     if (package) player.state->set("_dollars", player.state->getInt("_dollars") + toInt(package->getString("dollar")));
-    player.section("user").set("payDollerTotal", player.state->getInt("_dollars"));
 }
 
 // Of what an invitee's own invitees bring, the entry stands under his name.
@@ -307,6 +306,7 @@ void addInvitationRules(Rules& rules) {
     rules.add(InitRow{[](Player& player, double, Dictionary& init) {
         Dictionary* user = copyOf(*init.getDictionary("user"));
         user->set("inviCode", codeOf(player));
+        user->set("payDollerTotal", player.state->getInt("_dollars"));
         init.setObject(user, "user");
     }});
     rules.add(WordRow{"invitees", "N: so many sample lords have come by the player's invitation", addInvitees});
