@@ -321,6 +321,15 @@ TEST_CASE("a rally that isn't started, thinned or called off stays as it was") {
     });
 }
 
+TEST_CASE("the list of troops hears of reinforcements that arrive while it is open") {
+    Game game({.level = 12, .prepare = foundWolves});
+    settleNeighbours(game);
+    game.play("open TroopsView; wait .6; tap At home; wait .5");
+    const std::string find = "find m_troopTitleTextNum#3", before = game.play(find);
+    game.play("server reinforce Ben 1; wait 3");
+    CHECK(game.play(find) != before);
+}
+
 TEST_CASE("reinforcements that can't be sent, or sent home, stay where they are") {
     const auto story = [](Game& game) {
         settleNeighbours(game);

@@ -473,6 +473,8 @@ TEST_CASE("the Capitol is occupied in the war, and each kick removes its own mem
     game.press("troops");
     const auto members = [&] { return server::siteAt(game.place(600, 600))->marches.size(); };
     REQUIRE(members() == 3);
+    CHECK(game.text("m_memberName") == game.player().name());
+    CHECK_FALSE(game.find("m_memberName")->getParent()->findByName("kick"));
     game.play("drag 320,450 320,900 0.3; wait 1.5");
     const std::string last = game.find("m_memberName#2") ? "#2" : "", kicked = game.text("m_memberName" + last);
     game.play("tap kick" + last + "; wait 1; tap m_btnOk; wait 1");

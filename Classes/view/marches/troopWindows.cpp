@@ -149,9 +149,8 @@ private:
             const MarchDetailUserInfo* member = m_detail.getMarchDetailUserInfo(group);
             if (!member || soldiers.empty() || m_kicked.contains(member->uuid)) continue;
             const std::string& name = soldiers.front().memberName;
-            std::function<void()> kick;
-            if (canKick && name != player().name) kick = [this, uuid = member->uuid, name] { askKick(uuid, name); };
-            addMember(m_list, m_detail, group, kick);
+            auto kick = [this, uuid = member->uuid, name] { askKick(uuid, name); };
+            addMember(m_list, m_detail, group, canKick && name != player().name ? std::function<void()>(kick) : nullptr);
         }
         m_list.show();
     }

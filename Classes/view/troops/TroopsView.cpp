@@ -135,7 +135,7 @@ public:
         m_openSection = atHome + away == 0 ? kNoSection : atHome >= away ? kAtHome : kAway;
         m_list.make(m_infoList, {640, TroopTotalTmpInfoCell::kHeight}, [this](int row) { tapRow(row); });
         for (const char* name : {notice::armyChanged, notice::specialTroopsChanged}) m_observers.on(name, [this] { refreshArmyInfo(); });
-        m_observers.on(notice::alliedMarchesTold, [this] { askForReinforcements((new AllianceRallyListCommand)->silently()); });
+        m_observers.on(notice::alliedMarchesTold, [this] { askForReinforcements(); });
         m_observers.on("troops.tip.msg", [this](Array* points) { changeGuideTip(*points); });
         return true;
     }
@@ -145,7 +145,7 @@ public:
         m_tabs.make(m_formationNode, 0, [](int index) { openFormation(index); });
         m_tabs.mark(0);
         refreshArmyInfo();
-        askForReinforcements((new AllianceRallyListCommand)->withHint());
+        askForReinforcements();
         (new ArmyUserCommand(costTables::kSpecialTotals))->sendAndRelease();
     }
 
@@ -158,8 +158,8 @@ private:
         if (marchTroops().isOpenTeam()) openFormation(1);
     }
 
-    void askForReinforcements(CommandBase* request) {
-        request->then(this, [this](const Dictionary& reply) { getServerData(reply); })->sendAndRelease();
+    void askForReinforcements() {
+        (new AllianceRallyListCommand)->withHint()->then(this, [this](const Dictionary& reply) { getServerData(reply); })->sendAndRelease();
     }
     void getServerData(const Dictionary& reply) {
         m_reinforcements.clear();
