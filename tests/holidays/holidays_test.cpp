@@ -3,6 +3,7 @@
 #include "server/alliance/alliance.h"
 #include "server/mail/mail.h"
 #include "server/stock.h"
+#include "server/world/worldStore.h"
 #include "tests/game.h"
 #include "tests/marches/kingdom.h"
 
@@ -180,6 +181,7 @@ TEST_CASE("masks go from gate to gate: sweets bring one gift, a silent house is 
     CHECK(game.heard(cora, "push.alliance.march.arrive").size() == 1);
     game.pass(61);
     CHECK(game.heard(game.anna, "push.world.get.halloween").size() == 1);
+    CHECK(server::describeSite(*server::siteAt(server::cityOf(cora)))->has("halloween"));  // for who looks later
     CHECK(game.heard(game.anna, "push.march.activity.end").size() == 1);
     // Another alliance's masks bring no second bag that day.
     Kingdom::Player& owl = game.lord(312, 300);

@@ -61,7 +61,7 @@ void EnemyInfo::readDetails(const Dictionary& dict) {
     if (const int tileType = dict.getInt("defType")) defenceType = tileType;
     if (type == kKnightMarch) pic = "tile_pop_icon21";
     if (type == kZombieMarch) {
-        name = lang(dict.getString("name"));
+        name = lang(name);
         UserDefault::getInstance().setStringForKey("ZombieAttack", "1");
     }
     positionText = enemyPlaceText(positionIndex);
