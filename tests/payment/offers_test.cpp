@@ -4,6 +4,7 @@
 #include "controller/payment/MonthCardController.h"
 #include "server/alliance/alliance.h"
 #include "server/city/city.h"
+#include "server/items/states.h"
 #include "server/mail/mail.h"
 #include "server/payment/monthCards.h"
 #include "server/payment/payment.h"
@@ -102,7 +103,7 @@ TEST_CASE("a window that names an offer's gold follows the end of double gold") 
         INFO(window);
         game.wait(.5);
         CHECK(game.text(row.label) == "2,000");
-        game.skip(6, 1);
+        while (server::hasState(game.player(), stateIds::kDoubleGold, game.now())) game.wait(.05);
         CHECK(game.text(row.label) == "1,000");
         game.play("tap m_costBtn; until FreeListView 2");
         CHECK(game.gained() == 1000);

@@ -77,6 +77,7 @@ std::string descriptionOf(const GoldExchangeItem& package) {
     return package.description.empty() ? "" : scriptServices::getLang(package.description, false);
 }
 
+// It looks with each frame, so that nobody pays for an amount that he no longer gets.
 void followGold(Node* place, const GoldExchangeItem& package, std::function<void(const GoldExchangeItem&)> show) {
     place->schedule(
         [=, id = package.id, gold = package.gold()](float) mutable {
@@ -85,8 +86,7 @@ void followGold(Node* place, const GoldExchangeItem& package, std::function<void
             gold = now->gold();
             show(*now);
         },
-        "gold",
-        1);
+        "gold");
     show(package);
 }
 void showGold(Label* label, const GoldExchangeItem& package, std::function<std::string(int)> text) {
