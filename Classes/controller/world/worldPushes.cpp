@@ -1,5 +1,6 @@
 // What the server tells of the world around the marches, and what the init data hold of it.
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/tell.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"

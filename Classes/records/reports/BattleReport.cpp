@@ -11,7 +11,6 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/mail/mailContents.h"
-#include "records/world/worldGrid.h"
 
 using CCCommonUtils::castDict;
 using CCCommonUtils::getPropById;

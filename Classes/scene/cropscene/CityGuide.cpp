@@ -34,7 +34,6 @@
 #include "view/exploration/exploration.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/hudCalls.h"
-#include "view/quests/quests.h"
 #include "view/tutorial/tutorial.h"
 
 constexpr int kFirstBattleTag = 101988, kCargoBattleTag = 101989;

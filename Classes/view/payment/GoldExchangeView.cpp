@@ -2,6 +2,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/utils/written.h"
 #include "commands/payment/PaymentCommands.h"
+#include "controller/payment/FreshRechargeController.h"
 #include "controller/payment/PayController.h"
 #include "engine/base/convert.h"
 #include "offerParts.h"

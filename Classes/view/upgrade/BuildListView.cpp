@@ -106,7 +106,8 @@ void BuildListView::updateInfo() {
         item->index = int(items->count());
         item->title = lang(building.name);
         item->iconName = buildingPicture(type);
-        item->isGray = !m_lockTexts.emplace_back(lockOf(type)).empty();
+        m_lockTexts.push_back(lockOf(type));
+        item->isGray = !m_lockTexts.back().empty();
         item->maxSize = 100;
         items->addObject(item);
     }
