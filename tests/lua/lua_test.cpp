@@ -809,12 +809,15 @@ TEST_CASE("notices wait for their turn, follow the windows, and give way to a co
     scripting().addSystemUpdate(game.now() * 1000 + 60000, true, "news", 2, "");
     game.play("until news 20; wait 9");
     CHECK_FALSE(game.find("FlySystemUpdateHint"));
-    // The last minute begins during a lesson.
+    game.wait(9);  // the last minute begins
+    CHECK(game.find(lang("105324", 1)));
+
+    CCCommonUtils::flySystemUpdateHint(game.now() * 1000 + 305000, true, "", 0, "");
     const auto before = uiHooks().isInTutorial;
-    uiHooks().isInTutorial = [] { return true; };
-    game.wait(9);
+    uiHooks().isInTutorial = [] { return true; };  // a lesson at the next mark
+    game.wait(20);
     CHECK_FALSE(game.find("FlySystemUpdateHint"));
     uiHooks().isInTutorial = before;
     game.wait(2.5);
-    CHECK(game.find("FlySystemUpdateHint"));
+    CHECK(game.find(lang("105324", 4)));
 }
