@@ -10,7 +10,7 @@
 #include "tasks.h"
 
 namespace {
-constexpr int kHeadquarters = buildingTypes::kHeadquarters, kInstitute = buildingTypes::kInstitute;
+constexpr int kHeadquarters = buildingTypes::kHeadquarters;
 
 struct Newcomer : Game {
     Newcomer()
@@ -118,10 +118,7 @@ struct Newcomer : Game {
             play("tap m_allianceKuang; until QJAlertAddAllianceView 4; wait 1; tap m_btnJoin; until YesNoDialog 4; wait 1; tap m_btnOk; "
                  "until AllianceInfoView 4; wait 1; close");
         if (goal == "science") {
-            play("until TipsView 2; wait .5; close; wait .5");  // it only says where
-            openRing(kInstitute);
-            play("tap m_btn3; until ScienceListViewEx 2; wait .5; tap field 249901; until ScienceView 2; wait .3; tap science 700200; "
-                 "until SciencePopupView 2; wait .3; tap m_upBtn; wait .5; close");
+            play("until SciencePopupView 6; wait .3; tap m_upBtn; wait .5; close");
             jump(60);
             closeWhatOpens();
         }

@@ -1,6 +1,5 @@
 // The running chapter: its tasks, what each pays, and what the whole brings.
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
 #include "controller/platform/SoundController.h"
@@ -47,9 +46,8 @@ private:
 
     void onGoToPayClick() {
         if (quests().gettingReward || m_task->isDone()) return;
-        constexpr int kResearch = 6, kAllianceButton = 0;
+        constexpr int kAllianceButton = 0;
         const CCSafeObject<QuestInfo> task = m_task;
-        if (task->gotype == kResearch) return void(openDialog(TipsView::create(lang("83300081"))));
         closeAllWindows();
         UIComponent* hud = UIComponent::getInstance();
         if (task->id == "2105002" && hud) hud->onMoveAndPlay(kAllianceButton);
