@@ -291,7 +291,7 @@ public:
     }
     bool onTouchBegan(Touch*, Event*) override { return m_isOpen; }
     void onTouchEnded(Touch* touch, Event*) override {
-        if (m_isOpen && !isTouchInside(m_touchNode, touch)) onOpenClick();
+        if (m_isOpen && touch->isTap() && !isTouchInside(m_touchNode, touch)) onOpenClick();
     }
     bool onBackKey() override {
         const bool wasOpen = m_isOpen;
