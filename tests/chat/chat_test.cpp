@@ -366,6 +366,20 @@ TEST_CASE("chat: the page of better translations stays short, however much one l
     CHECK((page->find("59&amp;") != page->npos && page->size() < 150'000));
 }
 
+TEST_CASE("chat: an alliance that takes applications only shows its page to who wants to join, also when its recruiter has left") {
+    Game game;
+    server::Player &ben = game.addLord("Ben"), &cleo = game.addLord("Cleo");
+    const server::Id wolves = foundWolves(ben);
+    server::joinAlliance(cleo, wolves);
+    game.as(ben, "al.attr", R"({"recruit": 0})");
+    game.as(ben, "chat.country", R"({"msg": "Join us", "post": 3})");
+    game.as(ben, "al.leader.trans", fmt::format(R"({{"playerId": "{}"}})", cleo.uid));
+    game.as(ben, "al.leave");
+    REQUIRE_FALSE(server::allianceOf(ben));
+    game.play("tap m_chatBG; wait 1.5; tap m_joinBtn; until CheckAllianceInfoView 3; wait 1");
+    CHECK(game.find("Iron Wolves"));
+}
+
 TEST_CASE("chat: of an earlier day the State's lines tell the date once, and the alliance's after each pause") {
     Game game({.level = 6, .prepare = foundWolves});
     chats().alliance.clear();  // the announcement is of today

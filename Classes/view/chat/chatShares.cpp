@@ -20,7 +20,9 @@ static void openPacketOf(ChatInfo& line) { openRedPacket(line.redPackets, line.s
 static void openDrawOf(ChatInfo& line) { openSharedDraw(line.lotteryInfo); }
 // One that can't be joined at once may take an application, on its page.
 static void joinRecruiter(ChatInfo& line) {
-    chats().joinAnnounceInvitation(line.allianceId)->orElse([uid = line.senderUid] { openAllianceOf(uid); });
+    chats().joinAnnounceInvitation(line.allianceId)->orElse([id = line.allianceId, name = line.inviteAlliance] {
+        openInvitingAlliance(id, name);
+    });
 }
 static bool lacksAlliance(const ChatInfo& line) { return !player().isInAlliance() && !line.allianceId.empty(); }
 
