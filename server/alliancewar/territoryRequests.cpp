@@ -89,6 +89,7 @@ static Dictionary* tellBuildingDetail(Call& call) {
 
 static Dictionary* answerGift(Player& lord, const Alliance& alliance) {
     review(alliance.uid);
+    tellEffects(alliance.uid);  // who has the list open asks for it anew
     return merged(listBuildings(alliance), wireOf("itemLeftCnt", itemCount(lord, itemIds::kBuildingStone)));
 }
 

@@ -81,7 +81,7 @@ TEST_CASE("what a territory gives is read in its window and counts for each memb
     CHECK(game.reads("Wolfden", game.map().taps().popup()));
 }
 
-TEST_CASE("the open list of buildings hears of one that is done, and of one that is taken") {
+TEST_CASE("the open list of buildings hears of one that is done, of one that is taken, and of an ally's stones") {
     const ServerRule low(6001, "defence", 100);
     Pack game;
     const worldGrid::Tile hall = game.put("territory 6001 1 0");
@@ -95,6 +95,10 @@ TEST_CASE("the open list of buildings hears of one that is done, and of one that
     game.play("server territory attack 6001 5000");
     game.skip(10);
     CHECK(reads(territoryRules::kTornDown));
+    server::addItem(game.ben, itemIds::kBuildingStone, 30);
+    game.as(game.ben, "al.item.donate", fmt::format(R"({{"itemId": "{}", "count": 30}})", itemIds::kBuildingStone));
+    game.wait(3);
+    CHECK(game.reads("30/5,000"));
 }
 
 TEST_CASE("a garrison is thinned, a full one takes nobody, and a tower that was given up rests beside a locked one") {
