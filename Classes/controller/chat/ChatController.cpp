@@ -87,9 +87,14 @@ CommandBase* ChatController::sendRequestChat(int type) { return channel(type).ha
 
 static void askForNewest(int channel) { (new GetChatCommand(channel, 0, kChatPage - 1))->silently()->sendAndRelease(); }
 
+void ChatController::askForFirst() {
+    if (country.lines.empty()) askForNewest(chatChannel::country);
+    if (alliance.lines.empty() && player().isInAlliance()) askForNewest(chatChannel::alliance);
+}
+
 void ChatController::askForMissed() {
-    askForNewest(chatChannel::country);
-    if (player().isInAlliance()) askForNewest(chatChannel::alliance);
+    for (const ChatLines* held : {&country, &alliance})
+        if (!held->lines.empty()) askForNewest(held->type);
 }
 
 void ChatController::readAnew() {

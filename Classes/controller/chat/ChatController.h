@@ -49,7 +49,8 @@ public:
     // --- listening
     void receiveChat(const Dictionary& line);
     CommandBase* sendRequestChat(int channel);             // the next older page; null: there is none
-    void askForMissed();                                   // the newest page, after a time without pushes
+    void askForFirst();                                    // the newest page of what holds nothing yet, for the HUD
+    void askForMissed();                                   // the newest page of what holds some, after a time without pushes
     void readAnew();                                       // somebody is heard again whose lines lie between those that are held
     bool sendRequestChatFromAndroid(int channel);          // the next older page, whatever is known
     Array* keepLines(int type, const Array* lines);        // answers them as entries for the module

@@ -93,7 +93,7 @@ void ChatServiceNative::openDatabase() {
 
 // Without the module nothing waits for its database, and nobody needs to be told.
 void ChatServiceNative::initChatService() {
-    if (!enableNativeChat) return chats().askForMissed();
+    if (!enableNativeChat) return chats().askForFirst();
     initChatServiceLater = !databaseInited;
     if (initChatServiceLater) return;
     setPlayerInfo();
