@@ -70,7 +70,7 @@ const Game::Start kGrown{.level = 12,
                          .prepare = [](server::Player& player) { server::placeBuilding(player, buildingTypes::kHeadquarters, 0, 20, 0); }};
 }
 
-TEST_CASE("buildings: a tap opens the ring, the next closes it, a double tap acts once") {
+TEST_CASE("buildings: a tap opens the ring, the next or the way to free ground closes it, a double tap acts once") {
     Game game(kGrown);
     look(kDepot);
     const std::string at = pointOf(actor(kDepot).touchArea());
@@ -91,6 +91,11 @@ TEST_CASE("buildings: a tap opens the ring, the next closes it, a double tap act
         CHECK(!ring().isOpen());
         closeWindows(game);
     }
+
+    tap(game, kDepot);
+    REQUIRE(ring().isOpen());
+    city().onMoveToBuildAndPlay(city().findCanBuildTile(0, ""), false);  // it would lie over the ground
+    CHECK(!ring().isOpen());
 }
 
 TEST_CASE("buildings: a ring that opens while the map still slides stands at its building when it rests") {

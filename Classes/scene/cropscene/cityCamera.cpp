@@ -104,7 +104,8 @@ void DozizedoBaseScene::onMoveToBuildAndOpen(int idOrSite, int kind, float durat
     if (!actor) return;
     const Vec2 target = actor->centre() - Vec2(0, idOrSite > 1000 ? m_settings.lift : 0);
     onMoveToPos(target.x, target.y, kind, duration, scaleForBuilding(idOrSite, kind), bound);
-    if (kind != kMoveAndOpen || actor->isSite()) return;
+    if (kind != kMoveAndOpen) return;
+    if (actor->isSite()) return closeRings();  // another's would cover it
     m_ringDelay.once(duration, [this, id = actor->getBuildId()] {
         if (popups().getCurrViewCount() == 0) onShowBuildBtnsView(id);
     });
