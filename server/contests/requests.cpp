@@ -122,10 +122,11 @@ static Dictionary* tellOwnRank(Call& call) {
 static Dictionary* tellPlaces(Call& call) {
     const Contest* contest = askedFor(call, "actId");
     if (!contest) return refusal(kOdd);
-    const bool ofAlliances = call.params.getString("actId").ends_with('a');
+    const char* places = call.params.getString("actId").ends_with('a') ? contest->alliancePlaces : contest->places;
+    if (!places) return refusal(kOdd);
     std::string ids, lasts;
     Array* rewards = Array::create();
-    for (const Dictionary* prize : prizes(ofAlliances ? contest->alliancePlaces : contest->places)) {
+    for (const Dictionary* prize : prizes(places)) {
         ids += (ids.empty() ? "" : "|") + prize->getString("id");
         lasts += (lasts.empty() ? "" : "|") + prize->getString("last");
         rewards->addObject(previewOf(parseRewards(prize->getString("rewards"))));

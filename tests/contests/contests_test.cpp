@@ -81,6 +81,15 @@ TEST_CASE("of equal scores the earlier ranks higher, and at the end each place i
               .getArray("reward"));
 }
 
+TEST_CASE("the places of a ranking that its contest doesn't have are refused") {
+    Game game(kGrown);
+    for (auto [stage, isRanked] : {std::pair{"57012.1", true}, {"57012.1a", false}, {"57013.1a", true}, {"57013.1", false}}) {
+        CAPTURE(stage);
+        const Dictionary& reply = game.as(game.player(), "hero.event.ranking.get", fmt::format(R"({{"actId": "{}"}})", stage));
+        CHECK(reply.has("errorCode") != isRanked);
+    }
+}
+
 TEST_CASE("the first player finds past contests in which his neighbours have their places") {
     Game game({.level = 12, .neighbours = true});
     const Dictionary& past = game.as(game.player(), "hero.event.ranking.his.get", R"({"type": 1})");
