@@ -4,9 +4,6 @@
 #include <dlfcn.h>
 #include <jni.h>
 
-constexpr const char* javaHomes[] = {
-    "/usr/lib/jvm/java-17-openjdk-amd64", "/usr/lib/jvm/java-17-openjdk-arm64", "/usr/lib/jvm/default-java"};
-
 struct JavaMachine {
     JavaVM* vm = nullptr;
     JNIEnv* env = nullptr;
@@ -14,13 +11,11 @@ struct JavaMachine {
 
     explicit JavaMachine(const std::string& suite) {
         const std::string classes = std::string(BUILD_DIR) + "/tests/java/" + suite;  // suites run side by side
-        std::string home;
-        for (const char* path : javaHomes)
-            if (home.empty() && FileUtils::exists(std::string(path) + "/lib/server/libjvm.so")) home = path;
+        const std::string home = "/usr/lib/jvm/default-java";
         const std::string sources = SOURCE_DIR "/tests/java' '" SOURCE_DIR "/app/java";
         std::string compile = home + "/bin/javac -encoding UTF-8 -d '" + classes + "' $(find '" + sources + "' -name '*.java') 2>&1";
-        if (home.empty() || std::system(compile.c_str()) != 0) {
-            trouble = "OpenJDK 17 with javac is needed";
+        if (std::system(compile.c_str()) != 0) {
+            trouble = "default-jdk-headless is needed";
             return;
         }
         void* library = dlopen((home + "/lib/server/libjvm.so").c_str(), RTLD_NOW);

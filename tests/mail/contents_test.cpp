@@ -42,8 +42,8 @@ TEST_CASE("a report calls the place by the name that it has in its State") {
     Game game;
     for (auto [kingdom, name] : {std::pair{server::kFirstKingdom, "110140"}, {server::kLaunchCentre, "171880"}}) {
         MailInfo& mail = *MailInfo::create();
-        mail.parse(
-            *wireData(fmt::format(R"({{"type": {}, "pointType": {}, "warServerId": {}}})", mailType::camp, int(kThroneTile), kingdom)));
+        mail.parse(*wireData(
+            fmt::format(R"({{"type": {}, "pointType": {}, "warServerId": {}}})", int(mailType::camp), int(kThroneTile), kingdom)));
         CHECK(mail.title == lang("105710", lang(name)));
         CHECK(mailContents::occupationText(mail) == lang("105712", lang(name)));
     }
@@ -53,8 +53,8 @@ TEST_CASE("a Commander's name is never taken for the key of a text") {
     Game game;
     for (const char* sender : {"7", ""}) {
         MailInfo& mail = *MailInfo::create();
-        mail.parse(
-            *wireData(fmt::format(R"({{"type": {}, "itemIdFlag": 1, "fromUid": "{}", "fromName": "110140"}})", mailType::gift, sender)));
+        mail.parse(*wireData(
+            fmt::format(R"({{"type": {}, "itemIdFlag": 1, "fromUid": "{}", "fromName": "110140"}})", int(mailType::gift), sender)));
         CHECK(mail.senderName == (*sender ? "110140" : lang("110140")));
     }
 }
