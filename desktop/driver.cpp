@@ -96,7 +96,7 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"foreground", "",                          &Driver::foreground, false, "and comes back"},
         {"screen",     "WIDTHxHEIGHT",              &Driver::screen,     true,  "another phone"},
         {"language",   "CODE",                      &Driver::language,   true,  "en, zh_CN"},
-        {"clock",      "HH:MM",                     &Driver::clock,      true,  "goes on to that time of day"},
+        {"clock",      "HH:MM",                     &Driver::clock,      true,  "goes on to that time of day, UTC"},
         {"module",     "CALL [TEXT]",               &Driver::module,     false, "a call of the phone's own chat, with --chat-module; `lines`: what it holds"},
         {"help",       "",                          &Driver::help,       true,  "this list"},
         {"quit",       "",                          &Driver::quit,       true,  "ends the game as a player would"},

@@ -74,6 +74,7 @@ std::string besideProgram() {
 
 Host::Host(const Options& options, Application& application) : GameRunner(application), m_options(options) {
     becomeMainThread();
+    if (options.headless) setenv("TZ", "UTC", 1);  // what is played by commands shows the same times anywhere
     if (m_options.data.empty()) m_options.data = besideProgram();
     if (m_options.home.empty()) {
         // Runs by command leave nothing behind unless they are told where.
