@@ -362,8 +362,10 @@ TEST_CASE("alliance: on the map a member's city has its tag; he is invited to a 
     game.play("server office 216000; server place 100 100; server place 102 102 Ben; login; tap m_homeBG; until WorldMapView; wait 3");
     CHECK(game.find("(IRW)Ben"));
     openAllGroups();
-    game.play("tap tile:98,98; wait 1; tap invite; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 2");
-    CHECK(server::mailsOf(ben.uid).back()->detail->getInt("targetPoint") == worldGrid::indexOf({98, 98}));
+    const int ground = server::nearestFree({server::kFirstKingdom, worldGrid::indexOf({98, 98})}, 2);
+    const worldGrid::Tile tile = worldGrid::tileOf(ground);
+    game.play(fmt::format("tap tile:{},{}; wait 1; tap invite; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 2", tile.x, tile.y));
+    CHECK(server::mailsOf(ben.uid).back()->detail->getInt("targetPoint") == ground);
     const worldGrid::Tile besideCity{101, 100};  // where a city would stand on the officer's own
     game.as(
         game.player(),
