@@ -39,7 +39,11 @@ std::unique_ptr<GameServer> GameServer::start(const Options& options) {
         server->m_tcp.clear();
         return std::ranges::all_of(ports, [&](int port) { return server->listen(port); });
     };
-    if (listenOn(options.ports) || (options.takesAnyPort && listenOn({0}))) return server;
+    if (listenOn(options.ports)) return server;
+    if (options.takesAnyPort && listenOn({0})) {
+        logWarn("another game has the usual ports, so this one's server has port {}, for letters too", server->port());
+        return server;
+    }
     if (UDPListener::Listen(options.address, 0))
         logError("the game server's ports at {} can't be had: is another one running?", options.address);
     else logError("this machine has no address {}: \"ip address\" lists those that it has", options.address);
