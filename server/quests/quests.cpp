@@ -386,8 +386,7 @@ void addQuestLineRules(Rules& rules) {
     rules.add(SampleRow{[](Player& lord, int level, double) { begin(lord, level, 2); }});
     rules.add(InitRow{[](Player& lord, double, Dictionary& init) {
         if (!book(lord).has("chapter")) begin(lord, highestLevel(lord, kHeadquarters), 0);
-        else
-            for (const char* entries : {"tasks", "open"}) measured(lord, part(lord, entries), nullptr);  // a goal may have changed
+        else measured(lord, part(lord, "open"), nullptr);  // a goal may ask for less than it did
         init.setObject(toWire(part(lord, "open")), "task");
         init.setObject(chapterInfo(lord), "chapterTask");
     }});
