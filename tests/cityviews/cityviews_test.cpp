@@ -90,6 +90,17 @@ TEST_CASE("a new level of the headquarters tells what it brings, once") {
     CHECK_FALSE(game.find("FortUpReward"));
 }
 
+TEST_CASE("what a new level tells and asks waits for the city") {
+    Game game({.level = 7});
+    game.play("tap 400000000; until FunBuildBtnsView; wait 1; tap m_btn1; until m_upBtn; wait 1; tap m_upBtn; wait 1; close; wait 1; "
+              "tap m_homeBG; until WorldMapView 8; wait 3; close");
+    game.jump(7 * 86400);
+    game.wait(3);
+    REQUIRE(buildings().getMainCityLv() == 8);
+    CHECK_FALSE(game.find("FiveStarTaskView"));
+    game.play("close; wait 1; tap m_homeBG; until FortUpReward 8; wait .5; close; until FiveStarTaskView 3");
+}
+
 TEST_CASE("a look is tried on, bought, worn, taken off and worn again without losing time") {
     constexpr int kKeep = 510901, kDefence = 811;
     Game game({.level = 12});

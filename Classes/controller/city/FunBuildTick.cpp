@@ -2,16 +2,12 @@
 #include "CityActors.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/GUI/YesNoDialog.h"
-#include "Ext/LocalController.h"
 #include "FunBuildController.h"
 #include "buildingSteps.h"
 #include "cityHooks.h"
-#include "controller/net/NetController.h"
 #include "controller/quests/DailyActiveController.h"
 #include "controller/quests/QuestController.h"
 #include "controller/queue/QueueController.h"
-#include "engine/base/find.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
@@ -208,19 +204,4 @@ void FunBuildController::reactToMainLevel(int level) {
     if (level == 3) postNotification(notice::somebodyTalks);
     if (level == 4) UserDefault::getInstance().setIntegerForKey("survivor_flag", 0);
     dailyTasks().hasUnlockItem = true;
-
-    if (CCCommonUtils::checkIsOpenByKey("switch_account_limit") && net().isChina() && !net().isIran()) {
-        Dictionary* settings = CCCommonUtils::castDict(
-            LocalController::shared()->getGroupByKey("new_player_guide_settings")->getDictionary("switch_account_setting"));
-        if (level == std::max(6, settings->getInt("k2")))
-            YesNoDialog::show(lang("171408"), cityHooks().askToBindAccount, 0, lang("101293").c_str());
-    }
-    if (!data().scoreSwitch) return;
-    // Also when only the reward still waits.
-    auto isListed = [](const char* id) {
-        const QuestInfo* quest = objectIn(quests().currentQuests, id);
-        return quest && quest->state != QuestInfo::kTaken;
-    };
-    if (level > 3 && !data().rateTaskRewarded && isListed("2900101")) cityHooks().askForRating(false);
-    else if (level > 2 && !data().likeTaskRewarded && isListed("2900102")) cityHooks().askForRating(true);
 }

@@ -24,8 +24,6 @@ struct CityHooks {
     Hook<Node*()> rentWaitParent{"rentWaitParent"};
 
     // windows
-    Hook<void(bool first)> askForRating{"askForRating"};
-    Hook<void()> askToBindAccount{"askToBindAccount"};
     Hook<void()> confirmMove{"confirmMove"};                     // two places are picked
     Hook<void(const Dictionary& reply)> showGains{"showGains"};  // they fly by
 };

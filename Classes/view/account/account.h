@@ -12,6 +12,7 @@ PopupBaseView* openSettings();
 PopupBaseView* openAccount();   // which outside accounts lead to this game, and the ways to another one
 PopupBaseView* openQuitGame();  // for who would lose his game with his phone
 void remindToLink();            // once a day, from level 20 on
+void askToLink(int mainLevel);  // in China, once he has reached a certain one
 PopupBaseView* openLanguages();
 PopupBaseView* openFlags();
 PopupBaseView* openSuggestions();

@@ -2,7 +2,6 @@
 #include "account.h"
 #include "controller/Features.h"
 #include "controller/account/UploadImageController.h"
-#include "controller/city/cityHooks.h"
 #include <vector>
 
 extern const PushRow mailAccountPush, mergerPush;
@@ -25,6 +24,5 @@ void registerAccount() {
                              &veteranWindowRows})
         features::add(*rows);
     features::add(logout);
-    cityHooks().askToBindAccount = [] { openAccount(); };
     addVeteranIcon();
 }

@@ -12,6 +12,7 @@
 #include "controller/account/signIn.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/GameController.h"
+#include "controller/net/NetController.h"
 #include "controller/payment/PayController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/platform/loadingRecords.h"
@@ -396,6 +397,13 @@ void remindToLink() {
     settings().setStringForKey("bindingTime", today);
     settings().flush();
     openAccount();
+}
+
+void askToLink(int mainLevel) {
+    if (!CCCommonUtils::checkIsOpenByKey("switch_account_limit") || !net().isChina() || net().isIran()) return;
+    const int wanted =
+        CCCommonUtils::getDictionaryData("new_player_guide_settings", "switch_account_setting", kXmlPlayerGuide)->getInt("k2");
+    if (mainLevel == std::max(6, wanted)) YesNoDialog::show(lang("171408"), [] { openAccount(); }, 0, lang("101293").c_str());
 }
 
 // --- quitting

@@ -10,7 +10,9 @@
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "records/data.h"
+#include "view/account/account.h"
 #include "view/kit/kit.h"
+#include "view/social/social.h"
 
 namespace {
 struct LevelNews {
@@ -123,10 +125,10 @@ static void recallLevelNews() {
 void tellLevelNews() {
     if (sceneSwitch().currentSceneId != kCityScene) return;
     recallLevelNews();
-    const int level = data().fortUpRewardLevel;
-    if (level <= 0 || newsOf(level).empty()) return;
-    if (FortUpReward* window = FortUpReward::create(level)) {
-        data().fortUpRewardLevel = 0;
-        if (popups().pushPop(window, isInTutorial())) popups().addPopupView(window, false, true, true);
-    }
+    const int level = std::exchange(data().fortUpRewardLevel, 0);
+    if (level <= 0) return;
+    FortUpReward* window = FortUpReward::create(level);
+    if (popups().pushPop(window, isInTutorial())) popups().addPopupView(window, false, true, true);
+    askToLink(level);
+    askForRating(level);
 }

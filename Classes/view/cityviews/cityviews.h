@@ -11,6 +11,7 @@ PopupBaseView* openSkinList();
 PopupBaseView* openWishingWell();
 PopupBaseView* openLevelNews(int mainLevel);  // null: the level brings nothing that is new
 
-// That window opens by itself, once a level, when the city is on screen and no other window is open.
+// That window opens by itself, once a level, when the city is on screen and no other window is open. Behind it waits what the game asks
+// at a new level.
 void levelReached(int mainLevel);
 void tellLevelNews();

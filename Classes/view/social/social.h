@@ -20,4 +20,5 @@ PopupBaseView* openInviteForPackage(const std::string& packageId);  // one that 
 // --- outside of the game
 PopupBaseView* openSocialPages();
 PopupBaseView* makeRatingTask(bool likes);  // rate the game, or like its page, for a reward
+void askForRating(int mainLevel);           // or for a like, when he has reached that level
 void visitForTask(bool likes);              // goes there, and tells the server

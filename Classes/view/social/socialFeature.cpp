@@ -3,12 +3,14 @@
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/JsonConverters.h"
 #include "controller/Features.h"
-#include "controller/city/cityHooks.h"
 #include "controller/lua/luaHooks.h"
+#include "controller/quests/QuestController.h"
 #include "controller/social/FriendsController.h"
 #include "controller/social/SocialController.h"
 #include "controller/social/sharing.h"
+#include "engine/base/find.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
 #include "records/payment/StoreInfo.h"
 #include "social.h"
 #include "socialWindows.h"
@@ -88,8 +90,16 @@ constexpr WindowRow socialWindows[] = {
 
 // --- what others ask
 
-static void askForRating(bool likes) {  // behind what is open: a new level has its own news
-    PopupBaseView* task = makeRatingTask(likes);
+void askForRating(int mainLevel) {  // behind what is open: a new level has its own news
+    // Also when only the reward still waits.
+    const auto isListed = [](const char* id) {
+        const QuestInfo* quest = objectIn(quests().currentQuests, id);
+        return quest && quest->state != QuestInfo::kTaken;
+    };
+    const bool rates = mainLevel > 3 && !data().rateTaskRewarded && isListed("2900101"),
+               likes = mainLevel > 2 && !data().likeTaskRewarded && isListed("2900102");
+    if (!data().scoreSwitch || (!rates && !likes)) return;
+    PopupBaseView* task = makeRatingTask(!rates);
     if (popups().pushPop(task, isInTutorial())) openDialog(task);
 }
 
@@ -100,7 +110,6 @@ void registerSocial() {
     features::add(socialInit);
     features::add(socialWindows);
     features::add(socialLogout);
-    cityHooks().askForRating = askForRating;
     gameHooks().makeRatingView = makeRatingTask;
     luaHooks().openInviteForPackage = [](GoldExchangeItem& offer) {
         const std::string id = offer.id;
