@@ -291,7 +291,8 @@ public:
     }
     bool onTouchBegan(Touch*, Event*) override { return m_isOpen; }
     void onTouchEnded(Touch* touch, Event*) override {
-        if (m_isOpen && touch->isTap() && !isTouchInside(m_touchNode, touch)) onOpenClick();
+        const bool isOnPanel = isPointInsideNode(m_touchNode, touch->getStartLocation()) || isTouchInside(m_touchNode, touch);
+        if (m_isOpen && !isOnPanel) onOpenClick();
     }
     bool onBackKey() override {
         const bool wasOpen = m_isOpen;
