@@ -6,7 +6,10 @@
 #include "controller/marches/marchActions.h"
 #include "desktop/screen_names.h"
 #include "engine/host/settings.h"
+#include "records/mail/MailState.h"
 #include "server/items/states.h"
+#include "server/reports/reports.h"
+#include "tests/mail/mailPlay.h"
 #include "tests/world/map.h"
 #include "view/world/world.h"
 
@@ -285,6 +288,18 @@ TEST_CASE("under a shield, scouting asks first and then costs food") {
     CHECK(game.text("m_lastScoutTimeLb") == lang("108799", 9));
     game.skip(10);
     CHECK(!game.find("m_mailBtn"));
+    CHECK(!game.wears(304, 300, ScoutIconTag));
+}
+
+TEST_CASE("the mark of a scouted city goes with its report") {
+    OnMap game;
+    const server::Player& bea = game.neighbour("Bea", 304, 300);
+    onServer(game, [&](server::Player& scout) { server::reportScouting(scout, *server::siteAt(server::cityOf(bea))); });
+    game.refresh();
+    REQUIRE(game.wears(304, 300, ScoutIconTag));
+    game.play("tap m_mailBG; wait 1");
+    mails().drop(mailState().detectMailMap.at("Bea").mailUid);
+    game.play("close; wait .5");
     CHECK(!game.wears(304, 300, ScoutIconTag));
 }
 

@@ -63,7 +63,8 @@ void MailController::drop(Text uid) {
     if (!mail) return;
     recount(*mail, Weight::of(*mail), {});
     m_opMails.erase(mail->uid);
-    std::erase_if(mailState().detectMailMap, [&](auto& entry) { return entry.second.mailUid == mail->uid; });
+    for (const auto& [name, report] : ScoutMails(mailState().detectMailMap))
+        if (report.mailUid == mail->uid) DeleteDectMail_ios({{name, report}});
     mailState().mailMap.erase(mail->uid);
 }
 
