@@ -278,8 +278,8 @@ TEST_CASE("chat: a shared report opens from its line, as long as its owner keeps
     game.play("server report defence 1 Ben; wait 1");
     const auto shared = [&](int type) {
         const auto mails = server::mailsOf(ben.uid);
-        const auto mail = std::ranges::find(mails, type, &server::StoredMail::type);
-        return mail == mails.end() ? std::string() : (*mail)->uid;
+        const auto newest = std::ranges::find(mails.rbegin(), mails.rend(), type, &server::StoredMail::type);
+        return newest == mails.rend() ? std::string() : (*newest)->uid;
     };
     const std::string report = shared(mailType::battle);
     REQUIRE(report != "");
@@ -292,6 +292,14 @@ TEST_CASE("chat: a shared report opens from its line, as long as its owner keeps
     game.as(ben, "mail.delete.batch", R"({"uids": ")" + report + "\"}");
     game.play("tap m_joinBtn; wait 1");
     CHECK(game.find(lang("115282")));
+
+    // Each reads in his own language what was seen.
+    game.play("close; server for Ben report scout; wait 1");
+    game.as(ben,
+            "chat.country",
+            fmt::format(R"({{"msg": "侦察报告", "post": 5, "reportUid": "{}", "reportLang": "115297"}})", shared(mailType::scouting)));
+    game.play("tap m_chatBG; wait 1.5");
+    CHECK(textsOnScreen("m_msgLabel").back() == lang("115297", game.player().name()));
 }
 
 TEST_CASE("chat: from a line to its sender's alliance, profile and mail, and to the clipboard") {
@@ -378,6 +386,8 @@ TEST_CASE("chat: an alliance that takes applications only shows its page to who 
     REQUIRE_FALSE(server::allianceOf(ben));
     game.play("tap m_chatBG; wait 1.5; tap m_joinBtn; until CheckAllianceInfoView 3; wait 1");
     CHECK(game.find("Iron Wolves"));
+    game.play("key back; wait 1");
+    CHECK((game.find("ChatView") && !game.find("YesNoDialog")));
 }
 
 TEST_CASE("chat: of an earlier day the State's lines tell the date once, and the alliance's after each pause") {

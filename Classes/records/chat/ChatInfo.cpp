@@ -67,8 +67,9 @@ void ChatInfo::makeText(const Dictionary& dict) {
         msg = lang("115261", inviteAlliance);
         translationMsg.clear();
     }
-    if (post == chatPost::battleReport && !reportLang.empty()) {
-        const bool ofDefender = reportLang == "115277" || reportLang == "115278" || reportLang == "115283";
+    const bool isScouting = post == chatPost::scoutReport && !reportDef.empty();  // what nobody holds has only the sharer's word
+    if ((post == chatPost::battleReport || isScouting) && !reportLang.empty()) {
+        const bool ofDefender = isScouting || reportLang == "115277" || reportLang == "115278" || reportLang == "115283";
         msg = lang(reportLang, ofDefender ? nameInReport(reportDef, reportDefAbbr) : nameInReport(reportAtt, reportAttAbbr));
     }
     if (type != chatChannel::alliance) return;

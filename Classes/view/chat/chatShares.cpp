@@ -18,9 +18,9 @@ using enum ChatPostLook::Bubble;
 static void openReportOf(ChatInfo& line) { openSharedReport(line.post, line.reportUid, line.senderUid); }
 static void openPacketOf(ChatInfo& line) { openRedPacket(line.redPackets, line.server, line.msg, false); }
 static void openDrawOf(ChatInfo& line) { openSharedDraw(line.lotteryInfo); }
-// One that can't be joined at once may take an application, on its page.
+// One that can't be joined at once may take an application, on its page, which no dialog should cover.
 static void joinRecruiter(ChatInfo& line) {
-    chats().joinAnnounceInvitation(line.allianceId)->orElse([id = line.allianceId, name = line.inviteAlliance] {
+    chats().joinAnnounceInvitation(line.allianceId)->withHint()->orElse([id = line.allianceId, name = line.inviteAlliance] {
         openInvitingAlliance(id, name);
     });
 }
