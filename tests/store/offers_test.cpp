@@ -50,6 +50,14 @@ TEST_CASE("the HUD's box follows the best offer through purchases, and falls bac
     game.play("tap m_rechargeNode; until MonthCardAdvertisingCell 2");
 }
 
+TEST_CASE("when the HUD's offer ends, the next one takes its place") {
+    Game game({.level = 12});
+    const std::string first = bestSaleOffer()->id;
+    game.play("server offer " + first + " 3; wait 5");
+    REQUIRE((bestSaleOffer() && bestSaleOffer()->id != first));
+    CHECK(game.find("m_rechargeNode"));
+}
+
 TEST_CASE("a channel's page credits once and closes the popup; cancelled, failed or wrongly signed it credits nothing") {
     Game game({.level = 12});
     InRegion region(game, "mol");

@@ -8,6 +8,7 @@
 #include "offerViews.h"
 #include "records/lua/scriptTexts.h"
 #include "records/payment/StoreState.h"
+#include "records/payment/notices.h"
 #include "storeKit.h"
 #include "view/payment/paymentWindows.h"
 
@@ -67,8 +68,12 @@ void ActivityBox::showMonthTexts() {
 
 void ActivityBox::tick() {
     const GoldExchangeItem* offer = storeState().find(m_packageId);
+    const bool isOpen = offer && isOpenSale(*offer);
     if (offer && m_timeLabel) m_timeLabel->setString(written::countdown(offer->secondsLeft(offer->time)));
-    if (getParent()) getParent()->setVisible(offer && isOpenSale(*offer));
+    if (getParent()) getParent()->setVisible(isOpen);
+    if (isOpen) return;
+    m_tick.stop();
+    postNotification(notice::packagesChanged);  // the HUD shows the next one
 }
 
 Node* makeOfferBox(int kind, const std::string& packageId) { return ActivityBox::create(kind, packageId); }
