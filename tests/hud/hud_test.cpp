@@ -461,6 +461,10 @@ TEST_CASE("hud: each step of the tick runs, whatever the others did") {
     CHECK(isOnScreen(game.find("tile:340,300")));
     CHECK(me().sanBuQuStage == -1);
     game.goTo(kCityScene);
+    me().sanBuQuStage = 3;
+    UserDefault::getInstance().setBoolForKey(me().uid + "isFirstHelpMoveCity", false);
+    game.wait(5);
+    CHECK_FALSE(game.find("m_joinBtn"));  // he has moved by himself
 
     game.listen("msg.talk.open");
     hud().resetTalkPrompt();

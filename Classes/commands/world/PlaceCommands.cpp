@@ -32,10 +32,12 @@ void CityMoveCommand::addMailUid(const std::string& uid) {
     if (!uid.empty()) putParam("mailId", uid);
 }
 
+static std::string firstMoveKey() { return player().uid + "isFirstHelpMoveCity"; }
+bool hasNeverMoved() { return settings().getBoolForKey(firstMoveKey(), true); }
+
 static void endFirstHelpMove() {
-    const std::string key = player().uid + "isFirstHelpMoveCity";
-    if (!settings().getBoolForKey(key, true)) return;
-    settings().setBoolForKey(key, false);
+    if (!hasNeverMoved()) return;
+    settings().setBoolForKey(firstMoveKey(), false);
     settings().flush();
 }
 

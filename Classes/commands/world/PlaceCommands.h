@@ -2,6 +2,8 @@
 // Requests that move the city, keep favourites, place an alliance's buildings, and ask about kingdoms and their wars.
 #include "WorldCommands.h"
 
+bool hasNeverMoved();  // so the HUD and the help page may lead him to his alliance
+
 // "msg.city.moved" follows a move that was allowed, with the invitation's mail uid or "".
 class CityMoveCommand : public CommandBase {
 public:

@@ -1,5 +1,6 @@
 #include "Ext/GUI/HFHeadImgNode.h"
 #include "commands/alliance/AllianceCommands.h"
+#include "commands/world/PlaceCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/chat/ChatController.h"
 #include "controller/items/ToolController.h"
@@ -101,8 +102,7 @@ void HudInvites::updateAllianceInvites() {
 
 void HudInvites::askForLeaderPoint() {
     int& point = player().allianceInfo->leaderWorldPoint;
-    const bool wanted = stage() == 3 || settings().getBoolForKey(player().uid + "isFirstHelpMoveCity", true);
-    if (!wanted || !player().isInAlliance() || point != kUnknown || data().getWorldTime() - session().leaderAskedAt < 60) return;
+    if (!hasNeverMoved() || !player().isInAlliance() || point != kUnknown || data().getWorldTime() - session().leaderAskedAt < 60) return;
     point = kAsked;
     session().leaderAskedAt = data().getWorldTime();
     (new GetLeaderPointCommand)->sendAndRelease();
@@ -120,7 +120,7 @@ void HudInvites::checkBanner() {
     if (sceneId() != kCityScene || stage() <= 0 || m_out || isWindowOpen() || !checkAllInviteCondition()) return;
     if (stage() == 1) return offerInvitation();
     const AllianceInfo& alliance = *player().allianceInfo;
-    if (!player().isInAlliance() || (stage() == 3 && alliance.leaderWorldPoint < 0)) return;
+    if (!player().isInAlliance() || (stage() == 3 && (alliance.leaderWorldPoint < 0 || !hasNeverMoved()))) return;
     auto fromLeader = [&](const char* title, const char* text, float delay) {
         showBanner(
             alliance.leaderPic, customUrl(alliance.leaderUid, alliance.leaderPicVer), lang(title), lang(text, alliance.leaderName), delay);

@@ -7,6 +7,7 @@
 #include "GuideController.h"
 #include "HelpViews.h"
 #include "commands/alliance/AllianceCommands.h"
+#include "commands/world/PlaceCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
@@ -41,7 +42,6 @@ std::vector<int> idleBarracks() {
 }
 bool hasLeader() { return player().isInAlliance() && ownAlliance().rank < kLeaderRank; }
 int leaderTile() { return hasLeader() ? ownAlliance().leaderWorldPoint : -1; }
-bool hasNeverMoved() { return settings().getBoolForKey(player().uid + "isFirstHelpMoveCity", true); }
 
 bool canDo(int item) {
     constexpr int kBuilders = 0, kStudies = 6;
