@@ -211,7 +211,7 @@ TEST_CASE("the minimap leads to a tile, its arrow to the neighbour, and the list
         "wait 3; tap m_miniBG; until MinimapView 2; wait 1; tap m_serverBtn; until ServerListPopUpView 2; wait 1; tap kingdom3; wait .5; tap m_mapBtn; wait 4");
     CHECK(world().isInGreatLaunchCenter());
     game.play("tap m_miniBG; until MinimapView 2; wait 1");
-    CHECK((!game.find("neighbour") && !game.find("m_zoneBtn")));
+    CHECK((!game.find("neighbour") && !game.find("m_zoneBtn") && !game.find("m_legend")));
     game.play("tap 520,568; wait 1.5");  // 200 points beside the Capitol are 21 tiles here
     CHECK(game.map().ground().centreTile().distance({621, 579}) < 4);
 }

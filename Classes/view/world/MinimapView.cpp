@@ -256,7 +256,7 @@ private:
     // For a few seconds, whenever the members come into sight.
     void showLegend() const {
         m_legend->stopAllActions();
-        m_legend->setVisible(m_showsMembers);
+        m_legend->setVisible(m_showsMembers && !isLaunchCentre());
         m_legend->setOpacity(0);
         m_legend->runAction(Sequence::create(FadeIn::create(0.5f), DelayTime::create(5), FadeOut::create(0.5f), Hide::create()));
     }
