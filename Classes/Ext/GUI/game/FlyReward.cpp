@@ -8,6 +8,7 @@
 #include "Ext/shorthands.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/formatUtils.h"
+#include "Ext/utils/itemUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "Ext/utils/utilHooks.h"
 #include "engine/base/convert.h"
@@ -74,10 +75,16 @@ void flyItemToHead(Node* level, const std::string& itemId, int gain, Vec2 start,
     Node* item = Node::create();
     item->setName("flying reward");
     CCLoadSprite::setLoadResourceNode(item);
-    Sprite* icon = CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(CCCommonUtils::getIcon(itemId), true, 1), 90, true);
+    const auto add = [item](const std::string& frame) {
+        Sprite* picture = CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(frame, true, 1), 90, true);
+        picture->setAnchorPoint({0.5f, 0});
+        item->addChild(picture);
+    };
+    constexpr int kMaterial = 7;  // its ground alone tells the quality, which counts from 1
+    if (const auto facts = utilHooks().item(toInt(itemId)); facts && facts->type == kMaterial)
+        add(CCCommonUtils::getToolBgByColor(facts->color - 1));
+    add(CCCommonUtils::getIcon(itemId));
     CCLoadSprite::clearLoadResourceNode(item);
-    icon->setAnchorPoint({0.5f, 0});
-    item->addChild(icon);
     if (itemId != "200361") {
         auto* label = CCLabelVQ::create("+ " + CC_ITOA(gain), 24);
         label->setColor(palette::green);
