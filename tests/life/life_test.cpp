@@ -333,9 +333,6 @@ struct Life : Newcomer {
                 go(*task);
                 play("until m_btn 12; wait 1; tap m_btn");
                 march("hunts");
-            } else if (goal == "scouted" && isArmyHome()) {
-                go(*task);
-                scoutNeighbour();
             } else if (goal == "gathered" && isArmyHome()) {
                 go(*task);
                 play("until occupy 12; wait 1; tap occupy");
@@ -385,6 +382,7 @@ struct Life : Newcomer {
 
     // The nearest one that isn't an ally; a player looks around until he sees one.
     void scoutNeighbour() {
+        play("tap m_homeBG; until WorldMapView 8; wait 3");
         const WorldCityInfo* found = nullptr;
         const auto distance = [](const WorldCityInfo& tile) { return tile.point.distance(world().getSelfPoint()); };
         constexpr const char* drags[] = {
@@ -404,6 +402,7 @@ struct Life : Newcomer {
         if (find("YesNoDialog")) play("tap m_btnOk; wait 1");
         play("until ScoutInfo 3; wait 1; tap m_btnScout; wait 1");
         CHECK(!isArmyHome());
+        goHome();
     }
 
     // Looks around on the map until he sees a free field.
@@ -552,6 +551,7 @@ struct Life : Newcomer {
         const int zone = buildings().currentZoneOrder;
         if (level >= 5 && (zone == 10001 || (zone == 10002 && level >= 6))) freeDistrict();
         if (level >= 7 && zone > 10002 && !stages().victoryIn(101)) winStage();
+        if (once("scout", level >= 7 && isArmyHome())) scoutNeighbour();
         if (once("recruit", level >= 7 && heroState().stars >= 3)) recruitHero();
         if (!done.contains("help")) askForHelp();
     }
