@@ -3,6 +3,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/utils/written.h"
 #include "controller/Features.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/platform/AppLibHelper.h"
@@ -56,7 +57,7 @@ static void thankHelper(const Dictionary& help) {
     const auto thank = [&](const std::string& text) { flyHint(icon, "", text, 1, 3, 0, photo); };
     if (helper.empty()) return;
     if (type == queueTypes::kHealing)
-        flyHintNew(icon, helper, lang("77770160", healed, healed * (help.getLong("reduceSec") / 1000)), 5, 0, photo);
+        flyHintNew(icon, helper, lang("77770160", healed, written::count(healed * (help.getLong("reduceSec") / 1000))), 5, 0, photo);
     else if (type == queueTypes::kBuilding) thank(lang("115094", helper, help.getInt("level"), getNameById(help.getString("itemId"))));
     else if (type == queueTypes::kResearch || type == queueTypes::kForging)
         thank(lang("115092", helper, getNameById(help.getString("itemId"))));

@@ -1,6 +1,7 @@
 #include "skillResults.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityVisit.h"
 #include "controller/core/SceneController.h"
@@ -58,7 +59,7 @@ static bool takeHelp(const Dictionary& reply) {
     eachDictionary(cure->getArray("hospital"), [](const Dictionary& entry) { armies().refreshTreat(entry); });
     takeArmy("", *cure);
     const int healed = cure->getInt("cure");
-    if (healed > 0) CCCommonUtils::flyHint("hospital_icon.png", lang("103677"), lang("131999", healed));
+    if (healed > 0) CCCommonUtils::flyHint("hospital_icon.png", lang("103677"), lang("131999", written::count(healed)));
     return healed > 0;
 }
 

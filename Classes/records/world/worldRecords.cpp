@@ -48,7 +48,7 @@ MonsterSearchResultInfo::MonsterSearchResultInfo(const Dictionary& dict, int ear
     description = lang("108674", earlier + 1);
     std::string list;
     if (kind == kFight) {
-        description += lang(won ? "108662" : "108661") + lang("108663", CCCommonUtils::getNameById(npcId), exp);
+        description += lang(won ? "108662" : "108661") + lang("108663", CCCommonUtils::getNameById(npcId), written::count(exp));
     } else if (kind == kItem) {
         description += lang("108664", CCCommonUtils::getNameById(itemId));
     } else if (kind == kLosses) {

@@ -251,7 +251,8 @@ private:
                 ->then(this, [this] { closeSelf(); })
                 ->sendAndRelease();
         }));
-        if (auto* box = YesNoDialog::showButtonAndGold(lang(isDeserted ? "115254" : "115252", price), yes, lang("115251").c_str(), price))
+        if (auto* box = YesNoDialog::showButtonAndGold(
+                lang(isDeserted ? "115254" : "115252", written::count(price)), yes, lang("115251").c_str(), price))
             static_cast<ControlButton*>(box->getGuideNode("upOk"))->setEnabled(isDeserted);
     }
 

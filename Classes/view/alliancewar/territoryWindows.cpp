@@ -131,8 +131,9 @@ private:
         const int given = m_held - reply.getInt("itemLeftCnt");
         const QJAllianceItemInfo* thanks = alliances().getAllianceItemInfo(m_item);
         if (m_tower.empty() && given > 0 && thanks && thanks->schedule > 0 && thanks->contribution > 0)
-            CCCommonUtils::flyHint(
-                "u_alliance_contributeicon02.png", "", lang("115808", given * thanks->schedule, given * thanks->contribution));
+            CCCommonUtils::flyHint("u_alliance_contributeicon02.png",
+                                   "",
+                                   lang("115808", written::count(given * thanks->schedule), written::count(given * thanks->contribution)));
         closeSelf();
     }
     void onUseClick() { QJTerritoryController::sendContriCommand(m_tower, m_item, m_picker.amount()); }

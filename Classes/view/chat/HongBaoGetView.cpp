@@ -72,8 +72,8 @@ private:
         std::ranges::stable_sort(shares, std::greater(), &HongBaoInfo::time);
 
         showSender(packet);
-        m_desTips->setString(isOver ? lang("79010971", taken, packet.getInt("total"))
-                                    : lang("79010972", taken, people, sum, packet.getInt("total")));
+        const std::string total = written::count(packet.getInt("total"));
+        m_desTips->setString(isOver ? lang("79010971", taken, total) : lang("79010972", taken, people, written::count(sum), total));
         const int own = reply->has("getGold") ? reply->getInt("getGold") : reply->getInt("recordGold");
         m_goldGetNode->setVisible(own > 0 || isOver);
         if (!m_list.table()) {

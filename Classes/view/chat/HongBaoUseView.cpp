@@ -161,7 +161,8 @@ private:
         if (const std::string fault = whyNotTotal(); !fault.empty()) return void(tellText(fault));
         if (!m_forGold) return buy();
         if (held() < 1) return void(tellText(lang("79010903") + lang("102198")));
-        askText(lang("79010968", total(), CCCommonUtils::getPropById(std::to_string(itemIds::kRedPacket), "para2")), [this] { send(); });
+        askText(lang("79010968", written::count(total()), CCCommonUtils::getPropById(std::to_string(itemIds::kRedPacket), "para2")),
+                [this] { send(); });
     }
 
     void send() {

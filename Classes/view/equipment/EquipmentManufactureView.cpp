@@ -242,7 +242,7 @@ void EquipmentManufactureView::forge(bool instant) {
     if (const std::string reason = whyNot(); !reason.empty()) return toast(reason);
     if (oilLeft() >= 0) return askForLevel(instant);
     if (instant) return buyOil(true);
-    askText(lang("3110128", oilPrice()), [this] { buyOil(false); }, oilPrice());
+    askText(lang("3110128", written::count(oilPrice())), [this] { buyOil(false); }, oilPrice());
 }
 
 // The price is worked out anew behind the purchase: the oil is paid by then.

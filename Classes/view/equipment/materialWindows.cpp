@@ -430,7 +430,7 @@ void MaterialSynthesisView::buyPlace() {
     const int price = int(materialMakeInfo().getCostByunlockMaterialNum());
     if (price < 0) return;
     askText(
-        lang("79022098", price),
+        lang("79022098", written::count(price)),
         [this, price] {
             if (player().gold < price) return void(YesNoDialog::gotoPayTips());
             equipment().buyMaterialPlace()->busy(m_infoList2);

@@ -24,7 +24,7 @@ void BatchItemCell::setData(const Bundle& bundle) {
 void BatchItemCell::onClickBuyBtn() {
     if (!m_bundle.asks) return buy(m_bundle);
     const std::string name = tools().getToolInfoById(m_bundle.itemId).getName();
-    askText(lang("200500", fmt::format("{:.0f}", m_bundle.price), m_bundle.count, name), [this, bundle = m_bundle] { buy(bundle); });
+    askText(lang("200500", written::count((long long)m_bundle.price), m_bundle.count, name), [this, bundle = m_bundle] { buy(bundle); });
 }
 
 void BatchItemCell::buy(const Bundle& bundle) {

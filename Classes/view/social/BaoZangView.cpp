@@ -130,7 +130,7 @@ public:
     void onFBInfoBtnClick() { openDialog(TipsView::create(lang("107014"))); }
     void onLevelClick() {
         const SocialController& mine = friendsMine();
-        openDialog(TipsView::create(lang("107055") + "\n" + lang("107006", mine.exp, mine.xml_exp)));
+        openDialog(TipsView::create(lang("107055") + "\n" + lang("107006", written::count(mine.exp), written::count(mine.xml_exp))));
     }
     void onHelpClick();
 
@@ -202,7 +202,7 @@ private:
         CCCommonUtils::setButtonTitle(m_btnLv, lang("107005", mine.shownLevel()));
         const float share = rests ? mine.expShare() : mine.minerShare();
         m_progress->setScaleX(share);
-        m_lvTxt->setString(rests ? lang("107006", mine.exp, mine.xml_exp)
+        m_lvTxt->setString(rests ? lang("107006", written::count(mine.exp), written::count(mine.xml_exp))
                                  : fmt::format("{}/{}", std::min(mine.miner, mine.xml_miner), mine.xml_miner));
     }
 
