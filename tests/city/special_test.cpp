@@ -263,7 +263,7 @@ TEST_CASE("lucky draw: its lock goes with the main building's level, and its bub
         postNotification("practice_tip");
         CHECK(bool(specials().find(kLottery)->getRewardBtn()) == (tokens > 100));
     }
-    game.play("until FortUpReward 2; close");
+    game.play("until FortUpReward 2; close; until FiveStarTaskView 2; close");
     game.play(fmt::format("tap {}; until QJLotteryActView 1", int(kLottery)));
 }
 

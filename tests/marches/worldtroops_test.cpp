@@ -297,9 +297,7 @@ TEST_CASE("the mark of a scouted city goes with its report") {
     onServer(game, [&](server::Player& scout) { server::reportScouting(scout, *server::siteAt(server::cityOf(bea))); });
     game.refresh();
     REQUIRE(game.wears(304, 300, ScoutIconTag));
-    game.play("tap m_mailBG; wait 1");
     mails().drop(mailState().detectMailMap.at("Bea").mailUid);
-    game.play("close; wait .5");
     CHECK(!game.wears(304, 300, ScoutIconTag));
 }
 
