@@ -25,6 +25,7 @@ function(add_manner name)
     string(MD5 digest "${text}")
     set(source $ENV{HOME}/.cache/ferrowmark/headers/${digest}.h)
     file(CONFIGURE OUTPUT ${source} CONTENT "${text}")
+    set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${source})  # and is made again after the home's caches were cleared
 
     set(compiled ${CMAKE_BINARY_DIR}/${name}.pch)
     add_custom_command(OUTPUT ${compiled} DEPENDS ${source} DEPFILE ${compiled}.d WORKING_DIRECTORY ${CMAKE_BINARY_DIR} VERBATIM
