@@ -3,7 +3,7 @@
 
 find_program(CCACHE ccache)
 if(CCACHE)
-    # Only what isn't in the cache waits for a slot. Its script has no path here, which ccache would split at blanks.
+    # Only what isn't in the cache waits for a slot. It is named without its path, which ccache would split at blanks.
     set(CMAKE_CXX_COMPILER_LAUNCHER env
         CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
         CCACHE_INODECACHE=1 CCACHE_MAXSIZE=20G CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_PATH=${CMAKE_SOURCE_DIR}/tools CCACHE_PREFIX=slot ${CCACHE})
@@ -25,7 +25,7 @@ function(add_manner name)
     string(MD5 digest "${text}")
     set(source $ENV{HOME}/.cache/ferrowmark/headers/${digest}.h)
     file(CONFIGURE OUTPUT ${source} CONTENT "${text}")
-    set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${source})  # and is made again after the home's caches were cleared
+    set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${source})  # made again once the home's caches were cleared
 
     set(compiled ${CMAKE_BINARY_DIR}/${name}.pch)
     add_custom_command(OUTPUT ${compiled} DEPENDS ${source} DEPFILE ${compiled}.d WORKING_DIRECTORY ${CMAKE_BINARY_DIR} VERBATIM
