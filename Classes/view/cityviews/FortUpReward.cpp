@@ -124,11 +124,12 @@ static void recallLevelNews() {
 
 void tellLevelNews() {
     if (sceneSwitch().currentSceneId != kCityScene) return;
+    const int reached = data().fortUpRewardLevel;  // 0: while he was away, which only has its news
     recallLevelNews();
     const int level = std::exchange(data().fortUpRewardLevel, 0);
     if (level <= 0) return;
     FortUpReward* window = FortUpReward::create(level);
     if (popups().pushPop(window, isInTutorial())) popups().addPopupView(window, false, true, true);
-    askToLink(level);
-    askForRating(level);
+    askToLink(reached);
+    askForRating(reached);
 }
