@@ -261,8 +261,6 @@ void Host::letRequestsOut() {
 }
 
 void Host::setClock(int hour, int minute) {
-    std::time_t now = std::time_t(gameClock::wall());
-    std::tm local = *std::localtime(&now);
-    int ahead = (hour * 60 + minute) * 60 - (local.tm_hour * 3600 + local.tm_min * 60 + local.tm_sec);
+    const int ahead = (hour * 60 + minute) * 60 - int(std::time_t(gameClock::wall()) % (24 * 3600));
     gameClock::setLead(gameClock::lead() + (ahead < 0 ? ahead + 24 * 3600 : ahead));
 }
