@@ -21,6 +21,8 @@
 #include "social_network.h"
 #include "web_pages.h"
 #include <SDL.h>
+#include <csignal>
+#include <cstring>
 #include <ctime>
 #include <filesystem>
 #include <unistd.h>
@@ -64,6 +66,15 @@ void removeScripts(const std::string& folder) {
         if (entry.is_regular_file() && entry.path().extension() == ".lua") FileUtils::remove(entry.path());
 }
 
+// Of a run by commands, which leaves nothing behind unless it is told where; nor does one that Ctrl+C ends.
+char ownHome[32];
+
+void removeOwnHome(int signal) {
+    if (vfork() == 0) _exit(execl("/bin/rm", "rm", "-rf", ownHome, nullptr));
+    std::signal(signal, SIG_DFL);
+    std::raise(signal);
+}
+
 std::string besideProgram() {
     char path[4096];
     ssize_t length = readlink("/proc/self/exe", path, sizeof path);
@@ -77,10 +88,10 @@ Host::Host(const Options& options, Application& application) : GameRunner(applic
     if (options.headless) setenv("TZ", "UTC", 1);  // what is played by commands shows the same times anywhere
     if (m_options.data.empty()) m_options.data = besideProgram();
     if (m_options.home.empty()) {
-        // Runs by command leave nothing behind unless they are told where.
-        char fresh[] = "/tmp/ferrowmark.XXXXXX";
-        m_ownsHome = options.headless && mkdtemp(fresh);
-        m_options.home = m_ownsHome ? fresh : usualHome();
+        std::strcpy(ownHome, "/tmp/ferrowmark.XXXXXX");
+        m_ownsHome = options.headless && mkdtemp(ownHome);
+        m_options.home = m_ownsHome ? ownHome : usualHome();
+        if (m_ownsHome) std::signal(SIGINT, removeOwnHome);
     }
     // A relative path would be looked for among the packaged files.
     for (std::string* folder : {&m_options.data, &m_options.home}) *folder = std::filesystem::absolute(*folder);
