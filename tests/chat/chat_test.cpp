@@ -348,6 +348,10 @@ TEST_CASE("chat: a line shows its translation and goes back, and another is tran
     chats().country.clear();
     game.play("server say Ben state 今晚见; wait 1; tap m_langNode; wait 4");
     CHECK(textsOnScreen("m_msgLabel") == Texts{"[en] 今晚见"});
+
+    const auto greeting =
+        wireData(fmt::format(R"({{"type": {}, "msg": "77000053_sanbuqujp20150921", "originalLang": "fr"}})", chatChannel::alliance));
+    CHECK_FALSE(ChatController::mayTranslate(ChatInfo::create(*greeting)->originalLang));  // the game's own words
 }
 
 TEST_CASE("chat: the game server translates too, and an empty line is refused") {

@@ -45,7 +45,9 @@ void ChatInfo::fill(const Dictionary& dict) {
     fillRecord(*this, chatFields, dict);
     banTime = chatBanEnd(dict);
     if (senderUid == kSystemSender) senderName = lang(kSystemSender);
+    const std::string sent = msg;
     makeText(dict);
+    if (msg != sent) originalLang.clear();  // it stands in the reader's own words now
 }
 
 // A virtual player is told by his record.
