@@ -6,7 +6,8 @@ if(CCACHE)
     # Only what isn't in the cache waits for a slot. It is named without its path, which ccache would split at blanks.
     set(CMAKE_CXX_COMPILER_LAUNCHER env
         CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
-        CCACHE_INODECACHE=1 CCACHE_MAXSIZE=20G CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_PATH=${CMAKE_SOURCE_DIR}/tools CCACHE_PREFIX=slot ${CCACHE})
+        CCACHE_INODECACHE=1 CCACHE_MAXSIZE=20G CCACHE_BASEDIR=${CMAKE_SOURCE_DIR}
+        CCACHE_PATH=${CMAKE_SOURCE_DIR}/tools CCACHE_PREFIX=slot ${CCACHE})
 else()
     set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_SOURCE_DIR}/tools/slot)
 endif()
