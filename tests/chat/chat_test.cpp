@@ -350,7 +350,7 @@ TEST_CASE("chat: a line shows its translation and goes back, and another is tran
     CHECK(textsOnScreen("m_msgLabel") == Texts{"[en] 今晚见"});
 
     const auto greeting =
-        wireData(fmt::format(R"({{"type": {}, "msg": "77000053_sanbuqujp20150921", "originalLang": "fr"}})", chatChannel::alliance));
+        wireData(fmt::format(R"({{"type": {}, "msg": "77000053_sanbuqujp20150921", "originalLang": "fr"}})", int(chatChannel::alliance)));
     CHECK_FALSE(ChatController::mayTranslate(ChatInfo::create(*greeting)->originalLang));  // the game's own words
 }
 
