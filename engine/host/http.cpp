@@ -78,6 +78,7 @@ struct HttpClient::Work {
         handle = curl_easy_init();
         auto set = [this](CURLoption option, auto value) { curl_easy_setopt(handle, option, value); };
         set(CURLOPT_URL, url.c_str());
+        set(CURLOPT_PROXY, "");  // as the stream to the server, whatever http_proxy says
         set(CURLOPT_PROTOCOLS_STR, "http,https");
         set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
         set(CURLOPT_FOLLOWLOCATION, 1L);

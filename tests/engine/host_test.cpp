@@ -262,7 +262,8 @@ void waitForWeb() {
 }
 }
 
-TEST_CASE("web requests answer on the main thread") {
+TEST_CASE("web requests answer on the main thread, past any proxy") {
+    setenv("http_proxy", "http://127.0.0.1:1", 1);
     WebServer server;
     Folder folder;
     auto& client = HttpClient::getInstance();
