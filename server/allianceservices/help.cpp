@@ -206,11 +206,11 @@ static Dictionary* sampleJob(Player& player, int type) {
     if (type == kForging) return wireOf("itemId", itemIds::kChip);
     if (type == kResearch) return scienceLevel(player, kScience) < headquarters ? wireOf("itemId", kScience) : nullptr;
     // The headquarters rise once everything else has reached their level.
-    constexpr int kLastLevel = 30;
     const Dictionary* next = nullptr;
-    for (const Dictionary* building : rows(player.list("building")))
-        if (building->getInt("itemId") == kHeadquarters ? !next && headquarters < kLastLevel : building->getInt("level") < headquarters)
-            next = building;
+    for (const Dictionary* building : rows(player.list("building"))) {
+        const int kind = building->getInt("itemId"), level = building->getInt("level");
+        if (level < highestPossible(kind) && (kind == kHeadquarters ? !next : level < headquarters)) next = building;
+    }
     return next ? wireOf({{"building", next->getString("uuid")}, {"opType", 1}}) : nullptr;
 }
 
