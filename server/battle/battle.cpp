@@ -14,6 +14,8 @@ namespace server {
 
 constexpr int kVehicleAttack = 802;
 
+int ForceOutcome::powerLost() const { return int(std::min(powerOf(wounded) + powerOf(dead), double(INT_MAX))); }
+
 static Party partyOf(const Force& force) {
     Party party{.troops = force.troops, .hero = force.hero, .uid = force.owner, .name = force.name};
     if (force.owner.empty()) return party;
@@ -48,9 +50,6 @@ static std::vector<int> towersOf(Player& owner) {
 
 static ForceOutcome outcomeOf(const Force& force, const PartyResult& result) {
     ForceOutcome outcome{force, result.standing(), {}, result.fallen(), result};
-    double power = 0;
-    for (auto& [unit, count] : outcome.dead) power += count * configRecord(unit)->getDouble("power");
-    outcome.powerLost = int(std::min(power, double(INT_MAX)));
     if (force.owner.empty()) return outcome;
 
     Player& owner = lord(force.owner);
@@ -73,7 +72,6 @@ static void spareWhoFindNoBed(ForceOutcome& force) {
     }
     std::erase_if(hurt, [](auto& entry) { return entry.second <= 0; });
     force.dead = hurt;
-    force.powerLost = 0;
 }
 
 static void suffer(ForceOutcome& force, Fell where, bool mayUseBeds) {

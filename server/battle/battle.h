@@ -25,13 +25,13 @@ struct Battle {
     bool isDemo = false;           // nobody loses anything, and nothing counts
 };
 
-struct ForceOutcome : Force {        // `troops` are those who were sent
-    Troops standing, wounded, dead;  // a horde's fallen are dead, and so are traps
-    PartyResult result;              // kills by row, and the effects that counted
-    int powerLost = 0;
+struct ForceOutcome : Force {          // `troops` are those who were sent
+    Troops standing, wounded, dead;    // a horde's fallen are dead, and so are traps
+    PartyResult result;                // kills by row, and the effects that counted
     std::vector<int> states;           // that ran
     std::vector<int> skills;           // that were armed
     std::array<int, 4> refitLevels{};  // as `refitLevel` counts the classes, from 1
+    int powerLost() const;             // with the wounded
 };
 
 struct BattleOutcome {

@@ -234,7 +234,6 @@ Dictionary* winTutorialFight(Call& call) {
     ForceOutcome& own = outcome.attackers[0];  // all come home
     own.standing = own.troops;
     own.wounded = own.dead = {};
-    own.powerLost = 0;
     const Place place{call.player.kingdom(), call.params.getInt("index")};
     const int points = rankUp(call.player, 1);
     Dictionary* reply = wireOf("firstKillReward", give(call.player, prize));

@@ -67,7 +67,7 @@ Dictionary* totalsOfSide(const std::vector<ForceOutcome>& side) {
 
 long long powerLostBy(const std::vector<ForceOutcome>& side) {
     long long power = 0;
-    for (const ForceOutcome& force : side) power += force.powerLost;
+    for (const ForceOutcome& force : side) power += force.powerLost();
     return power;
 }
 

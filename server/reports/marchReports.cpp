@@ -134,7 +134,7 @@ void reportHunt(const BattleOutcome& outcome, const Hunt& hunt) {
                        &horde = hunt.cameToCity ? outcome.attackers[0] : outcome.defenders.back();
     const int dead = countIn(hunter.dead), hurt = countIn(hunter.wounded), survived = countIn(hunter.standing);
     Dictionary* attacker = wireOf(
-        {{"hurt", hurt}, {"dead", dead}, {"survived", survived}, {"total", countIn(hunter.troops)}, {"powerLost", hunter.powerLost}});
+        {{"hurt", hurt}, {"dead", dead}, {"survived", survived}, {"total", countIn(hunter.troops)}, {"powerLost", hunter.powerLost()}});
     Dictionary* report = rewardKeys(hunt.rewards, *attacker);
     setAll(*report,
            {{"reportUid", outcome.reportUid},
@@ -146,7 +146,7 @@ void reportHunt(const BattleOutcome& outcome, const Hunt& hunt) {
                      {"mchp", hunt.left},
                      {"mmhp", hunt.most},
                      {"dead", countIn(horde.dead)},
-                     {"powerLost", horde.powerLost}})}});
+                     {"powerLost", horde.powerLost()}})}});
     if (hunt.cameToCity) setAll(*report, "zombieSiegeMail", "1");
     if (hunt.isFirstKill) setAll(*report, {{"firstKill", 1}, {"increaseSkillPoint", hunt.skillPoints}});
     sendReport(hunter.owner, mailType::hunt, report);

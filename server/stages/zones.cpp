@@ -123,10 +123,10 @@ static Dictionary* attackZone(Call& call) {
             {"attLeft", sizeOf(own.standing)},
             {"attWounded", sizeOf(own.wounded)},
             {"attKill", outcome.attackers[0].result.heroKills + sizeOf(enemy.dead)},
-            {"attPowerLost", own.powerLost},
+            {"attPowerLost", own.powerLost()},
             {"monsterLeft", sizeOf(enemy.standing)},
             {"monsterDead", sizeOf(enemy.dead)},
-            {"monsterPowerLost", enemy.powerLost},
+            {"monsterPowerLost", enemy.powerLost()},
             {"monsterKill", sizeOf(lost)},
             {"armyLost", toWire(lost)},
             {"currentField", fieldOf(lord)}});
