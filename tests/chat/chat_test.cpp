@@ -6,6 +6,7 @@
 #include "commands/chat/ChatCommands.h"
 #include "controller/chat/ChatController.h"
 #include "controller/chat/JNIScheduleObject.h"
+#include "records/alliance/AllianceInfo.h"
 #include "records/chat/ChatMailInfo.h"
 #include "records/chat/ChatShieldInfo.h"
 #include "server/alliance/alliance.h"
@@ -212,10 +213,14 @@ TEST_CASE("chat: a new member is welcomed once, and who leaves hears nothing mor
     for (const ChatInfo* line : chats().alliance.lines) CHECK(line->msg != old);
 }
 
-TEST_CASE("chat: where nobody has spoken yet, the alliance's announcement stands") {
+TEST_CASE("chat: where nobody has spoken yet, the alliance's announcement stands, if it has one") {
     Game game({.level = 6, .prepare = foundWolves});
     game.play("tap m_chatBG; wait 1.5; tap m_tab1; wait 1.5");
-    CHECK(textsOnScreen("m_msgLabel") == Texts{lang("115087")});
+    CHECK(textsOnScreen("m_msgLabel").empty());
+    data().playerInfo->allianceInfo->announce = "Hold the wall";
+    chats().askForFirst();
+    game.wait(1);
+    CHECK(textsOnScreen("m_msgLabel") == Texts{"Hold the wall (" + lang("101207") + ")"});
 }
 
 TEST_CASE("chat: an expulsion or a login in the midst of a translation, with the panel open, does no harm") {
@@ -396,7 +401,6 @@ TEST_CASE("chat: an alliance that takes applications only shows its page to who 
 
 TEST_CASE("chat: of an earlier day the State's lines tell the date once, and the alliance's after each pause") {
     Game game({.level = 6, .prepare = foundWolves});
-    chats().alliance.clear();  // the announcement is of today
     for (int channel : {chatChannel::country, chatChannel::alliance})
         for (int minutes : {0, 5, 25}) {
             const double time = (game.now() - 3 * 86400 + minutes * 60) * 1000;

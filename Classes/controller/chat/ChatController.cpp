@@ -137,7 +137,7 @@ void ChatController::retRequestChat(int type, const Array* lines) {
 
 void ChatController::addAllianceMessage(Array* entries) {
     const AllianceInfo& own = *player().allianceInfo;
-    if (own.leaderName.empty()) return;
+    if (own.announce.empty()) return;
     auto* line = autoreleased(new ChatInfo());
     line->type = chatChannel::alliance;
     line->senderUid = own.leaderUid;
@@ -145,7 +145,7 @@ void ChatController::addAllianceMessage(Array* entries) {
     line->asn = own.abbr;
     line->senderPic = own.leaderPic;
     line->senderPicVer = own.leaderPicVer;
-    line->msg = own.announce.empty() ? lang("115087") : fmt::format("{} ({})", own.announce, lang("101207"));
+    line->msg = fmt::format("{} ({})", own.announce, lang("101207"));
     line->time = data().getTimeStamp();
     alliance.add(line, false);
     if (entries) entries->addObject(ChatMailInfo::create(*line, false));
