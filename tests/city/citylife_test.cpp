@@ -5,6 +5,7 @@
 #include "desktop/screen_names.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/hud/notices.h"
 #include "records/troops/TroopState.h"
 #include "scene/cropscene/CityAlarms.h"
 #include "scene/cropscene/CityFolk.h"
@@ -162,6 +163,14 @@ TEST_CASE("city: the hand points at a quest that waits, ever more seldom") {
     game.play("key back; wait 0.5");
     setCityQuestArrowCountdown(-1000);
     game.play("until questHand 1.1");
+}
+
+TEST_CASE("city: from level 5 on, who has tapped the quest bar sees its hand no more") {
+    Game game({.level = 5});
+    game.play("until questHand 12");
+    updateCityQuestArrow();
+    postNotification(notice::questFingerWanted);  // the next quest's
+    CHECK(!game.find("questHand"));
 }
 
 TEST_CASE("city: what it asks on entry, and who answers") {

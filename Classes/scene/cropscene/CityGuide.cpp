@@ -215,7 +215,7 @@ static void frameQuest(bool shown) {
 
 void CityGuide::showArrowOnQuest(bool forced) {
     UIComponent* hud = UIComponent::getInstance();
-    if (!m_questHand || m_questHand->isVisible() || mainLevel() >= 6) return;
+    if (!m_questHand || m_questHand->isVisible() || !quests().isShowQuestArrow() || mainLevel() >= 6) return;
     if ((!forced && isPlayerBusy()) || !guideStep().empty()) m_countdown = m_questTime;
     else if (hud && hud->isQuestIconVisible() && quests().recommended()) {
         m_questHandShown = true;
