@@ -603,6 +603,7 @@ TEST_CASE("a building's row leads to that building") {
     game.wait(1.5);
     tapButton(game, lacking(window));
     game.play("until BuildUpgradeView2 1; until Infantry barracks 1; wait 1.5; key back; wait 1.5");
+    CHECK(std::abs(middleOf(game.find("400000000")).x - 320) < 1);  // the city shows it again
 
     REQUIRE(buildings().startUpFunBuild(kBarracks));  // one that is being worked on shows its ring instead
     game.wait(0.2);

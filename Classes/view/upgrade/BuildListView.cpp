@@ -62,7 +62,8 @@ bool BuildListView::init(int pos) {
 void BuildListView::onShown() {
     // Afterwards the camera goes back to where it was.
     popups().cityBuildIndex = -1;
-    if (std::exchange(m_wasShown, true)) showSite(kMoveAboveMenu);
+    DozizedoBaseScene* city = DozizedoBaseScene::shown();
+    if (std::exchange(m_wasShown, true) && city) city->onMoveToBuildAndOpen(m_pos, kMoveAboveMenu, 0.25f, false);
     // It stays in its place when the window opens.
     postNotification(notice::backButtonDown);
     m_initEnded = false;
@@ -158,10 +159,6 @@ void BuildListView::showPreview() {
     city->showTmpBuild(m_pos, m_selectedId);
 }
 
-void BuildListView::showSite(int moveKind) {
-    if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) city->onMoveToBuildAndOpen(m_pos, moveKind, 0.25f, false);
-}
-
 void BuildListView::arcButtonClick() {
     const int index = m_arcView->getSelectedIndex();
     if (index < 0 || index >= int(m_buildIds.size())) return;
@@ -186,7 +183,6 @@ Node* BuildListView::getGuideNode(const std::string& name) {
 }
 
 void BuildListView::onCreateOrUpClick() {
-    showSite(kMoveAbovePlate);
     openPanel(BuildUpgradeView::create(m_selectedId, m_pos));
     tellGuide("LI_build");
 }

@@ -25,7 +25,6 @@ private:
     void updateInfo();
     void refeash(int index);
     void arcButtonClick();
-    void showSite(int moveKind);
     void showPreview();
     bool isSwitchedOff() const;
     bool isInnerBuilding() const { return !citySites::isField(m_pos); }

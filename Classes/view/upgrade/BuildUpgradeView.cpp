@@ -8,6 +8,7 @@
 #include "controller/quests/QuestController.h"
 #include "engine/scene/director.h"
 #include "records/city/buildingTypes.h"
+#include "scene/cropscene/DozizedoBaseScene.h"
 
 using namespace buildingTypes;
 
@@ -70,6 +71,13 @@ bool BuildUpgradeView::init(int buildId, int pos) {
     // The plate hides what this leaves bare.
     getChildByName("spotlight")->setPositionY(height / 2 + spotHeight() - kUsualSpot * height);
     return true;
+}
+
+void BuildUpgradeView::onShown() {
+    UpgradeWindow::onShown();
+    // The window of a building that it needs may have led the camera there.
+    if (DozizedoBaseScene* city = DozizedoBaseScene::shown())
+        city->onMoveToBuildAndOpen(isNew() ? m_pos : m_buildId, kMoveAbovePlate, 0.25f, false);
 }
 
 static float upgradePlateHeight() { return Director::getInstance()->getWinSize().height / 3 + 266; }  // as in the layout

@@ -10,6 +10,7 @@ public:
     static BuildUpgradeView* create(int buildId, int pos = 0) { return make<BuildUpgradeView>(buildId, pos); }
     using PopupBaseView::init;
     bool init(int buildId, int pos);
+    void onShown() override;
     static float spotHeight();  // on the screen, where the city is to show the building
 
 private:
