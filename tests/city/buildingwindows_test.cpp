@@ -1,4 +1,5 @@
 // What a building's ring opens: details, levels, production, moving, the wall.
+#include "controller/city/buildingFacts.h"
 #include "controller/city/cityDefence.h"
 #include "desktop/screen_names.h"
 #include "records/city/CityState.h"
@@ -78,7 +79,7 @@ TEST_CASE("every building tells of itself and of its levels, also with its data 
         showDetails(game, id);
         CHECK(game.text("m_lvLabel") == (record.type == buildingTypes::kMissileSilo ? "Lv. 10(MAX)" : "Lv. 30(MAX)"));
         game.play("tap m_upBtn; until BuildMoreInfoView");
-        CHECK(readLevelTable(record.information).size() == 31);
+        CHECK(int(readLevelTable(record.information).size()) == maxBuildLevel(record.type) + 1);
         closeAllWindows();
         record.information = record.openArms = "|;,";
         record.paraTexts.clear();
