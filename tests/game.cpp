@@ -72,7 +72,7 @@ Game::Game(const Start& start) {
     wait(0.05);              // the player before has had his last word,
     host().setClock(12, 0);  // and is away: else the server would live through each minute up to the next noon with him
     std::time_t noon = std::time_t(now());
-    int daysToWednesday = 7 - (std::localtime(&noon)->tm_wday + 4) % 7;  // a later day, and for rules that know weekdays always the same one
+    int daysToWednesday = (10 - std::localtime(&noon)->tm_wday) % 7;  // rules may know weekdays, so all games begin on the same one
     gameClock::setLead(gameClock::lead() + daysToWednesday * 86400);
     gameClock::setLead(gameClock::lead() + std::ceil(now()) - now() + 0.06);  // seconds turn in the same frames in every run
 

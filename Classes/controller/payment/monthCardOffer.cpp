@@ -6,9 +6,7 @@
 
 bool showMonthCard() {
     constexpr const char *kDayMark = "recharge.actv.tomorrow.time.mark", *kLoads = "day_load_count";
-    struct Offer {
-        bool granted = false;
-    };
+    static bool isGranted = false;  // also when the game loads anew, on a day that is new no more
     if (!data().monthlyCardSwitch) return false;
     const std::string today = CC_ITOA(nextDailyReset());
     const bool isNewDay = settings().getStringForKey(kDayMark) != today, isOdd = player().serverId & 1;
@@ -17,5 +15,5 @@ bool showMonthCard() {
         if (!isOdd) settings().setIntegerForKey(kLoads, 1);
         settings().flush();
     }
-    return isOdd ? GlobalData::state<Offer>().granted |= isNewDay : settings().getIntegerForKey(kLoads) == 2;
+    return isOdd ? isGranted |= isNewDay : settings().getIntegerForKey(kLoads) == 2;
 }
