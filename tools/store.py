@@ -2,15 +2,27 @@
 
 They lie in ~/.cache/ferrowmark/made. Anything there may be deleted at any time.
 """
+import ctypes
 import fcntl
 import hashlib
 import os
+import signal
 import time
+from functools import partial
 from pathlib import Path
 
 FOLDER = Path(os.environ.get('XDG_CACHE_HOME') or Path.home() / '.cache') / 'ferrowmark/made'
 SLOTS = Path(f'/tmp/ferrowmark-slots-{os.getuid()}')
 ROOM = 4 << 30                                              # bytes; what was not used for the longest goes first
+LIBC = ctypes.CDLL(None)
+
+
+def end_with_parent():
+    """Nobody waits for the work of a process whose parent was killed, but others for its slot."""
+    LIBC.prctl(1, signal.SIGTERM)                           # PR_SET_PDEATHSIG, which no child inherits
+
+
+end_with_parent()                                           # each maker
 
 
 def key(*parts):
@@ -107,18 +119,39 @@ def take_slot():
 
 def join(first, begin, values):
     """The first process works in its parent's stead, so that a small change never waits behind the compilers."""
+    end_with_parent()
     if not first.acquire(False):
         join.slot = take_slot()
     if begin:
         begin(*values)
 
 
+def lean(work, job):
+    """What a large job has left free goes back to the system: others need it."""
+    result = work(job)
+    if int(Path('/proc/self/statm').read_text().split()[1]) > 50000:    # pages; after each job it would take a quarter longer
+        LIBC.malloc_trim(0)
+    return result
+
+
 def each(work, jobs, processes, begin=None, values=()):
-    """The results of `work` for all jobs, in their order. `begin(*values)` prepares each process."""
-    if len(jobs) < 2 or processes < 2:
+    """The results of `work` for all jobs, in their order. `begin(*values)` prepares each process.
+
+    A process grows to half a gigabyte, and pictures and sounds are made at once.
+    """
+    available = int(Path('/proc/meminfo').read_text().split('MemAvailable:')[1].split()[0])
+    processes = min(processes, len(jobs), available // 800_000)
+    if processes < 2:
         if jobs and begin:
             begin(*values)
         return [work(job) for job in jobs]
-    from multiprocessing import Lock, Pool
-    with Pool(min(processes, len(jobs)), join, (Lock(), begin, values)) as pool:
-        return pool.map(work, jobs, 1)
+    from concurrent.futures.process import BrokenProcessPool, ProcessPoolExecutor
+    from multiprocessing import Lock, active_children
+    try:
+        with ProcessPoolExecutor(processes, None, join, (Lock(), begin, values)) as pool:
+            results = list(pool.map(partial(lean, work), jobs))
+            for process in active_children():               # some may still wait for a slot
+                process.terminate()
+            return results
+    except BrokenProcessPool:                               # the system has ended one: there was less memory than that
+        return each(work, jobs, processes // 2, begin, values)
