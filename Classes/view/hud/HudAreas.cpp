@@ -153,7 +153,8 @@ static void addPicturesBelow(const Node& node, std::vector<Rect>& places) {
         const auto holdsIt = [&](const Rect& other) { return other.united(box) == other; };
         // The alarm's frame runs round the whole window.
         const bool isFrame = box.size.height > Director::getInstance()->getWinSize().height / 2;
-        if (dynamic_cast<Sprite*>(child.get()) && !isFrame && std::ranges::none_of(places, holdsIt)) places.push_back(box);
+        if (dynamic_cast<Sprite*>(child.get()) && child->getDisplayedOpacity() && !isFrame && std::ranges::none_of(places, holdsIt))
+            places.push_back(box);
         addPicturesBelow(*child, places);
     }
 }
