@@ -597,5 +597,5 @@ def comic(w, h, panel):
 def smoke_column(w, h, tone='#241c1a', seed=1):
     """It rises from the middle of the lower edge, and leans to the right."""
     p = Panel(w, h, int(seed))
-    p.smoke(-w * 0.18, h * 0.46, h * 0.48, tone, 0.85, 0.5, 14)
+    p.smoke(-w * 0.18, h * 0.46, h * 0.41, tone, 0.85, 0.5, 14)
     return p.picture()
