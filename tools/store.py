@@ -7,6 +7,7 @@ import fcntl
 import hashlib
 import os
 import signal
+import sys
 import time
 from functools import partial
 from pathlib import Path
@@ -153,5 +154,5 @@ def each(work, jobs, processes, begin=None, values=()):
             for process in active_children():               # some may still wait for a slot
                 process.terminate()
             return results
-    except BrokenProcessPool:                               # the system has ended one: there was less memory than that
-        return each(work, jobs, processes // 2, begin, values)
+    except BrokenProcessPool:                               # a group of processes may have less memory than the machine
+        sys.exit(f'There is too little memory for {processes} processes at a time. JOBS={-(-processes // 4)} takes less.')
