@@ -9,7 +9,6 @@ import os
 import signal
 import sys
 import time
-from functools import partial
 from pathlib import Path
 
 FOLDER = Path(os.environ.get('XDG_CACHE_HOME') or Path.home() / '.cache') / 'ferrowmark/made'
@@ -118,18 +117,19 @@ def take_slot():
             time.sleep(0.05)
 
 
-def join(first, begin, values):
+def join(first, work, jobs, begin, values):
     """The first process works in its parent's stead, so that a small change never waits behind the compilers."""
     end_with_parent()
     if not first.acquire(False):
         join.slot = take_slot()
     if begin:
         begin(*values)
+    join.work, join.jobs = work, jobs
 
 
-def lean(work, job):
+def do(number):
     """What a large job has left free goes back to the system: others need it."""
-    result = work(job)
+    result = join.work(join.jobs[number])
     if int(Path('/proc/self/statm').read_text().split()[1]) > 50000:    # pages; after each job it would take a quarter longer
         LIBC.malloc_trim(0)
     return result
@@ -149,10 +149,13 @@ def each(work, jobs, processes, begin=None, values=()):
     from concurrent.futures.process import BrokenProcessPool, ProcessPoolExecutor
     from multiprocessing import Lock, active_children
     try:
-        with ProcessPoolExecutor(processes, None, join, (Lock(), begin, values)) as pool:
-            results = list(pool.map(partial(lean, work), jobs))
-            for process in active_children():               # some may still wait for a slot
-                process.terminate()
-            return results
+        with ProcessPoolExecutor(processes, None, join, (Lock(), work, jobs, begin, values)) as pool:
+            try:
+                # Numbers, since Python 3.11 waits for ever when a process is ended while its pipe is full.
+                tasks = [pool.submit(do, number) for number in range(len(jobs))]
+                return [task.result() for task in tasks]
+            finally:
+                for process in active_children():           # some may still wait for a slot
+                    process.terminate()
     except BrokenProcessPool:                               # a group of processes may have less memory than the machine
         sys.exit(f'There is too little memory for {processes} processes at a time. JOBS={-(-processes // 4)} takes less.')
