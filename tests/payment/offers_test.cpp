@@ -2,6 +2,7 @@
 #include "controller/lua/LuaController.h"
 #include "controller/payment/FreshRechargeController.h"
 #include "controller/payment/MonthCardController.h"
+#include "controller/payment/monthCardOffer.h"
 #include "server/alliance/alliance.h"
 #include "server/city/city.h"
 #include "server/items/states.h"
@@ -19,6 +20,13 @@ static std::string shownOffer(Game& game) {
     auto* pager = dynamic_cast<Pager*>(game.find("Pager"));
     REQUIRE(pager);
     return pager->current();
+}
+
+TEST_CASE("a month card that is offered today still is when the game loads anew") {
+    Game game({.level = 6});
+    REQUIRE(showMonthCard());
+    game.logInAgain();
+    CHECK(showMonthCard());
 }
 
 TEST_CASE("the gold button opens the store, whose packs take turns, and whose rows sell again and again") {
