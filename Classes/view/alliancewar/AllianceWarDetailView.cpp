@@ -102,14 +102,11 @@ private:
         m_attackBtn->setVisible(m_team->battleType == Team::kOwnAttack && !isLeader());
         m_goHomeBtn->setVisible(sendsHome);
         m_supportBtn->setVisible(!weAttack() && !isTarget() && !sendsHome && m_team->targetType == kCityTile);
+        m_bottomNode->setVisible(std::ranges::any_of(std::array{m_jieSanBtn, m_attackBtn, m_goHomeBtn, m_supportBtn}, &Node::isVisible));
     }
 
-    // Once it marches, only those who had come in time are part of it.
     std::vector<CCSafeObject<YuanJunInfo>> shownTroops() const {
-        auto rows = weAttack() ? m_team->member : m_team->reinforce;
-        if (isOwnRally() && !isGathering())
-            std::erase_if(rows, [](const auto& each) { return !each->isLeader && each->arrivalTime > now(); });
-        return rows;
+        return isOwnRally() ? countedMembers(*m_team) : weAttack() ? m_team->member : m_team->reinforce;
     }
 
     void showRows() {
@@ -139,6 +136,10 @@ private:
                         present = weAttack() ? (soldiers ? soldiers : m_team->currSoldiers) : m_team->reinfoceCount;
         m_armyNum->setString(written::titled(lang("108557"), written::count(present) + "/" + written::count(most)));
         m_TroopsBar->setScaleX(shareOf(double(present), double(most)));
+        if (isOneOf(m_team->battleType, {Team::kOwnRally, Team::kEnemyRally})) {
+            showAttackerHeads(*m_team, m_attClipper, false);
+            showDefenderHeads(*m_team, m_defClipper, true);
+        }
         m_shownGathering = isGathering();
         showButtons();
     }
@@ -228,11 +229,12 @@ private:
         }
     }
 
-    BIND_ALL(m_infoList, m_statusTxt, m_jieSanBtn, m_attackBtn, m_supportBtn, m_goHomeBtn, m_armyNum, m_TroopsBar, m_TimeBar, m_attPos,
-             m_defPos, m_attName, m_defName, m_attcityIcon, m_defcityIcon, m_atticon, m_deficon, jieSanAlliacne, onAttackClick,
-             onSupportClick, onGoHomeClick);
+    BIND_ALL(m_infoList, m_bottomNode, m_statusTxt, m_jieSanBtn, m_attackBtn, m_supportBtn, m_goHomeBtn, m_armyNum, m_TroopsBar, m_TimeBar,
+             m_attPos, m_defPos, m_attName, m_defName, m_attcityIcon, m_defcityIcon, m_atticon, m_deficon, m_attClipper, m_defClipper,
+             jieSanAlliacne, onAttackClick, onSupportClick, onGoHomeClick);
     CCSafeObject<Team> m_team;
-    CCSafeObject<Node> m_infoList, m_TroopsBar, m_TimeBar, m_attcityIcon, m_defcityIcon, m_atticon, m_deficon;
+    CCSafeObject<Node> m_infoList, m_bottomNode, m_TroopsBar, m_TimeBar, m_attcityIcon, m_defcityIcon, m_atticon, m_deficon, m_attClipper,
+        m_defClipper;
     CCSafeObject<CCLabelVQ> m_statusTxt, m_armyNum, m_attPos, m_defPos, m_attName, m_defName;
     CCSafeObject<ControlButton> m_jieSanBtn, m_attackBtn, m_supportBtn, m_goHomeBtn;
     bool m_shownGathering = false, m_hasBeenShown = false;

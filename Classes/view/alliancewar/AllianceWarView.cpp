@@ -16,7 +16,6 @@ constexpr float kRallyHeight = 330, kSingleHeight = 212;
 bool isRally(const AllianceTeamInfo& team) {
     return isOneOf(team.battleType, {AllianceTeamInfo::kOwnRally, AllianceTeamInfo::kEnemyRally}) && !isDemolition(team);
 }
-bool isGathering(const AllianceTeamInfo& team) { return team.waitTime > data().getWorldTime(); }
 double secondsLeft(const AllianceTeamInfo& team) {
     if (isDemolition(team)) return team.territoryCrashTime - data().getTimeStamp();
     return (isGathering(team) ? team.waitTime : team.marchTime) - data().getWorldTime();
@@ -60,7 +59,6 @@ protected:
 
 class AllianceWarCell : public WarRow<AllianceWarCell> {
 public:
-    static constexpr int kHeads = 5;
     bool init() override { return load("NewAllianceWarCell2"); }
     void setData(const TeamRef& team) {
         const bool attacks = team->mySide == 1;
@@ -78,57 +76,15 @@ public:
         target.showHead(m_cityIconNode, 96);
         leadTo(m_posNode2, target);
 
-        std::vector<LordFace> attackers, defenders{target.lord};
-        for (const auto& member : countedMembers(*team))
-            attackers.push_back({.uid = member->uid, .name = member->name, .pic = member->pic, .picVer = member->picVer});
-        for (const auto& guest : team->reinforce)
-            defenders.push_back({.uid = guest->uid, .name = guest->name, .pic = guest->pic, .picVer = guest->picVer});
-        m_teamTxt2->setString(written::count(attacks ? attackers.size() : defenders.size()));
-        m_teamTxt4->setString(attacks ? "?" : written::count(team->monsterCount > 0 ? team->monsterCount : int(attackers.size())));
-        const bool takesHelp = team->reinfoceCount < team->reinforceMax || team->currSoldiers < team->maxSoldiers;
-        showHeads(m_teamHeadNode1, attacks ? attackers : defenders, attacks ? baseRallySize() : int(defenders.size()) + takesHelp);
-        if (attacks) showStrangers(m_teamHeadNode2, target);
-        else if (attacker.isHorde) showHordes(m_teamHeadNode2, attacker, team->monsterCount);
-        else showHeads(m_teamHeadNode2, attackers, int(attackers.size()));
+        const int attackers = int(countedMembers(*team).size()), defenders = int(team->reinforce.size()) + 1;
+        m_teamTxt2->setString(written::count(attacks ? attackers : defenders));
+        m_teamTxt4->setString(attacks ? "?" : written::count(team->monsterCount > 0 ? team->monsterCount : attackers));
+        showAttackerHeads(*team, attacks ? m_teamHeadNode1 : m_teamHeadNode2, !attacks);
+        showDefenderHeads(*team, attacks ? m_teamHeadNode2 : m_teamHeadNode1, attacks);
         follow(m_teamStatusTxt, team);
     }
 
 private:
-    // Once it marches, only those who had come in time belong to it.
-    static std::vector<CCSafeObject<YuanJunInfo>> countedMembers(const AllianceTeamInfo& team) {
-        auto members = team.member;
-        if (!isGathering(team))
-            std::erase_if(members, [](const auto& member) { return !member->isLeader && member->arrivalTime > data().getWorldTime(); });
-        return members;
-    }
-    static constexpr float kHead = 64, kStep = 54;  // five overlap a little
-    // The leaders stand at the card's edges.
-    Node* headPlace(Node* row, int place) const {
-        const float fromEdge = float(place) * kStep + kHead / 2;
-        Node* holder = Node::create();
-        holder->setPosition(row == m_teamHeadNode2.get() ? row->getContentSize().width - fromEdge : fromEdge, kHead / 2);
-        row->addChild(holder);
-        return holder;
-    }
-    // With a plus behind them, where there is room for more or more are there than can be shown.
-    void showHeads(Node* row, const std::vector<LordFace>& lords, int places) const {
-        const int known = int(lords.size());
-        const bool hasMore = known < kHeads ? known < places : places > kHeads;
-        const int heads = std::min(known, hasMore ? kHeads - 1 : kHeads);
-        row->removeAllChildren();
-        for (int i = 0; i < heads; ++i) PlayerHead::in(headPlace(row, i), lords[i], kHead);
-        if (hasMore) icon(headPlace(row, heads), "u_alliance_add01.png", kHead - 8);
-    }
-    void showStrangers(Node* row, const WarSide& leader) const {
-        row->removeAllChildren();
-        leader.showHead(headPlace(row, 0), kHead);
-        for (int i = 1; i < kHeads; ++i) icon(headPlace(row, i), "sos_unPerson.png", kHead - 8);
-    }
-    void showHordes(Node* row, const WarSide& horde, int count) const {
-        row->removeAllChildren();
-        for (int i = 0; i < std::min(count, kHeads); ++i) horde.showHead(headPlace(row, i), kHead);
-    }
-
     BIND_ALL(m_posNode2, m_teamAction1, m_teamAction2, m_teamTitleTxt, m_teamStatusTxt, m_teamTargetPosTxt1, m_teamTargetTxt,
              m_cityIconNode, m_teamTxt1, m_teamTxt2, m_teamTxt3, m_teamTxt4, m_teamHeadNode1, m_teamHeadNode2);
     CCSafeObject<Node> m_posNode2, m_teamAction1, m_teamAction2, m_cityIconNode, m_teamHeadNode1, m_teamHeadNode2;

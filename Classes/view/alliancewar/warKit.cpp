@@ -60,6 +60,59 @@ WarSide targetOf(const AllianceTeamInfo& team) {
     return side;
 }
 
+// --- the heads of a rally's sides
+
+bool isGathering(const AllianceTeamInfo& team) { return team.waitTime > data().getWorldTime(); }
+
+std::vector<CCSafeObject<YuanJunInfo>> countedMembers(const AllianceTeamInfo& team) {
+    auto members = team.member;
+    if (!isGathering(team))
+        std::erase_if(members, [](const auto& member) { return !member->isLeader && member->arrivalTime > data().getWorldTime(); });
+    return members;
+}
+
+// As many as fit when they overlap a little, with a plus behind them where there is room for more or more are there than fit.
+static void showHeads(Node* row, bool fromRight, const std::vector<WarSide>& heads, int places = 0) {
+    const auto [width, size] = row->getContentSize();
+    const float step = size * 0.84f;
+    const int most = 1 + int((width - size) / step), known = int(heads.size());
+    const bool hasMore = known < most ? known < places : places > most;
+    const int shown = std::min(known, hasMore ? most - 1 : most);
+    row->removeAllChildren();
+    for (int i = 0; i < shown + hasMore; ++i) {
+        const float fromEnd = float(i) * step + size / 2;
+        Node* holder = Node::create();
+        holder->setPosition(fromRight ? width - fromEnd : fromEnd, size / 2);
+        row->addChild(holder);
+        if (i < shown) heads[i].showHead(holder, size);
+        else icon(holder, "u_alliance_add01.png", size - 8);
+    }
+}
+
+static std::vector<WarSide> headsOf(const std::vector<CCSafeObject<YuanJunInfo>>& troops) {
+    std::vector<WarSide> heads;
+    for (const auto& lord : troops) heads.push_back({{.uid = lord->uid, .name = lord->name, .pic = lord->pic, .picVer = lord->picVer}});
+    return heads;
+}
+
+void showAttackerHeads(const AllianceTeamInfo& team, Node* row, bool fromRight) {
+    const WarSide attacker = attackerOf(team);
+    if (attacker.isHorde) return showHeads(row, fromRight, std::vector(team.monsterCount, attacker));
+    const std::vector<WarSide> heads = headsOf(countedMembers(team));
+    showHeads(row, fromRight, heads, team.mySide == 1 ? baseRallySize() : int(heads.size()));
+}
+
+void showDefenderHeads(const AllianceTeamInfo& team, Node* row, bool fromRight) {
+    std::vector<WarSide> heads = headsOf(team.reinforce);
+    heads.insert(heads.begin(), targetOf(team));
+    if (team.mySide == 1) {
+        heads.resize(5, {{.pic = "sos_unPerson"}});  // nobody knows who else is there
+        return showHeads(row, fromRight, heads);
+    }
+    const bool takesHelp = team.reinfoceCount < team.reinforceMax || team.currSoldiers < team.maxSoldiers;
+    showHeads(row, fromRight, heads, int(heads.size()) + takesHelp);
+}
+
 // --- troops
 
 constexpr float kSoldierHeight = 92, kActionHeight = 84;

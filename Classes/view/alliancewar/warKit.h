@@ -33,6 +33,11 @@ WarSide attackerOf(const AllianceTeamInfo& team);
 WarSide targetOf(const AllianceTeamInfo& team);
 bool isDemolition(const AllianceTeamInfo& team);  // a building that is being torn down, with its attackers there
 bool isContested(const AllianceTeamInfo& team);   // a building of which the server doesn't tell how it stands: until it says more
+bool isGathering(const AllianceTeamInfo& team);
+std::vector<CCSafeObject<YuanJunInfo>> countedMembers(const AllianceTeamInfo& team);  // of a rally that marches, those who came in time
+// Who belongs to either side of a rally, its leader first.
+void showAttackerHeads(const AllianceTeamInfo& team, Node* row, bool fromRight);
+void showDefenderHeads(const AllianceTeamInfo& team, Node* row, bool fromRight);
 using TeamRef = CCSafeObject<AllianceTeamInfo>;
 std::vector<TeamRef> warsIn(const Dictionary& reply);  // of the request for the war list
 
