@@ -52,9 +52,7 @@ void TileBrush::levelBadge(int level, Vec2 offset) const {
 
 void TileBrush::namePlate(const std::string& text, Color3B color, int level, const char* frame) const {
     const Vec2 place{0, plateHeight()};
-    const bool isSmall = worldGrid::sideOf(tile.type) == 1;  // a city before it hides its name
-    Node* plates = isSmall ? view.layers().signs : view.layers().plates;
-    Node* labels = isSmall ? view.layers().signs : view.layers().labels;
+    Node *plates = view.layers().plates, *labels = view.layers().labels;
     CCLabelVQ* label = put(labels, mapLabel(text, 20, color), place + Vec2(level ? 10 : 0, 0), 2);
     const float width = label->getContentSize().width * label->getScaleX() + (level ? 48 : 28);
     Scale9Sprite* plate = CCLoadSprite::createScale9Sprite(frame);

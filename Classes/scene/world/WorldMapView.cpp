@@ -101,7 +101,6 @@ void WorldMapView::addLayers() {
     for (auto layer : {&L::floor,
                        &L::edges,
                        &L::lines,
-                       &L::signs,
                        &L::objects,
                        &L::items,
                        &L::plates,

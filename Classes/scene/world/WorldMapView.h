@@ -26,7 +26,6 @@ class MapTiles;
 // From the back to the front. Things of one sort lie together, so that they are drawn at once. All but the last are in view points.
 struct MapLayers {
     Node *floor, *edges, *lines;  // flat on the ground
-    Node* signs;                  // names of what stands on one tile: whatever stands before hides them
     Node* objects;                // what stands, ordered by `mapDepth`
     Node *items, *plates, *labels;
     Node *particles, *figures, *effects;
