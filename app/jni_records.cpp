@@ -154,7 +154,7 @@ constexpr const char* moduleTexts =
 // "0" is the chat's table; any other text, the mails'.
 HOST_FUNCTION(getChatInfoArray, jint index, jstring table) {
     const BetweenFrames steady;
-    const std::string type = fromJavaText(env, table);
+    const std::string type = hostText(env, table, __func__);
     HandOver& batches = type == "0" ? chats().chatBatches : mails().NotifyMailDataDic;
     return recordsOf(env, "com/tessly/chatservice/model/MsgItem", kAnyObject, lineFields, type.empty() ? nullptr : batches.fetch(index));
 }

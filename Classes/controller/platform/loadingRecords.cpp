@@ -75,10 +75,8 @@ void CCCommonUtils::recordStep(const std::string& step, int type) {
 }
 
 void recordLoginStep(const std::string& step) {
-    GlobalData& data = *GlobalData::shared();
-    const int now = data.getWorldTime();
-    CCCommonUtils::recordStepForLoading(step, step == "0" ? 0 : now - data.loginSendTime, "loading");
-    data.loginSendTime = now;
+    const GlobalData& data = *GlobalData::shared();
+    CCCommonUtils::recordStepForLoading(step, step == "0" ? 0 : data.getWorldTime() - data.loginSendTime, "loading");
 }
 
 void recordLoadingCommand(const char* name) {

@@ -10,5 +10,5 @@ void recordPushNotify(const std::string& id, const std::string& text);          
 void recordStep(const std::string& step, int type = -1);                                  // to the game server; -1: without a type
 }
 
-void recordLoginStep(const std::string& step);  // with the seconds since the one before
+void recordLoginStep(const std::string& step);  // with the seconds since the login was sent
 void recordLoadingCommand(const char* name);    // a trail for crash reports

@@ -375,16 +375,17 @@ private:
 // --- fields
 
 struct FieldKind {
-    const char *name, *works, *sound, *screen;  // keys of the resource and of what yields it; for the statistics
+    const char *name, *works, *sound;  // keys of the resource and of what yields it
+    const char *screen, *buttons;      // for the statistics
 };
 // clang-format off
 constexpr FieldKind fieldKinds[] = {
-    {"108576", "102011", "city_wood",    "RsrcOilwell"},
-    {"108577", "102010", "city_mithril", "RsrcAlloymine"},
-    {"108578", "102012", "city_iron",    "RsrcSteelmill"},
-    {"108579", "102013", "city_farm",    "RsrcFarm"},
-    {"108580", "108580", "city_iron",    ""},
-    {"108581", "108581", "city_iron",    "RsrcDmdmine"},
+    {"108576", "102011", "city_wood",    "RsrcOilwell",   "RsrcOilwell"},
+    {"108577", "102010", "city_mithril", "RsrcAlloymine", "RsrcAlloymine"},
+    {"108578", "102012", "city_iron",    "RsrcSteelmill", "RsrcSteelmill"},
+    {"108579", "102013", "city_farm",    "RsrcFarm",      "RsrcFarm"},
+    {"108580", "108580", "city_iron",    "",              ""},
+    {"108581", "108581", "city_iron",    "RsrcAlloymine", "RsrcDmdmine"},
 };
 // clang-format on
 const FieldKind* fieldKindOf(const WorldCityInfo& field) {
@@ -407,7 +408,7 @@ private:
     }
     bool isOwn() const { return !m_tile.ownerName.empty() && m_tile.ownerName == player().name; }
     void report(const char* what) const {
-        if (const FieldKind* kind = fieldKindOf(m_tile); kind && *kind->screen) reportMapScreen(fmt::format("{}_{}", kind->screen, what));
+        if (const FieldKind* kind = fieldKindOf(m_tile); kind && *kind->buttons) reportMapScreen(fmt::format("{}_{}", kind->buttons, what));
     }
 
     void requestDetail() {
