@@ -1,7 +1,7 @@
 """Small places in and around the city, and the scaffolds of those that are being built."""
 from math import cos, pi, sin
 
-from .figures import truck, van
+from .figures import truck, van, worker
 from .materials import (CONCRETE, ASPHALT, DIRT, GRASS, STEEL, DARK, RUST, WOOD, CRATE, SAND, HAZARD, RED, WHITE,
                         LEAF, PINE, TRUNK, GLOW, paint)
 from .parts import pad, lamp, barrel, crate, sandbags, tree, board, door, stair
@@ -168,14 +168,16 @@ def flag_post(s):
 
 
 def help_desk(s):
-    """A small office where people get answers."""
+    """A small office: its clerk has quests for people, and answers."""
     s.box(0, 0, 0, 4.4, 4.4, 0.2, CONCRETE)
     s.box(0, -0.3, 0.2, 3.0, 2.6, 2.3, paint('#4f7f95', 'boards'))
     s.box(0, 1.02, 1.0, 2.2, 0.12, 1.0, GLOW)
     s.box(0, 1.2, 0.85, 2.6, 0.5, 0.14, WOOD)
     s.gable(0, -0.3, 2.5, 3.7, 3.3, 1.0, paint('#c9852f', 'tiles'))
-    board(s, 'help', 0, 1.35, 2.35, 1.2, ground='#2f5f78', glow=0.6)
+    board(s, 'scroll-quill', 0, 1.35, 2.35, 1.4, ground='#2f5f78', glow=0.6)
     lamp(s, 1.9, 1.9, 0.2, 2.4)
+    with s.at(-1.2, 2.0, 0.2, turn=45):
+        worker(s, 'stand')
 
 
 def _signpost(s, icon, ground):
