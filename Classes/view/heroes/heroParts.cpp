@@ -282,7 +282,7 @@ void HeroItemCell::setData(const std::string& heroId, bool selected, int postedA
     const auto [sign, text] = hero ? stateSign(hero->getHeroState()) : std::pair("resetUnlockIcon.png", "200540");
     m_statusSpr->setVisible(*sign);
     if (*sign) CCLoadSprite::setTexture(m_statusSpr, sign);
-    m_statuslable->setString(*text ? lang(text) : "");
+    m_statuslable->setString(*text && !postedAt ? lang(text) : "");  // his post says more
     m_stationTip->setVisible(postedAt == 1);
     m_stationTip2->setVisible(postedAt == 2);
 }

@@ -168,7 +168,7 @@ private:
         }
         if (partsHeld() < refit()->singleCostAmount) {
             if (isFirstTime("FirstTransformSoldiersTools")) pointAt(m_tool, "9990081");
-            CCCommonUtils::flyHint("", "", lang("109116"), 2);
+            else CCCommonUtils::flyHint("", "", lang("109116"), 2);
             return;
         }
         m_isAsking = m_isPlaying = true;

@@ -150,12 +150,9 @@ void UpgradeWindow::showRows() {
     const auto [width, room] = m_infoList->getContentSize();
     const float height = y - 23;
     m_scrollView->setContentSize({width, height});
-    // It starts at the first thing that is lacking; if nothing is, at its lower end, where the costs stand.
+    // It starts at the first thing that is lacking; if nothing is, at its top.
     const float top = room - height;
-    m_scrollView->setContentOffset({0,
-                                    top >= 0                    ? top
-                                    : highestLacking == FLT_MAX ? 0
-                                                                : std::clamp(m_style.rowHeight / 2 - highestLacking, top, 0.f)});
+    m_scrollView->setContentOffset({0, std::max(top, std::min(m_style.rowHeight / 2 - highestLacking, 0.f))});
     m_scrollView->setTouchEnabled(height >= room - 20);
     checkButtonLight();
 }
