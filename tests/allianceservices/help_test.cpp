@@ -2,6 +2,7 @@
 #include "Ext/CCDevice.h"
 #include "Ext/QJCommonUtils.h"
 #include "Ext/javaMethods.h"
+#include "Ext/utils/written.h"
 #include "server/queue/queues.h"
 #include "servicesgame.h"
 #include "view/queue/AcceleratePropsView.h"
@@ -64,6 +65,15 @@ TEST_CASE("help: eight allies shorten an upgrade by 720 seconds, and the bubble 
     game.wait(2);
     CHECK(std::abs(notified - 720 - notice.time) <= 1);
     CHECK((!game.find("m_helpBtn") && queue().finishTime == end - 720));
+}
+
+TEST_CASE("help: the Armory's window follows the forging that allies shorten") {
+    Game game({.level = 12, .neighbours = true});
+    game.play("open QJEquipmentSetView; wait 1");
+    const int forging = queues().getMinTimeQidByType(queueTypes::kForging);
+    game.play(fmt::format(R"(server as me al.callhelp {{"queueId": "{}"}})", queue(forging).uuid));
+    game.skip(60);
+    CHECK(game.text("m_proText").substr(0, 5) == written::countdown(secondsLeft(forging)).substr(0, 5));
 }
 
 TEST_CASE("help: members see each other's requests come, shrink and go") {

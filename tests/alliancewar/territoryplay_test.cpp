@@ -136,6 +136,25 @@ TEST_CASE("a garrison is thinned, a full one takes nobody, and a tower that was 
     CHECK(!inRow("territory:6003", "m_placeBtn")->isVisible());
 }
 
+TEST_CASE("an alliance's building is guarded on the map until the last of several allies has left it") {
+    Pack game;
+    const worldGrid::Tile hall = game.put("territory 6001 3 1");
+    const int place = tileAt(hall.x, hall.y);
+    game.look(hall.x, hall.y);
+    for (server::Player* lord : {&game.ben, &game.rex}) {
+        if (!server::allianceOf(*lord)) server::joinAlliance(*lord, server::allianceOf(game.player())->uid);
+        const std::string march = fmt::format(R"({{"point": {}, "soldiers": {{"107000": 10}}}})", place);
+        REQUIRE(game.as(*lord, "world.march", march).getString("errorCode") == "");
+        game.arriveAs(*lord);
+    }
+    for (server::Player* lord : {&game.ben, &game.rex}) {
+        CHECK(world().getWorldCityInfo(place)->territory.state == territoryRules::kGuarded);
+        game.as(*lord, "world.march.retreat", fmt::format(R"({{"uuid": "{}"}})", server::marchesOf(lord->uid).at(0)->uuid));
+        game.wait(1);
+    }
+    CHECK(world().getWorldCityInfo(place)->territory.state == territoryRules::kUnguarded);
+}
+
 TEST_CASE("who guards his alliance's tower may raise a shield, who holds an enemy's station may not") {
     for (const bool isOurs : {true, false}) {
         CAPTURE(isOurs);

@@ -209,7 +209,9 @@ TEST_CASE("chat: a new member is welcomed once, and who leaves hears nothing mor
     const std::string old = chats().alliance.lines.front()->msg;
     game.play("server alliance rank 4; server alliance expel; wait 1; close; wait 1; tap m_chatBG; wait 1.5; tap m_tab1; wait 1.5");
     CHECK((game.find("m_joinBtn") && heldLines(chatChannel::alliance) == 0));
-    game.play("close; server alliance join OWL; wait 2; close; wait 1; tap m_chatBG; wait 1.5; tap m_tab1; wait 1.5");
+    game.play("close; server alliance join OWL; wait 2; close; wait 1");
+    CHECK(latest(game) != lang("105310"));
+    game.play("tap m_chatBG; wait 1.5; tap m_tab1; wait 1.5");
     for (const ChatInfo* line : chats().alliance.lines) CHECK(line->msg != old);
 }
 

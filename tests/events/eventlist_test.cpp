@@ -28,6 +28,14 @@ TEST_CASE("a started event is listed after the next login, and its row and banne
     CHECK(events().list.at(0)->startTime > data().getWorldTime());
 }
 
+TEST_CASE("the banner of a running contest tells what it is about, and its row the stage") {
+    Game game({.level = 12});
+    game.play("server event 57000 start; login; wait 1");
+    tapEventIcon(game, "TheActivity");
+    game.play("until ActivityListView 3; wait 1");
+    CHECK(dynamic_cast<Label&>(*game.find("banner:57000")->findByName("m_infoTTF")).getString() == lang("event_57000_info"));
+}
+
 TEST_CASE("a contest that ends while the list is open is asked for once more") {
     Game game({.level = 12});
     game.play("server event 57014 start 7200; login; wait 1");

@@ -41,6 +41,14 @@ TEST_CASE("nine shots end a board with cheers, and reach four stages of the cont
     checkSameStock(game);
 }
 
+TEST_CASE("diamonds that are bought at the range are there to shoot with") {
+    Game game({.level = 12});
+    game.play(kToRange);
+    const std::string before = game.text("m_totalNum");
+    game.play("tap m_addShoot; until UseToolView 2; wait .5; tap m_buyBtn; wait 1; tap m_btnOk; wait 1; key back; wait 1");
+    CHECK(game.text("m_totalNum") != before);
+}
+
 TEST_CASE("a board is told to the State, and opens from its line") {
     Game game({.level = 12});
     server::Player& ann = game.addLord("Ann", 12);

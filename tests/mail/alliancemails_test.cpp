@@ -1,4 +1,5 @@
 // An alliance's mails, between two players.
+#include "commands/alliance/AllianceCommands.h"
 #include "controller/world/WorldMap.h"
 #include "mailPlay.h"
 #include "records/alliance/AllianceInfo.h"
@@ -88,7 +89,7 @@ TEST_CASE("an invitation that is declined stays open until the leader has heard 
     CHECK(invitation.deal != 0);
 }
 
-TEST_CASE("an application that is withdrawn while the leader reads it has no answer any more") {
+TEST_CASE("an application that is withdrawn, or accepted elsewhere, has no answer any more") {
     Game game;
     server::Player& ben = game.addLord("Ben");
     const std::string alliance = "{\"applyType\": 1, \"allianceId\": \"" + found(game, game.player()) + "\"}";
@@ -104,6 +105,10 @@ TEST_CASE("an application that is withdrawn while the leader reads it has no ans
     CHECK(heldOf(mailType::application).size() == 1);
     openNewest(game, mailType::application);
     CHECK(game.find("m_joinAllianceBtn"));
+    (new AcceptAllianceApplyCommand(ben.uid))->sendAndRelease();  // from the list of members
+    game.wait(.5);
+    openNewest(game, mailType::application);
+    CHECK_FALSE(game.find("m_joinAllianceBtn"));
 }
 
 TEST_CASE("the leader accepts an application from the second page, refuses a post and writes to all") {

@@ -73,7 +73,7 @@ AnswerApplicationCommand::AnswerApplicationCommand(Text name, Text playerId, Tex
 void AnswerApplicationCommand::onReply(const Dictionary&) {
     const std::string applicant = getData()->getString("playerId");
     const bool isAccepted = getCommand() == "al.acceptapply";
-    markMailAnswered(getData()->getString("mailId"));
+    settleApplicationMails(applicant);
     alliances().applicants.erase(applicant);
     alliances().lacksOwnEvents |= isAccepted;
     postNotification(isAccepted ? notice::applicantAccepted : notice::memberChanged, String::create(applicant));

@@ -42,6 +42,7 @@ bool joinedAlliance(const Dictionary* alliance, const Dictionary& message) {
     ChatServiceNative::setPlayerInfo();
     ChatServiceNative::setPlayerAllianceInfo();
     if (ChatServiceNative::enableNativeChat) chats().getNewMsg(ChatServiceNative::getChannelInfo());
+    else chats().askForFirst();
     postNotification(notice::allianceBadges);
     postNotification(notice::allianceJoined);
     return true;
@@ -69,6 +70,14 @@ void followAlliance(const std::string& before, const Dictionary* now) {
     if (player().allianceId == before) return;
     if (!before.empty()) leftAlliance();
     joinedAlliance(now, *Dictionary::create());
+}
+
+void settleApplicationMails(const std::string& applicant) {
+    for (auto& [uid, mail] : mailState().mailMap) {
+        if (mail->type != mailType::application || mail->applicantId != applicant || mail->deal) continue;
+        mail->deal = 1;
+        ChatServiceNative::postMailDealStatus(uid);
+    }
 }
 
 bool AllianceManager::checkRight(RankType right, int rank) {

@@ -11,6 +11,7 @@ bool joinedAlliance(const Dictionary* alliance, const Dictionary& message);
 void leftAlliance();                                                    // and the one way out
 void followAlliance(const std::string& before, const Dictionary* now);  // the login data tell of a way in or out that he has missed
 void takeGoldOf(const Dictionary& message);
+void settleApplicationMails(const std::string& applicant);  // he has withdrawn, or an officer has answered, in whatever window
 
 class AllianceManager {
 public:

@@ -5,7 +5,6 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/written.h"
 #include "controller/Features.h"
-#include "controller/chat/ChatServiceNative.h"
 #include "controller/platform/AppLibHelper.h"
 #include "controller/queue/QueueController.h"
 #include "controller/social/sharing.h"
@@ -19,8 +18,8 @@
 #include "records/city/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
-#include "records/mail/MailState.h"
 #include "records/queue/QueueState.h"
+#include "records/queue/notices.h"
 #include "records/queue/queueTypes.h"
 
 static AllianceInfo& alliance() { return *player().allianceInfo; }
@@ -71,6 +70,7 @@ static void shortenHelpedQueue(const Dictionary& help) {
         queue.helpReduceTime = double(help.getLong("reduceSec") / 1000);
         queues().moveEnd(queue, end, QueueController::secondsForFree(queue));
         for (const char* name : {notice::helpGiven, notice::checkTime, notice::helpReceived}) postNotification(name, Integer::create(key));
+        postNotification(notice::queueTimeChanged);
         return;
     }
 }
@@ -120,15 +120,6 @@ static void onNewLeader(Dictionary* params) {
     if (!news) return;
     fillRecord(alliance(), fields, *news);
     if (news->getString("learderUid") == player().uid) alliance().rank = kLeaderRank;
-}
-
-// He has withdrawn it, or another officer has answered.
-static void settleApplicationMails(const std::string& applicant) {
-    for (auto& [uid, mail] : mailState().mailMap) {
-        if (mail->type != mailType::application || mail->applicantId != applicant || mail->deal) continue;
-        mail->deal = 1;
-        ChatServiceNative::postMailDealStatus(uid);
-    }
 }
 
 static void onApplication(Dictionary* params) {

@@ -277,20 +277,6 @@ void onSpeedUp(Dictionary* params) {
     refreshOwnRow(*march);
 }
 
-// What an alliance's building does once its workers have left.
-void redrawDesertedBuilding(const MarchInfo& march) {
-    const WorldCityInfo* tile = tileOf(march, march.startIndex);
-    if (!tile || tile->type != march.targetType || !isOneOf(tile->type, {kTerritoryTile, kTerritoryMineTile}) || !WorldMap::shown()) return;
-    const bool isMine = tile->type == kTerritoryMineTile;
-    int state = isMine ? tile->territoryMine.state : tile->territory.state;
-    if (tile->allianceName.empty()) {
-        if (state == 0) state = 1;
-        else if (state == 2 || (isMine && state == 6)) state = 3;
-        else if (!isMine && (state == 5 || state == 6)) state = 4;
-    }
-    WorldMap::shown()->onRefreshAAreaBuilding(tile->index, state, isMine);
-}
-
 void onRecall(Dictionary* params) {
     MarchInfo* march = world().getMarchInfo(params->getString("uuid"));
     if (!march) return;
@@ -298,10 +284,7 @@ void onRecall(Dictionary* params) {
     turnHome(*march, *params, 0);
     march->officer = params->getString("officer");
     march->redraw = true;
-    if (hasStayed) {
-        leaveTile(*march, params->has("empty"));
-        redrawDesertedBuilding(*march);
-    }
+    if (hasStayed) leaveTile(*march, params->has("empty"));
     refreshOwnRow(*march);
 }
 

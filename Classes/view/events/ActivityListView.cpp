@@ -21,10 +21,6 @@
 using EventRef = CCSafeObject<ActivityEventObj>;
 
 static std::string infoOf(const ActivityEventObj& event) {
-    const ActivityEventInfo& phase = events().current;
-    if (event.id == "57000")
-        return phase.name.empty() ? lang("105800")
-                                  : lang("105835", std::min(phase.curPhase, phase.maxPhase), phase.maxPhase) + " " + phase.name;
     if (kindOf(event).info) return lang(kindOf(event).info);
     return lang(event.desc_info.empty() ? event.desc : event.desc_info);
 }
@@ -35,6 +31,11 @@ static std::string rowInfoOf(const ActivityEventObj& event) {
     const bool tellsPhase = event.new_logic != 1 && isOneOf(event.type, {E::kChristmas, E::kGroupPurchase});
     if (tellsPhase && !event.isRunning()) return lang(data().getWorldTime() <= event.startTime ? "105800" : "105801");
     if (event.new_logic == 1 || isOneOf(event.type, {E::kHalloween, E::kGroupPurchase, E::kLaunchCentre})) return lang(event.desc);
+    if (event.id == "57000") {
+        const ActivityEventInfo& phase = events().current;
+        if (phase.name.empty()) return lang("105800");
+        return lang("105835", std::min(phase.curPhase, phase.maxPhase), phase.maxPhase) + " " + phase.name;
+    }
     return event.type == E::kStateContest && !event.activityName.empty() ? lang(event.activityName) : infoOf(event);
 }
 

@@ -33,7 +33,10 @@ public:
         }
         return true;
     }
-    void onShown() override { setTitleName(lang("170089")); }
+    void onShown() override {
+        setTitleName(lang("170089"));
+        showDiamonds();
+    }
     // An answer may have been lost: of a shot, of a new board, or of the end.
     void onNewLogin() override {
         if (luckyDraw().board.empty()) return toBoard();
