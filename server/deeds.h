@@ -15,6 +15,7 @@ struct Deed {
         built,           // 1           type of building          the one reached
         researched,      // 1           science                   the one reached
         gainedPower,     // power       built or researched
+        changedPower,    // 1                                                         by whatever, up or down; not while he is away
         roseInLevel,     // 1                                     the lord's new one
         collected,       // resources   resource                                      from the city's mines
         spedUp,          // seconds     type of queue                                 by items or gold

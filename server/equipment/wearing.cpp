@@ -2,6 +2,7 @@
 #include "equipment.h"
 #include "equipmentStore.h"
 #include "records/equipment/forging.h"
+#include "server/lord/commander.h"
 #include "server/stock.h"
 
 namespace server {
@@ -24,6 +25,7 @@ static void setWorn(Dictionary& piece, bool isWorn) {
 
 static Dictionary* withPower(Player& player, Dictionary* reply) {
     wornChanged(player);
+    tellPower(player, player.pushes);
     reply->set("equipPower", equipmentPower(player));
     return reply;
 }

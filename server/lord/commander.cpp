@@ -117,6 +117,7 @@ void tellPower(Player& player, std::vector<Message>& pushes) {
     if (!isHeard(player)) return;
     std::erase_if(pushes, [](const Message& push) { return push.name == "player.info"; });  // only the last one counts
     pushes.push_back({"player.info", merged(powerInfo(player), deedRecord(player))});
+    happened(player, {Deed::changedPower});
 }
 
 int freeTime(Player& player, int queueType, double now) {

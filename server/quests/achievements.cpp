@@ -45,18 +45,15 @@ static Dictionary* toWire(Player& lord, const Dictionary& step, bool isTaken) {
 
 // --- deeds
 
+// Complete or not: clients show how far he is.
 void checkAchievements(Player& lord, const Deed* deed) {
-    if (lord.isNeighbour()) return;
-    Array* complete = Array::create();
+    if (!isHeard(lord)) return;
+    Array* moved = Array::create();
     for (auto& [series, steps] : allSeries()) {
         const size_t taken = stepsTaken(lord, series, steps);
-        if (taken == steps.size() || (deed && !mayMove(*steps[taken], *deed)) || !isMet(lord, *steps[taken])) continue;
-        const std::string key = "told." + std::to_string(series);
-        if (lord.section(kClaimed).getInt(key) > int(taken)) continue;
-        lord.section(kClaimed).set(key, int(taken) + 1);
-        complete->addObject(toWire(lord, *steps[taken], false));
+        if (taken < steps.size() && (!deed || mayMove(*steps[taken], *deed))) moved->addObject(toWire(lord, *steps[taken], false));
     }
-    if (complete->count()) tell(lord, "push.achieve.complete", wireOf("achieve", complete));
+    if (moved->count()) tell(lord, "push.achieve.complete", wireOf("achieve", moved));
 }
 
 // --- requests

@@ -259,6 +259,19 @@ TEST_CASE("power that is given counts on both sides") {
     CHECK(server::totalPowerOf(game.player()) == before + 500);
 }
 
+TEST_CASE("quest and achievement of power follow it, up and down") {
+    Game game({.level = 25});
+    for (const char* change : {R"(server as me user.equip {"method": 20, "suitId": 2999001, "heroId": 1})", "server wound 107000 400"}) {
+        INFO(change);
+        const long long before = server::totalPowerOf(game.player());
+        game.play(std::string(change) + "; wait .5");
+        const long long power = server::totalPowerOf(game.player());
+        CHECK(power != before);
+        CHECK(current("26506").curNum == power);
+        CHECK(achievements().bySeries.at("2").num == power);
+    }
+}
+
 TEST_CASE("a list of rewards is told by its number") {
     constexpr int kList = 9172001, kNone = 78;
     Game game;
