@@ -65,11 +65,11 @@ static void help(Player& helper, Player& friendLord) {
     constexpr size_t kMostRecords = 50;
     addWorker(friendLord, helper.uid);
     Array& records = mineOf(friendLord).getArray("records") ? *mineOf(friendLord).getArray("records") : *Array::create();
-    Array* kept = Array::create({wireOf({{"name", helper.name()}, {"time", inMilliseconds(turnTime())}})});
+    Array* kept = Array::create({wireOf({{"name", outsideNameOf(helper)}, {"time", inMilliseconds(turnTime())}})});
     for (Dictionary* record : rows(records))
         if (kept->count() < kMostRecords) kept->addObject(record);
     mineOf(friendLord).setObject(kept, "records");
-    tell(friendLord, "mine.help.push", wireOf({{"name", helper.name()}, {"time", inMilliseconds(turnTime())}}));
+    tell(friendLord, "mine.help.push", wireOf({{"name", outsideNameOf(helper)}, {"time", inMilliseconds(turnTime())}}));
 }
 
 static Dictionary* listFriends(Call& call) {
@@ -102,7 +102,9 @@ static Dictionary* callFriends(Call& call) {
     mineOf(player).setObject(number(call.now + kCall), "callUntil");
     const std::string uids = call.params.getString("uids");
     const std::set<Id> friends = friendsIn(uids, player);
-    tell(std::vector(friends.begin(), friends.end()), "mine.call.push", wireOf({{"fId", outsideIdOf(player)}, {"fbName", player.name()}}));
+    tell(std::vector(friends.begin(), friends.end()),
+         "mine.call.push",
+         wireOf({{"fId", outsideIdOf(player)}, {"fbName", outsideNameOf(player)}}));
     at(call.now + 60, "mine.sampleHelp", wireOf({{"uid", player.uid}, {"called", uids}}), "mine.sampleHelp." + player.uid);
     return Dictionary::create();
 }

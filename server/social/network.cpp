@@ -37,6 +37,7 @@ bool isOutsider(const std::string& id) {
 }
 Id playerOfOutsider(const std::string& id) { return isOutsider(id) ? ownerOfLink(accountKind("fb"), id) : ""; }
 std::string outsideIdOf(const Player& player) { return linkedIdOf(player, accountKind("fb")); }
+std::string outsideNameOf(const Player& player) { return player.section("user").getString(accountKind("fb").nameField); }
 
 static void linkSampleLords(const std::vector<Player*>& lords, double) {
     for (size_t i = 0; i < std::min(lords.size(), playingOutsiders().size()); ++i)

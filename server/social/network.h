@@ -12,8 +12,9 @@ const std::vector<OutsidePerson>& idleOutsiders();     // 120 of them
 namespace server {
 
 bool isOutsider(const std::string& id);
-Id playerOfOutsider(const std::string& id);     // "": he plays no game
-std::string outsideIdOf(const Player& player);  // "": none is linked
+Id playerOfOutsider(const std::string& id);       // "": he plays no game
+std::string outsideIdOf(const Player& player);    // "": none is linked
+std::string outsideNameOf(const Player& player);  // by which his friends there know him
 
 // Requests to come into the game, from one outside id to another.
 bool hasRequest(const std::string& toId, const std::string& fromId);

@@ -71,6 +71,7 @@ TEST_CASE("a call reaches the friends, each helps once, and the record tells it"
     CHECK(game.sent("mine.callHelp").size() == 1);
     REQUIRE(game.pushedTo(anna, "mine.call.push").size() == 1);
     CHECK(game.pushedTo(anna, "mine.call.push")[0]->getString("fId") == "fb70001");
+    CHECK(game.pushedTo(anna, "mine.call.push")[0]->getString("fbName") == "Ada Moreno");
     CHECK(errorOf(game.as(stranger, "mine.help", helping(game.player()))) == "107072");
 
     CHECK(errorOf(game.as(anna, "mine.help", helping(game.player()))).empty());
