@@ -284,6 +284,17 @@ TEST_CASE("stones for a building close the list of what it lacks") {
     CHECK_FALSE(game.find("QJTerritoryUnlockTipsView"));
 }
 
+TEST_CASE("the list of what a building lacks doesn't lie over the items that bring it") {
+    const auto prepare = [](server::Player& player) {
+        foundWolves(player);
+        server::addAmount(player, Reward::kWood, -1e9);
+    };
+    Game game({.level = 12, .prepare = prepare});
+    game.play("server territory unlock 6002; open QJAllianceTerritoryView; wait 1.5; open QJTerritoryUnlockTipsView; wait 1");
+    game.play("tap m_contriBtn; until UseResToolView 1");
+    CHECK_FALSE(game.find("QJTerritoryUnlockTipsView"));
+}
+
 TEST_CASE("a place for a building that is refused or lost costs nothing") {
     replayWithMishaps({.level = 12, .prepare = foundWolves},
                       "server territory unlock 6001; server territory stones 300; open QJAllianceTerritoryView; wait 1.5; tap m_placeBtn; "

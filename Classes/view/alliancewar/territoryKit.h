@@ -28,7 +28,6 @@ class StockPanel : public Node, public LayoutView {
 public:
     static StockPanel* in(Node* holder);
     bool init() override;
-    void onEnter() override;
 
 private:
     BIND_ALL(m_rwdPicNode, m_itemInfo, m_itemText1, m_stoneDonate, onDonateClick);

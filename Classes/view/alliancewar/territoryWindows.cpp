@@ -1,4 +1,5 @@
 // The alliance's buildings: which there are, what they ask for and give, and the stones in stock.
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
 #include "Ext/notices.h"
@@ -50,11 +51,6 @@ bool StockPanel::init() {
     for (const char* name : {notice::territoryUpdated, notice::territoryContributed})
         m_observers.onAny(name, [this](Ref*) { showCount(); });
     return true;
-}
-
-void StockPanel::onEnter() {
-    Node::onEnter();
-    showCount();
 }
 
 // More of them are counted up, while one flies in.
@@ -273,6 +269,7 @@ std::vector<Condition> conditionsOf(const AllianceTerritoryInfo& info) {
                                  : kind == Reward::kIron ? buildings().getIronOpenLv()
                                                          : 0;
                 if (buildings().getMainCityLv() < open) return hintOfWar("115423", std::to_string(open));
+                popups().removeLastPopupView();  // this list, which would cover the items
                 openResourceItems(kind, {{kind, amount}});
             };
             found.push_back({lang("115446", lang(resources[need.what][0]), written::brief(need.amount)),
@@ -502,8 +499,7 @@ public:
     }
     void onShown() override {
         setTitleName(lang("115301"));
-        showRows();
-        if (!player().isInAlliance()) return;
+        if (!player().isInAlliance()) return showRows();
         QJTerritoryController::sendTerritoryShowCommand();
         (new ResLayerCmd)->sendAndRelease();
     }
