@@ -3,6 +3,7 @@
 #include "controller/alliancewar/QJTerritoryController.h"
 #include "mapKit.h"
 #include "marchSprites.h"
+#include "records/alliance/AllianceRecords.h"
 #include "records/data.h"
 #include "records/world/TiledFourCell.h"
 #include "view/alliancewar/alliancewar.h"
@@ -85,7 +86,7 @@ static std::string buildingNameOf(const WorldCityInfo& tile) {
     constexpr const char* mines[] = {"115377", "115379", "115378", "115376"};
     const auto& area = tile.territory;
     if (tile.type == kTerritoryMineTile) return lang(mines[std::clamp(tile.territoryMine.resource, 0, 3)]);
-    return !area.nickname.empty() ? area.nickname : !area.name.empty() ? area.name : lang("world_territory");
+    return !area.nickname.empty() ? area.nickname : !area.name.empty() ? area.name : territoryName(area.itemId);
 }
 
 void MapTerritory::drawBuilding(const TileBrush& brush) {

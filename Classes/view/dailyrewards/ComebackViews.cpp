@@ -1,5 +1,6 @@
 // Rewards for those who come back: what was put aside for them, and the welcome draw.
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/utils/written.h"
 #include "commands/Request.h"
 #include "controller/events/GCMRewardController.h"
 #include "controller/lord/GeneralManager.h"
@@ -82,10 +83,9 @@ public:
         if (look.height > 0) CCCommonUtils::setSpriteMaxSize(picture, look.height, true);
         m_name = lang(look.name);
         m_label = addText(this, "m_label", {75, 25}, {.font = 20, .color = palette::amber, .anchor = 0.5f, .max = 140});
-        m_label->setString(m_name);
         return true;
     }
-    void setAmount(int amount) { m_label->setString(fmt::format("{} {}", amount, m_name)); }
+    void setAmount(int amount) { m_label->setString(written::joined(written::count(amount), m_name)); }
 
 private:
     std::string m_name;
