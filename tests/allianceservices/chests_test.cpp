@@ -93,6 +93,7 @@ TEST_CASE("donors: today's list begins anew at midnight, once, and who is expell
     game.skip(90);
     CHECK((game.sent("al.donate.rank.today").size() == 1 && !rowOf("150")));
     game.play("tap m_weekBtn; wait 1");
+    game.play("server for Ann alliance expel");
     postNotification("msg_alliance_data_change", String::create(ann.uid));
     for (const char* tab : {"m_historyBtn", "m_todayBtn", "m_weekBtn"}) {
         game.play(fmt::format("tap {}; wait 1", tab));

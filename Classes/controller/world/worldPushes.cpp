@@ -84,6 +84,7 @@ void onTeleport(Dictionary* params) {
 
 void onCityFell() {
     data().cityPoint = 0;
+    data().cityFireTime = 0;
     enemyInfo().clearEnemies();
     postNotification(notice::cityFell);
 }

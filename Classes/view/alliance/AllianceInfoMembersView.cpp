@@ -93,7 +93,6 @@ public:
     void onShown() override {
         const char* itemTitle = m_use.itemMode == MemberListUse::kBounty ? "79010951" : "79011060";
         setTitleName(lang(m_use.itemId > 0 ? itemTitle : m_use.invitesToMove ? "115285" : "115027"));
-        showRows();
         catchUp();
     }
 

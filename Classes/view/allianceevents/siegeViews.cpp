@@ -42,6 +42,7 @@ public:
         TapArea::over(m_coordinateNode, [] { showOnWorldMap(placeOfAlliance(worldGrid::indexOf({siege().x, siege().y})), true); });
         m_tick.every(1, [this] { follow(); });
         showPhase();
+        if (m_phase == kSiegeUnknown) m_readyNode->setVisible(false);  // until the answer
         ask()->withSpinner()->sendAndRelease();
         return true;
     }

@@ -232,7 +232,7 @@ public:
         if (!load("AllianceDonateRank")) return false;
         m_ranks.make(m_infoList, {.nameKey = "115811", .valueKey = "115810", .row = "AllianceDonateRankCell", .tapped = openLordOf});
         m_tabs.use({m_todayBtn, m_weekBtn, m_historyBtn}, [this](int tab) { showTab(tab); });
-        m_observers.on(notice::memberChanged, [this](String* uid) { forget(uid->str()); });
+        m_observers.on(notice::memberChanged, [this] { onShown(); });
         m_tabs.mark(0);
         return true;
     }
@@ -296,11 +296,6 @@ private:
             shown.detail =
                 fmt::format("R{}   {} {}", entry.getInt("rank"), lang("alliance_progress"), written::count(entry.getInt("donation")));
         });
-    }
-
-    void forget(const std::string& uid) {
-        for (Ranking& ranking : m_rankings) std::erase_if(ranking.entries, [&](const RankEntry& entry) { return entry.lord.uid == uid; });
-        if (m_rankings[m_tabs.selected()].wasAsked) showTab(m_tabs.selected());
     }
 
     BIND_ALL(m_infoList, m_todayBtn, m_weekBtn, m_historyBtn, m_timeNode, m_timeLeftText);

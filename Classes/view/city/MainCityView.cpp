@@ -10,6 +10,7 @@
 #include "engine/base/convert.h"
 #include "records/city/CityState.h"
 #include "records/core/notices.h"
+#include "records/troops/notices.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "view/kit/parts.h"
 #include <ranges>
@@ -79,7 +80,7 @@ public:
         icon(m_iconNode, getResourceIconByType(resource), 80);
         m_info1TitleLabel->setString(lang("102134", getResourceNameByType(resource)));
         m_lockNameLabel->setString(getResourceNameByType(resource));
-        m_observers.on(notice::resourcesChanged, [this] { updateInfo(); });
+        for (const char* name : {notice::resourcesChanged, notice::armyChanged}) m_observers.on(name, [this] { updateInfo(); });
         updateInfo();
         return true;
     }

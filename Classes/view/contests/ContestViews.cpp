@@ -114,10 +114,7 @@ private:
         const ActivityInfo* stage = table().stage;
         const double now = data().getWorldTime();
         m_timeLeft.stop();
-        m_ttLabel->setString(!stage                   ? lang("105800")
-                             : now < stage->startTime ? lang("150283")
-                             : now < stage->endTime   ? lang("150284")
-                                                      : "");
+        m_ttLabel->setString(!stage ? "" : now < stage->startTime ? lang("150283") : now < stage->endTime ? lang("150284") : "");
         m_timeLabel->setString("");
         if (!stage || now >= stage->endTime) return;
         putAfter(m_timeLabel, m_ttLabel);

@@ -138,7 +138,7 @@ public:
         updateRechargeInfo();
         const ActivityEventObj* event = events().firstOfType(kStatesContest);
         if (event && scores().isSingleUpdate(kSpan, kKingdomScore))
-            scores().getSingleScoreData(event->activityid)->busy(m_infoNode)->sendAndRelease();
+            scores().getSingleScoreData(event->activityid)->fills(m_features)->sendAndRelease();
     }
     void onEnter() override {
         PopupBaseView::onEnter();

@@ -36,12 +36,12 @@ public:
     }
 
 private:
-    BIND_ALL(m_rescueNode, m_timeLabel, m_cryLabel, m_noRescueLabel, m_crewPicNode, m_rwdNode, m_heroShadow, m_nobodyLabel,
+    BIND_ALL(m_rescueNode, m_timeLabel, m_cryNode, m_cryLabel, m_noRescueLabel, m_crewPicNode, m_rwdNode, m_heroShadow, m_nobodyLabel,
              onExploreBtnClick, onRescueBtnClick);
     void refresh();
     void onExploreBtnClick();
     void onRescueBtnClick();
-    CCSafeObject<Node> m_rescueNode, m_crewPicNode, m_rwdNode;
+    CCSafeObject<Node> m_rescueNode, m_cryNode, m_crewPicNode, m_rwdNode;
     CCSafeObject<Sprite> m_heroShadow;
     CCSafeObject<CCLabelVQ> m_timeLabel, m_cryLabel, m_noRescueLabel, m_nobodyLabel;
 };
@@ -57,10 +57,10 @@ bool RescuePopUpView::init() {
 
 void RescuePopUpView::refresh() {
     const ExploreQuestController& quests = exploreQuests();
-    const bool mayFly = checkRequire(), isSomebodyLeft = nextNeed();
+    const bool mayFly = checkRequire(), isSomebodyLeft = nextNeed(), isTold = quests.heroToSave;
     m_rescueNode->setVisible(mayFly);
-    m_noRescueLabel->setVisible(!isSomebodyLeft);
-    m_cryLabel->setVisible(isSomebodyLeft && getRequireLevel() < 30);
+    m_noRescueLabel->setVisible(isTold && !isSomebodyLeft);
+    m_cryNode->setVisible(isSomebodyLeft && getRequireLevel() < 30);
     m_cryLabel->setString(mayFly ? lang("77004029") : lang("77004025", getRequireLevel()));
     m_heroShadow->setSpriteFrame(CCLoadSprite::loadResource(mayFly ? pictureOf(kBusts, quests.heroToSave, "image") : "guide_jiaoguan.png"));
     m_heroShadow->setColor(mayFly ? Color3B{255, 255, 255} : Color3B{0, 0, 0});
@@ -69,7 +69,7 @@ void RescuePopUpView::refresh() {
     for (const HelicopterController::Item& item : helicopter().items) rewards.push_back(Reward::item(item.id, item.count));
     RewardGrid::in(m_rwdNode, rewards, {.size = 88, .centred = true});
     m_crewPicNode->removeAllChildren();
-    m_nobodyLabel->setVisible(quests.savedHeroes.empty());
+    m_nobodyLabel->setVisible(isTold && quests.savedHeroes.empty());
     for (size_t i = 0; i < quests.savedHeroes.size(); ++i) {
         Node* place = Node::create();
         place->setPosition(80.4f * float(i) + 40, 40);

@@ -24,14 +24,14 @@ public:
         });
         for (const char* name : {notice::dayTurned, notice::initDone}) m_observers.on(name, [this] { questData(); });
         m_tick.every(1, [this] { showTime(); });
+        setVisible(false);  // until the answer
         questData();
-        redraw();
         return true;
     }
     void questData() {
         // Also after a refusal, or it would ask each second.
         m_isAsking = true;
-        christmas().startGetSnowActData()->then(this, [this] { m_isAsking = false; })->sendAndRelease();
+        christmas().startGetSnowActData()->withSpinner()->then(this, [this] { m_isAsking = false; })->sendAndRelease();
     }
 
 private:
@@ -62,6 +62,7 @@ private:
         showPose(false);
         showBalls(snowman.curLevel);
         showTime();
+        setVisible(true);
     }
 
     // One for each level; the last glitters.

@@ -18,6 +18,7 @@
 #include "records/data.h"
 #include "records/equipment/forging.h"
 #include "records/lord/notices.h"
+#include "records/quests/notices.h"
 #include "view/account/account.h"
 #include "view/quests/achievements.h"
 
@@ -39,7 +40,8 @@ public:
             openAchievements();
         });
         TranscripBtn_shan->runAction(RepeatForever::create(Sequence::create(FadeOut::create(1), FadeIn::create(1))));
-        for (const char* name : {notice::portraitChanged, notice::lordRenamed}) m_observers.on(name, [this] { refresh(); });
+        for (const char* name : {notice::portraitChanged, notice::lordRenamed, notice::lordExpChanged, notice::achievementsChanged})
+            m_observers.on(name, [this] { refresh(); });
         onFriendChange(m_observers, [this] { refresh(); });
         if (m_isOwn) (new GetPowerInfoCommand)->then(this, [this] { refresh(); })->sendAndRelease();
         return true;

@@ -9,6 +9,7 @@
 #include "engine/scene/actions.h"
 #include "questStars.h"
 #include "records/data.h"
+#include "records/lord/notices.h"
 #include "records/quests/notices.h"
 #include "view/lord/lordParts.h"
 
@@ -117,6 +118,7 @@ public:
         m_isOwn = lord->uid == player().uid;
         m_list.make(m_listNode, {608, kLine});
         m_medalBtn->setVisible(m_isOwn);
+        m_observers.on(notice::lordExpChanged, [this] { initPlayerStats(); });
         if (m_isOwn) (new GetPowerInfoCommand)->then(this, [this] { initPlayerStats(); })->sendAndRelease();
         return true;
     }
@@ -145,6 +147,7 @@ private:
     CCSafeObject<Node> m_listNode;
     CCSafeObject<ControlButton> m_medalBtn;
     MixedList m_list;
+    Observers m_observers{this};
 };
 
 PopupBaseView* openStatistics(PlayerInfo* player) { return asPanel(StatisticsView::create(player)); }
