@@ -60,8 +60,8 @@ TEST_CASE("without turrets the stage is lost, and costs nothing") {
     // How to do better: the heroes, and the tree.
     for (auto [button, window] : {std::pair("m_heroBtn", "HeroListPopupView"), {"m_treeBtn", "SkillTreeView"}}) {
         game.play(kToFight);
-        game.play(
-            fmt::format("tap playSeedBtn; until TDStageResultView 90; wait 1; tap {}; until {} 3; key back; wait 1.5", button, window));
+        game.play(fmt::format(
+            "tap playSeedBtn; until TDStageResultView 90; wait 1; tap {}; until {} 3; tap m_backBtn; wait 1.5", button, window));
         CHECK(!battle());
     }
 }

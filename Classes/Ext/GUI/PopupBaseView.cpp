@@ -59,6 +59,8 @@ void PopupBaseView::onExit() {
 
 void PopupBaseView::addToLayer(int x, int y) {
     m_closing = false;
+    const bool hasHud = uiHooks().headNode();
+    if (m_inFlag && !hasHud && !findByName("m_backBtn")) addBackButton();
     if (m_useAnimation) {
         if (x == -1 && y == -1) {
             x = int(window().width / 2);
@@ -117,6 +119,20 @@ void PopupBaseView::setReturnPlayAnim() {
     Vec2 place = getPosition();
     setPositionX(place.x - 100);
     runAction(Sequence::create(EaseSineOut::create(MoveTo::create(0.2f, place)), CallAction::create([this] { setPositionX(0); })));
+}
+
+void PopupBaseView::addBackButton() {
+    auto* back = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_back.png"));
+    back->setName("m_backBtn");
+    back->setPreferredSize({65, 66});
+    back->setPosition(41, window().height - 35);  // where the HUD has its own
+    back->addHandler(ControlEvent::touchUpInside, live([this](Ref*, ControlEvent) { BackBtnClick(); }));
+    addChild(back, 100);
+}
+
+void PopupBaseView::BackBtnClick() {
+    // A window that leaves in a way of its own does so for the phone's key and for this button alike.
+    if (!onBackKey()) popups().goBackPopupView();
 }
 
 void PopupBaseView::closeSelf() {
@@ -226,21 +242,13 @@ bool ArcPopupBaseView::init(int spotType, float spotScale) {
     return true;
 }
 
-void ArcPopupBaseView::BackBtnClick() { popups().goBackPopupView(nullptr); }
-
 void ArcPopupBaseView::showArcModel(int spotType, float spotScale) {
     setModelLayerOpacity(0);
     Size size = window();
     if (hasBackButton()) {
         // When the HUD shows its own too, one lies on the other.
         hudRecord().backY = -35;
-        auto* back = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_back.png"));
-        back->setName("m_backBtn");
-        back->setPreferredSize({65, 66});
-        // Where the HUD has its own on other panels.
-        back->setPosition(41, size.height - 35);
-        back->addHandler(ControlEvent::touchUpInside, live([this](Ref*, ControlEvent) { BackBtnClick(); }));
-        addChild(back, 100);
+        addBackButton();
     }
     auto* cover = RenderTexture::create(int(size.width), int(size.height));
     cover->setPosition(Vec2(size) / 2);

@@ -69,6 +69,7 @@ public:
     virtual bool getIsDetectMailFromAndroid() const { return m_isDetectMailFromAndroid; }
     virtual void setIsDetectMailFromAndroid(bool mail) { m_isDetectMailFromAndroid = mail; }
 
+    void BackBtnClick();  // that of the HUD or, where there is none, of the panel itself
     void closeSelf();
     bool isClosingNow() const { return m_closing; }
     virtual void onShown() {}  // each time it comes on screen, also back from the stack: refill it here
@@ -136,6 +137,7 @@ public:
 protected:
     virtual void onRemoveAnimationPlayBack(bool);  // it has been closed, in whatever way but a change of scene
     bool prepare() override;
+    void addBackButton();
     void bindCommon(const Layout& layout) override;
 
 private:
@@ -164,7 +166,6 @@ public:
     bool init(int spotType, float spotScale);
     HudMode hudMode() const override { return HudMode::arc; }
     void showArcModel(int spotType, float spotScale);
-    void BackBtnClick();
 
 protected:
     virtual bool hasBackButton() const { return true; }

@@ -280,8 +280,7 @@ void HudBars::hideGameUIButton() {
 void HudBars::onPopupReturnClick() {
     for (auto& [uid, save] : std::exchange(mailState().pendingMailSaveMap, {})) ChatServiceNative::setMailSave(uid, save);
     confirmSound();
-    // A window that leaves in a way of its own does so for the phone's key and for this button alike.
-    if (CCSafeObject<PopupBaseView> view = popups().getCurrentPopupView(); view && !view->onBackKey()) popups().goBackPopupView();
+    if (CCSafeObject<PopupBaseView> view = popups().getCurrentPopupView()) view->BackBtnClick();
 }
 
 void HudBars::onCloseBtnClick() {
