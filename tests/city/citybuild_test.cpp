@@ -1,3 +1,4 @@
+#include "Ext/GUI/touchTests.h"
 #include "Ext/QJCommonUtils.h"
 #include "controller/city/cityVisit.h"
 #include "controller/core/SceneController.h"
@@ -80,6 +81,10 @@ TEST_CASE("buildings: a tap opens the ring, the next or the way to free ground c
     CHECK(ring().isOpen());
     game.play("tap " + at + "; wait .7");
     CHECK(!ring().isVisible());
+    const Rect ground = boxInWindow(*actor(kDepot).touchArea());
+    game.play(fmt::format("tap {},{}; wait .7", ground.getMidX(), ground.getMaxY() + 20));  // the roof
+    CHECK(ring().isOpen());
+    game.play("tap " + at + "; wait .7");
 
     for (auto [id, button, window] : {std::tuple{kDepot, "m_btn1", "BuildUpgradeView2"},
                                       {kField, "m_btn1", "BuildUpgradeView"},

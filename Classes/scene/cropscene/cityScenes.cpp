@@ -6,6 +6,7 @@
 #include "CitySky.h"
 #include "DozizedoSceneEx.h"
 #include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/touchTests.h"
 #include "FunBuild.h"
 #include "FunBuildBtnsView.h"
 #include "cityCalls.h"
@@ -32,6 +33,11 @@ int citySites::zoneState(int site) {
         for (auto& [id, unit] : buildings().zoneUnits)
             if (unit.position == site) return unit.status;
     return 0;
+}
+
+bool isBuildingTouched(Node* area, Touch* touch) {
+    const auto isInside = [touch](Node* box) { return isTouchInside(box, touch); };
+    return area && (isInside(area) || std::ranges::any_of(area->getChildren(), isInside));
 }
 
 static Node* makeCity(const SceneRequest&) { return DozizedoScene::create(); }

@@ -1,8 +1,8 @@
 #include "MonthCardBuild.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/touchTests.h"
 #include "records/payment/notices.h"
+#include "scene/cropscene/citySites.h"
 #include "view/payment/paymentWindows.h"
 #include "view/store/store.h"
 
@@ -27,7 +27,7 @@ void MonthCardBuild::hangPlate(Node* layer) {
 }
 
 bool MonthCardBuild::takeTap(Touch* touch) {
-    if (popups().getCurrViewCount() > 0 || !isTouchInside(m_clickNode, touch)) return false;
+    if (popups().getCurrViewCount() > 0 || !isBuildingTouched(m_clickNode, touch)) return false;
     openMonthCard();
     return true;
 }

@@ -132,7 +132,7 @@ void SpeBuild::playShadow() {
 // --- taps
 
 bool SpeBuild::isInside(std::string_view name, Touch* touch) const { return member(name) && isTouchInside(member(name), touch); }
-bool SpeBuild::onTouchBegan(Touch* touch, Event*) { return m_buildVisible && isInside("m_touchNode", touch); }
+bool SpeBuild::onTouchBegan(Touch* touch, Event*) { return m_buildVisible && isBuildingTouched(member("m_touchNode"), touch); }
 
 void SpeBuild::onTouchEnded(Touch*, Event*) {
     if (!m_canClick || m_tap.isRunning()) return;
