@@ -83,7 +83,7 @@ TEST_CASE("portraits cost the shown price, each time, and none is in review") {
     for (int i = 0; i < 3; ++i) {
         const int gold = server::goldOf(game.player());
         openPortraits();
-        game.play(i % 2 ? "wait .5; tap m_leftNode; wait .3" : "wait .5; tap m_rightNode; wait .3");
+        game.play(i % 2 ? "wait .5; drag 250,600 400,600 .2; wait .3" : "wait .5; drag 400,600 250,600 .2; wait .3");
         CHECK(game.text("m_goldNum") == "200");
         game.play("tap m_resetPicBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 1");
         CHECK(gold - server::goldOf(game.player()) == 200);
@@ -243,7 +243,7 @@ TEST_CASE("refused or lost, every request leaves usable windows and loses nothin
         {[] { openTowerTalents(); }, "wait .5; tap m_skillResetBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 1"},
         {[] { openTalents(); },
          "wait .5; tap talent 5701; until TalentUpdatePopUpView 1; wait .3; tap m_updateBtn; wait .3; close; wait .3; close; wait .5"},
-        {[] { openPortraits(); }, "wait .5; tap m_rightNode; wait .3; tap m_resetPicBtn; wait 1"},
+        {[] { openPortraits(); }, "wait .5; drag 400,600 250,600 .2; wait .3; tap m_resetPicBtn; wait 1"},
         {[] {}, "open QJRolePropertyView; wait 1"},
         {[] {}, "open VirtualPlayerInfoView; wait 1"},
     };

@@ -17,6 +17,7 @@
 #include "records/data.h"
 #include "records/items/notices.h"
 #include "records/lord/notices.h"
+#include "view/kit/Pager.h"
 
 struct Portrait {
     const char *pic, *figure;
@@ -27,25 +28,14 @@ constexpr Portrait portraits[] = {{"g044", "guide_infantry.png"},
                                   {"g062", "portrait_g062.png"},
                                   {"g063", "portrait_g063.png"}};
 
-std::string portraitFigure(const std::string& pic) {
-    const auto found = std::ranges::find(portraits, pic, [](const Portrait& portrait) { return std::string(portrait.pic); });
-    return found == std::end(portraits) ? "" : found->figure;
+static const Portrait* findPortrait(const std::string& pic) {
+    return std::ranges::find(portraits, pic, [](const Portrait& portrait) { return std::string(portrait.pic); });
 }
 
-class GeneralPicCell : public TableViewCell {  // a page
-public:
-    static GeneralPicCell* create() { return createNode<GeneralPicCell>(); }
-    void setCellSize(Size size) {
-        setContentSize(size);
-        m_picNode = Node::create();
-        m_picNode->setPosition({size.width / 2, size.height / 2});
-        addChild(m_picNode);
-    }
-    void setData(const Portrait& portrait) { icon(m_picNode, portrait.figure, getContentSize().height - 20); }
-
-private:
-    CCSafeObject<Node> m_picNode;
-};
+std::string portraitFigure(const std::string& pic) {
+    const Portrait* found = findPortrait(pic);
+    return found == std::end(portraits) ? "" : found->figure;
+}
 
 class GeneralCustomPicView : public PopupBaseView {  // where the photo comes from
 public:
@@ -72,24 +62,26 @@ public:
     bool init() override {
         if (!load("GeneralPicCCB")) return false;
         closeOutside(m_bgColor);
-        TapArea::over(m_leftNode, [this] { turnTo(m_index - 1); });
-        TapArea::over(m_rightNode, [this] { turnTo(m_index + 1); });
-        const std::string own = ownPic();
-        const auto current = std::ranges::find(portraits, own, [](const Portrait& portrait) { return std::string(portrait.pic); });
-        m_index = current == std::end(portraits) ? 0 : int(current - portraits);
+        std::vector<std::string> pics;
+        for (const Portrait& portrait : portraits) pics.emplace_back(portrait.pic);
+        m_pages = Pager::create({.size = m_picNode->getContentSize(),
+                                 .dotsY = -14,
+                                 .makePage = [this](const std::string& pic) { return makePage(pic); },
+                                 .shown = [this](const std::string&) { refreshView(); }});
+        m_picNode->addChild(m_pages);
         m_observers.on(notice::portraitChanged, [this] { closeSelf(); });
         m_setUserPicBtn->setVisible(CCCommonUtils::mayUploadPictures());
         CCCommonUtils::setButtonTitle(m_setUserPicBtn, lang(UploadImageController::isInReview() ? "4100006" : "4100000"));
         m_observers.on(notice::toolAmountsChanged, [this] { refreshView(); });
-        refreshView();
+        m_pages->show(pics, ownPic());
         CCCommonUtils::addGAEvent("GaEventChangeImage", "dhb_change_image", "");
         return true;
     }
 
     // Back from a photo of one's own it is free; else it takes the card, or its price.
     void onResetPicClick() {
-        CCCommonUtils::addGAEvent("GaEventChangeImage", fmt::format("dhb_change_image_{}", m_index + 1), "");
-        const std::string pic = portraits[m_index].pic;
+        const std::string pic = m_pages->current();
+        CCCommonUtils::addGAEvent("GaEventChangeImage", fmt::format("dhb_change_image_{}", findPortrait(pic) - portraits + 1), "");
         if (pic == ownPic() || hasCard()) return send(pic);
         const int price = CCCommonUtils::getGoldBuyItem(std::to_string(itemIds::kPortraitCard));
         askText(
@@ -107,7 +99,7 @@ public:
     }
 
 private:
-    BIND_ALL(m_bgColor, m_picNode, m_leftNode, m_rightNode, m_pageNode, m_resetPicBtn, m_btnText, m_goldNum, m_goldIcon, m_setUserPicBtn,
+    BIND_ALL(m_bgColor, m_picNode, m_resetPicBtn, m_btnText, m_goldNum, m_goldIcon, m_setUserPicBtn,
              onResetPicClick, onSetUserPicClick);
     void onSetUserPicClick() {
         const double next = toDouble(UserDefault::getInstance().getStringForKey("nextUpdateHeadPicTime")) / 1000;
@@ -119,25 +111,15 @@ private:
     static std::string ownPic() { return CCCommonUtils::splitString(player().getPic(), ".")[0]; }
     static bool hasCard() { return tools().isHaveToolByID(itemIds::kPortraitCard); }
 
-    void turnTo(int index) {
-        m_index = std::clamp(index, 0, int(std::size(portraits)) - 1);
-        refreshView();
+    Node* makePage(const std::string& pic) {
+        Node* page = Node::create();
+        page->setPosition(Vec2(m_picNode->getContentSize()) / 2);
+        icon(page, portraitFigure(pic), 400);
+        return page;
     }
 
     void refreshView() {
-        const Portrait& shown = portraits[m_index];
-        Sprite* picture = icon(m_picNode, shown.figure, 400);
-        picture->setOpacity(0);
-        picture->runAction(FadeIn::create(0.2f));
-        m_leftNode->setVisible(m_index > 0);
-        m_rightNode->setVisible(m_index + 1 < int(std::size(portraits)));
-        m_pageNode->removeAllChildren();
-        for (size_t i = 0; i < std::size(portraits); ++i) {
-            Sprite* dot = CCLoadSprite::createSprite(int(i) == m_index ? "page_dot_on.png" : "page_dot_off.png");
-            dot->setPosition({30 * (float(i) - float(std::size(portraits) - 1) / 2), 0});
-            m_pageNode->addChild(dot);
-        }
-        const bool isOwn = shown.pic == ownPic(), isOffered = !isOwn || player().isUseCustomPic(), costs = !isOwn && !hasCard();
+        const bool isOwn = m_pages->current() == ownPic(), isOffered = !isOwn || player().isUseCustomPic(), costs = !isOwn && !hasCard();
         m_resetPicBtn->setVisible(isOffered);
         const float middle = m_bgColor->getContentSize().width / 2, apart = isOffered && m_setUserPicBtn->isVisible() ? 126 : 0;
         m_resetPicBtn->setPositionX(middle - apart);
@@ -158,8 +140,8 @@ private:
             ->sendAndRelease();
     }
 
-    int m_index = 0;
-    CCSafeObject<Node> m_bgColor, m_picNode, m_leftNode, m_rightNode, m_pageNode, m_goldIcon;
+    CCSafeObject<Node> m_bgColor, m_picNode, m_goldIcon;
+    CCSafeObject<Pager> m_pages;
     CCSafeObject<ControlButton> m_resetPicBtn, m_setUserPicBtn;
     CCSafeObject<CCLabelVQ> m_btnText, m_goldNum;
     Observers m_observers{this};
