@@ -117,6 +117,8 @@ TEST_CASE("a promotion takes six parts, raises the cap, and tells what it has br
     CHECK(CCCommonUtils::getQualityLVMax(kLordHero) == 8);
     for (int part = itemIds::kWornBlade; part <= 210206; ++part) CHECK(held(part) == 0);
     checkSameHeroes(game);
+    game.play("tap m_upSpr; wait 0.5");  // a tap anywhere will do
+    CHECK(!game.find("HeroUpgradeView"));
 }
 
 TEST_CASE("who could have a star wears a red dot, but not as a prisoner") {

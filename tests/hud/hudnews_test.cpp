@@ -296,6 +296,8 @@ TEST_CASE("hud: event icons stand in their order, and the fourth brings the arro
     game.wait(1);
     tapAt(middleOf(icon(14)));
     CHECK(game.taken() == Texts{"icon 14"});
+    tapAt({middleOf(icon(14)).x, boxInWindow(*icon(14)).getMinY()});  // where two meet
+    CHECK(game.taken() == Texts{"icon 14"});
 
     game.addIcon(10);
     hudIcons()[10].isListed = [] { return false; };

@@ -19,6 +19,7 @@ public:
         if (!load("TheActivityClockIcon", {common(15)})) return false;
         updatePointer();
         m_timer.every(1, [this] { updatePointer(); });
+        TapArea::over(this, [] {})->setSwallowsTouches(true);  // it only covers what lies below
         return true;
     }
 

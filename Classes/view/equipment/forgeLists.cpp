@@ -259,9 +259,8 @@ void EquipListView::explain(CCLabelVQ* word, const std::string& key) {
     Sprite* mark = explainer.addExplainNode(key, word, 26);
     if (!mark) return;
     mark->setPositionX(mark->getPositionX() + 6);
-    TapArea::over(mark, [text = explainer.getTextID(key)] {
-        CCCommonUtils::flyHint("explain.png", "", lang(text));
-    })->setSwallowsTouches(true);
+    const auto tell = [text = explainer.getTextID(key)] { CCCommonUtils::flyHint("explain.png", "", lang(text)); };
+    for (Node* part : std::initializer_list<Node*>{word, mark}) TapArea::over(part, tell)->setSwallowsTouches(true);
 }
 
 void EquipListView::onShown() {

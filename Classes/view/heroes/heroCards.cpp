@@ -39,7 +39,7 @@ public:
                 m_skill_lv->setString(std::to_string(hero->getSkillLevel(skill)));
                 m_skill_Des->setString(lang("192089", lang(CCCommonUtils::getPropById(skill, "name"))));
             }
-        closeOutside(m_upSpr);  // a tap anywhere
+        setModelLayerTouchCallback([this](Touch*) { closeSelf(); });
         return true;
     }
 

@@ -82,7 +82,11 @@ void UIComponentCell::refreshGuideTipIcon() {
 }
 
 bool UIComponentCell::onTouchBegan(Touch* touch, Event*) {
-    return hasVisibleParents() && !isWindowOpen() && isTouchInside(this, touch) && isTouchInside(m_window, touch);
+    // Where two icons meet, only the upper one is touched.
+    const auto isUnder = [touch](Node* node) {
+        return isTouchInside(node, touch) && node->getParent()->convertToNodeSpace(touch->getLocation()).y < node->boundingBox().getMaxY();
+    };
+    return hasVisibleParents() && !isWindowOpen() && isUnder(this) && isUnder(m_window);
 }
 
 void UIComponentCell::onTouchEnded(Touch* touch, Event*) {
