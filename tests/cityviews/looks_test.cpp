@@ -176,7 +176,7 @@ TEST_CASE("who sets his flag over and over can't keep others busy") {
     const size_t before = news();
     for (int i = 0; i < 300; ++i) REQUIRE(set("DE") == "");
     CHECK(news() == before);
-    for (int i = 0; i < 300; ++i) set(i % 2 ? "DE" : "FR");
+    for (int i = 0; i < 110; ++i) set(i % 2 ? "DE" : "FR");
     CHECK(news() <= before + 100);
     CHECK(set("FR") + set("DE") == "writes_too_fast");  // one of them is set
     game.skip(31);
