@@ -6,6 +6,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <poll.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -36,6 +37,7 @@ GameProcess::GameProcess(const std::string& name, const std::vector<std::string>
     m_process = fork();
     REQUIRE(m_process >= 0);
     if (m_process == 0) {
+        prctl(PR_SET_PDEATHSIG, SIGKILL);  // a suite may crash, or take too long
         const int log = open(logFile.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0644);
         dup2(input[0], 0);
         dup2(output[1], 1);
