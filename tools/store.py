@@ -147,9 +147,10 @@ def each(work, jobs, processes, begin=None, values=()):
             begin(*values)
         return [work(job) for job in jobs]
     from concurrent.futures.process import BrokenProcessPool, ProcessPoolExecutor
-    from multiprocessing import Lock, active_children
+    from multiprocessing import active_children, get_context
+    forking = get_context('fork')                           # the processes know what their maker has read
     try:
-        with ProcessPoolExecutor(processes, None, join, (Lock(), work, jobs, begin, values)) as pool:
+        with ProcessPoolExecutor(processes, forking, join, (forking.Lock(), work, jobs, begin, values)) as pool:
             try:
                 # Numbers, since Python 3.11 waits for ever when a process is ended while its pipe is full.
                 tasks = [pool.submit(do, number) for number in range(len(jobs))]

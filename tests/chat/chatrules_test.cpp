@@ -12,6 +12,7 @@
 #include "tests/test.h"
 #include "tests/wireData.h"
 #include <filesystem>
+#include <unistd.h>
 
 using namespace server;
 

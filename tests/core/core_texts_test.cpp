@@ -11,6 +11,7 @@
 #include "records/GlobalData.h"
 #include "tests/test.h"
 #include <filesystem>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 

@@ -17,6 +17,7 @@ struct Heir : Forgetful {
 };
 
 [[gnu::noinline]] bool isEmpty(const Forgetful& object) { return object.number == 0 && !object.pointer && object.size == 0; }
+[[gnu::noinline]] bool isEmpty(std::span<const int> numbers) { return std::ranges::count(numbers, 0) == std::ssize(numbers); }
 
 // So that the next pieces aren't fresh from the system, which gives zeroes anyway.
 [[gnu::noinline]] void soilMemory() {
@@ -44,9 +45,7 @@ TEST_CASE("a member that somebody forgot reads as 0") {
     SUBCASE("in the constructor") { CHECK(std::make_unique<Heir>()->sum == 0); }
     SUBCASE("in a list") {
         const std::unique_ptr<int[]> numbers(new int[200]);
-        int all = 0;
-        for (int i = 0; i < 200; ++i) all |= numbers[i];
-        CHECK(all == 0);
+        CHECK(isEmpty({numbers.get(), 200}));  // elsewhere: one that is only read where it was made needs no memory
     }
 }
 #endif

@@ -5,6 +5,7 @@
 #include "server/stock.h"
 #include "tests/packagedData.h"
 #include "tests/test.h"
+#include <unistd.h>
 
 using namespace server;
 
