@@ -117,7 +117,7 @@ TEST_CASE("a promotion takes six parts, raises the cap, and tells what it has br
     CHECK(CCCommonUtils::getQualityLVMax(kLordHero) == 8);
     for (int part = itemIds::kWornBlade; part <= 210206; ++part) CHECK(held(part) == 0);
     checkSameHeroes(game);
-    game.play("tap m_upSpr; wait 0.5");  // a tap anywhere will do
+    game.play("drag 200,700 200,800 0.2; wait 0.5; tap m_upSpr; wait 0.5");  // its list scrolls, and a tap anywhere closes it
     CHECK(!game.find("HeroUpgradeView"));
 }
 

@@ -39,7 +39,9 @@ public:
                 m_skill_lv->setString(std::to_string(hero->getSkillLevel(skill)));
                 m_skill_Des->setString(lang("192089", lang(CCCommonUtils::getPropById(skill, "name"))));
             }
-        setModelLayerTouchCallback([this](Touch*) { closeSelf(); });
+        setModelLayerTouchCallback([this](Touch* touch) {
+            if (touch->isTap()) closeSelf();  // else it scrolls the list
+        });
         return true;
     }
 
