@@ -112,12 +112,15 @@ long long totalPowerOf(const Player& player) {
     for (auto& each : powers) total += each.of(player);
     return total;
 }
-void tellPower(Player& player, std::vector<Message>& pushes) {
+void tellRecord(Player& player, std::vector<Message>& pushes) {
     // It takes a look at all that he has, and neighbours do much unseen.
     if (!isHeard(player)) return;
     std::erase_if(pushes, [](const Message& push) { return push.name == "player.info"; });  // only the last one counts
     pushes.push_back({"player.info", merged(powerInfo(player), deedRecord(player))});
-    happened(player, {Deed::changedPower});
+}
+void tellPower(Player& player, std::vector<Message>& pushes) {
+    tellRecord(player, pushes);
+    if (isHeard(player)) happened(player, {Deed::changedPower});
 }
 
 int freeTime(Player& player, int queueType, double now) {

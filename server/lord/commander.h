@@ -10,7 +10,8 @@ int claimedLevel(Player& player);                                     // the las
 Dictionary* levelOf(const Player& player);                            // {"level", "exp", "maxExp"}
 Dictionary* powerInfo(Player& player);
 long long totalPowerOf(const Player& player);
-void tellPower(Player& player, std::vector<Message>& pushes);
+void tellRecord(Player& player, std::vector<Message>& pushes);  // power and deeds, which his profile shows
+void tellPower(Player& player, std::vector<Message>& pushes);   // likewise, after a change of power
 
 int freeTime(Player& player, int queueType, double now);  // the last seconds of a job that cost nothing
 

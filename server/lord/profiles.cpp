@@ -48,7 +48,7 @@ static void countDeed(Player& lord, const Deed& deed) {
     for (const Count& row : counts) {
         if (row.kind != deed.kind) continue;
         for (const char* key : row.keys) add(lord.section("_record"), key, deed.amount);
-        tellPower(lord, lord.pushes);  // his profile shows both
+        tellRecord(lord, lord.pushes);
     }
     Dictionary& story = lord.section("_story");
     if (deed.kind == Deed::trained) add(story, "addSoldierNum", deed.amount);

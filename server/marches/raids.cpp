@@ -381,6 +381,7 @@ bool isPlunderBarred(const Player& lord) { return resourceShieldEnd(lord) > 0; }
 void strikeWall(Player& lord, int points) {
     injure(lord, points, kBurningSeconds, turnTime(), lord.pushes);
     if (cityOf(lord).index && lord.section("world").getInt("cityDefValue") <= 0) fall(lord);
+    else tellTileChanged(cityOf(lord));  // its fire mark
 }
 
 bool isHelp(const March& march) { return isOneOf(march.method, {kTradeMarch, kReinforceMarch, kBountyMarch}); }
