@@ -26,6 +26,7 @@
 #include "view/tutorial/HelpViews.h"
 #include "view/tutorial/guideTips.h"
 #include "view/tutorial/tutorialParts.h"
+#include "view/world/world.h"
 
 namespace {
 int sceneId() { return SceneController::getInstance()->currentSceneId; }
@@ -256,6 +257,17 @@ TEST_CASE("other features begin their lessons") {
     REQUIRE(quests().isRecommended(kWaves));
     game.play("wait 1; tap m_questGotoBg; wait 1");
     CHECK(step() == "50000800");
+}
+
+TEST_CASE("the lesson of a field waits while another tile's ring opens") {
+    Game game;
+    game.play("guide 71000410; wait 1; guide follow; wait 5");
+    REQUIRE(step() == "6031200");
+    openTilePopup(world().tileOrLand(WorldController::getIndexByPoint(world().getSelfPoint())));
+    game.wait(1);
+    CHECK(step() == "6031200");
+    game.play("guide follow; wait 2");
+    CHECK(step() == "6031300");
 }
 
 TEST_CASE("going on without a step is told all the same") {

@@ -111,11 +111,11 @@ struct Correction {
 };
 constexpr Correction corrections[] = {
     // the first that fits
-    {"WL_wood", 40, 20, -90, -60},
-    {"WL_food", 40, 20, -90, -60},
+    {"WL_wood", 64, 20, -129, -120},  // a tap above its ground means what lies behind it
+    {"WL_food", 64, 20, -129, -120},
     {"TDS_tower_2", 20, 10, -40, -40},
     {"SC2_out", -3, -3, 20, 20},
-    {"WL_relic", 20, -30, -40, -90},  // a tap above its ground means what lies behind it
+    {"WL_relic", 20, -30, -40, -90},  // likewise
     {"MC_9990002", -20, -10, -10, 20},
     {"MC_9990017", 0, 0, 0, -30},
     {"MC_423000", 0, 0, 0, 0},

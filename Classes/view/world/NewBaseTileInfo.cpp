@@ -39,6 +39,7 @@ bool NewBaseTileInfo::init() {
     play("FadeIn", [this] {
         play("Loop");
         m_isOpen = true;
+        if (m_tile.type != kResourceTile) return;
         for (const char* field : {"WL_wood", "WL_food"}) tellGuide(field);
     });
     m_observers.on(notice::mapChanged, [this] { onMapRefresh(); });
