@@ -35,7 +35,10 @@ function(add_manner name)
     add_custom_target(${name}-header DEPENDS ${compiled})
     add_library(${name} INTERFACE)
     add_dependencies(${name} ${name}-header)
-    target_compile_options(${name} INTERFACE ${manner_OPTIONS} "SHELL:-Xclang -include-pch -Xclang ${name}.pch")
+    if(NOT CMAKE_GENERATOR STREQUAL Ninja)
+        set(headerFolder ${CMAKE_BINARY_DIR}/)  # make compiles the tests in a folder of their own
+    endif()
+    target_compile_options(${name} INTERFACE ${manner_OPTIONS} "SHELL:-Xclang -include-pch -Xclang ${headerFolder}${name}.pch")
 endfunction()
 
 # find_units(RESULT folders... [BUT pattern]): the sources in and below the folders, those of each folder joined into one.
