@@ -15,7 +15,8 @@ static Rect onScreen(const Node* node) {
 TEST_CASE("a site that belongs to one building names it, until the building shows there") {
     Game game;
     auto signOn = [](int site) {
-        auto* name = dynamic_cast<Label*>(DozizedoScene::shown()->getBuildNodeByPos(site)->touchArea()->findByName("m_siteName"));
+        auto* name =
+            dynamic_cast<Label*>(DozizedoScene::shown()->getBuildNodeByPos(site)->touchArea()->getParent()->findByName("m_siteName"));
         return name ? name->getString() : "";
     };
     const std::string barracks = CCCommonUtils::getNameById("423000");
@@ -23,7 +24,7 @@ TEST_CASE("a site that belongs to one building names it, until the building show
     CHECK(signOn(6) == CCCommonUtils::getNameById("403000"));
     for (int shared : {12, 20}) CHECK(signOn(shared) == "");
 
-    Node* sign = DozizedoScene::shown()->getBuildNodeByPos(10)->touchArea()->findByName("m_siteName");
+    Node* sign = DozizedoScene::shown()->getBuildNodeByPos(10)->touchArea()->getParent()->findByName("m_siteName");
     game.play("tap site10; wait 1");
     CHECK(!sign->hasVisibleParents());
     game.play("key back; wait 1");

@@ -106,7 +106,7 @@ TEST_CASE("land: it is bought once the main building allows, and its sites can b
     CHECK(answerTo(game, 9996) == "tip");  // needs level 9
     CHECK(!land().tile(9996)->isUnlockable());
     CHECK(land().tile(9992)->isUnlockable());
-    CHECK(!game.find("site37")->isVisible());
+    CHECK(!game.find("site37")->hasVisibleParents());
     game.play("shot /tmp/land-0.png");
 
     const int wood = data().resourceInfo.wood, price = buildings().bigTiles.at(9992).wood;
@@ -117,7 +117,7 @@ TEST_CASE("land: it is bought once the main building allows, and its sites can b
     CHECK(data().resourceInfo.wood == wood - price);
     CHECK(!land().tile(9992));
     CHECK(city().anchor("m_bigTileNode1")->getChildrenCount() == 0);
-    for (int site = 37; site <= 42; ++site) CHECK(game.find(fmt::format("site{}", site))->isVisible() == (site <= 41));
+    for (int site = 37; site <= 42; ++site) CHECK(game.find(fmt::format("site{}", site))->hasVisibleParents() == (site <= 41));
     CHECK(city().isCanMove());
 
     game.logInAgain();
@@ -379,7 +379,7 @@ TEST_CASE("zones: covers, the cloud and its fights, and the gate that moves outw
     CHECK(!land().tile(9992));
     CHECK(land().zoneBuilding(2)->getItemId() == 9922);
     CHECK(!land().zoneBuilding(4));
-    CHECK(game.find("site47")->isVisible());
+    CHECK(game.find("site47")->hasVisibleParents());
     CHECK(city().getFunBuildByBuild(419000001)->corner() == Vec2(600, 2000));
     CHECK(specials().find(kShip)->isBuildVisible());
     CHECK(!specials().find(kHeroHall)->isBuildVisible());

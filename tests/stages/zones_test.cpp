@@ -81,10 +81,10 @@ TEST_CASE("a block's land can be built on once it is claimed, and after the last
     Game game({.level = 12});
     game.play("server zone 10005; server stages 102 3; login; wait 4");
     REQUIRE(buildings().blockComplete);
-    CHECK(!game.find("site52")->isVisible());
+    CHECK(!game.find("site52")->hasVisibleParents());
     land().searchCurrent();
     game.play("wait 1; tap m_rewardNode; wait 3; key back; wait 1; key back; wait 1");
-    CHECK(game.find("site52")->isVisible());
+    CHECK(game.find("site52")->hasVisibleParents());
     CHECK(buildings().tiles[52].state == 2);
     game.play("server zone 10017; server stages 106 3; login; wait 4");
     land().searchCurrent();

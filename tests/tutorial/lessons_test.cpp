@@ -17,6 +17,7 @@
 #include "tests/cityPlay.h"
 #include "tests/logged.h"
 #include "view/troops/troops.h"
+#include "view/tutorial/GuideView.h"
 #include "view/tutorial/tutorial.h"
 #include "view/tutorial/tutorialParts.h"
 
@@ -95,6 +96,25 @@ TEST_CASE("a lesson ends with what it teaches") {
         CHECK(step() == "");
         CHECK(lesson.measure(*game) > before);
     }
+}
+
+TEST_CASE("each corner of the light on a free site means that site, not its neighbour") {
+    constexpr float kWithin = 6;
+    Game game({.prepare = [](Player& lord) { setLevel(lord, 5); }});
+    leadOn(game);
+    for (const std::string lesson : {"71000110", "6076910"})
+        for (const auto [right, up] : {std::pair(false, false), {true, false}, {false, true}, {true, true}}) {
+            INFO(lesson, right, up);
+            closeAllWindows();
+            guide().setGuide("");
+            game.play("wait 1; guide " + lesson + "; wait 3");
+            const Rect& light = guide().view()->hole();
+            REQUIRE(light.size.width > 0);
+            game.play(fmt::format("tap {:.0f},{:.0f}; wait .5",
+                                  right ? light.getMaxX() - kWithin : light.getMinX() + kWithin,
+                                  up ? light.getMaxY() - kWithin : light.getMinY() + kWithin));
+            CHECK(step() != lesson);
+        }
 }
 
 TEST_CASE("killed in any lesson, the player finds a free city") {

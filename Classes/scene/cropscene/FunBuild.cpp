@@ -55,7 +55,6 @@ std::string FunBuild::getUUID() const { return info() ? info()->uuid : ""; }
 bool FunBuild::isOutdated() const { return !isSite() && (!info() || (m_layoutNode && info()->level != m_level)); }
 int FunBuild::getCurPos() const { return getSite() >= kFirstInnerSite && (!isSite() || getSite() <= kLastInnerSite) ? getSite() : -1; }
 int FunBuild::standingDepth(int n) const { return cityDepth(m_zOrder, int(getContentSize().height / 2), n); }
-Node* FunBuild::touchArea() const { return m_tileSpr ? m_tileSpr.get() : m_touchNode.get(); }
 Node* FunBuild::picture() const { return m_spine ? static_cast<Node*>(m_spine) : m_spr ? m_spr.get() : m_tileSpr.get(); }
 
 void FunBuild::setNamePos(Vec2 corner, int z) {
@@ -150,6 +149,11 @@ void FunBuild::initSite() {
     if (owner) m_tileSpr->addChild(m_siteSign = siteSign(owner));
     m_tileSpr->setScale(citySites::isInner(getSite()) ? 1 : 0.6f);
     setContentSize(citySites::isInner(getSite()) ? Size(300, 160) : m_tileSpr->boundingBox().size);
+    // The corners of its picture lie over the neighbours' ground.
+    const Size ground = m_tileSpr->getContentSize();
+    m_tileSpr->addChild(m_touchNode = Node::create());
+    m_touchNode->setContentSize({0.75f * ground.width, ground.height});
+    m_touchNode->setPositionX(0.125f * ground.width);
     showTileWithoutBuild();
     if (getSite() == kOuterWallSite && citySites::isOpen(getSite())) postNotification(notice::outerWallShown);
     if (needsTutorial() && citySites::isField(getSite()) && !isFirstField(getSite())) m_tileSpr->setVisible(false);

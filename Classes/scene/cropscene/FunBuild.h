@@ -34,7 +34,7 @@ public:
     Vec2 centre() const { return m_corner + Vec2(getContentSize()) / 2; }
     Vec2 foot() const { return m_corner + Vec2(getContentSize().width / 2, 0); }
     int depth(int n = 0) const { return m_depth + n; }  // in the city's node of buildings; the picture has 10
-    Node* touchArea() const;
+    Node* touchArea() const { return m_touchNode; }
     void addFunBuildNode(Node* node);  // a mark at its foot, over all buildings
 
     void setGary();

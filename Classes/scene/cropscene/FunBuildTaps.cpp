@@ -40,7 +40,7 @@ static bool canMoveTo(int site, bool isEmpty, int pickedSite) {
 }
 
 bool FunBuild::onTouchBegan(Touch* touch, Event*) {
-    if (isSite()) return m_tileSpr->isVisible() && isTouchInside(m_tileSpr, touch);
+    if (isSite()) return m_tileSpr->isVisible() && isTouchInside(m_touchNode, touch);
     return m_touchNode && info() && !info()->goldWait && isBuildingTouched(m_touchNode, touch);
 }
 

@@ -118,8 +118,11 @@ constexpr Correction corrections[] = {
     {"WL_relic", 20, -30, -40, -90},  // likewise
     {"MC_9990002", -20, -10, -10, 20},
     {"MC_9990017", 0, 0, 0, -30},
-    {"MC_423000", 0, 0, 0, 0},
-    {"MC_", -20, -10, 40, 20},
+    // Without what reaches into their ground:
+    {"MC_400000", 20, 25, -40, -35},  // the Diner's bubble, and roofs
+    {"MC_429000", 0, 0, 0, -30},      // its own bubble
+    {"MC_6", 0, 30, 0, -30},          // the headquarters' roof
+    {"MC_403000", 0, 10, 0, -10},     // likewise
     {"UI_goods", -17, -17, 34, 34},
 };
 
@@ -129,7 +132,7 @@ Rect corrected(Rect rect, const std::string& key) {
     };
     const auto row = std::ranges::find_if(corrections, [&key](const Correction& row) { return key.starts_with(row.key); });
     if (row != std::end(corrections)) apply(*row);
-    else if (key.ends_with("_collect")) apply({"", -20, -20, 40, 40});
+    else if (key.ends_with("_collect")) apply({"", 0, -20, 0, 20});  // down to its building
     const Size screen = Director::getInstance()->getWinSize();
     if (key == "MC_9922" || key == "REWARD_9922") return {screen.width / 2 - 150, screen.height / 2 - 150, 300, 300};
     if (key == "BU_481000_stationed") return {rect.origin + Vec2(-40, -35), {70, 70}};
