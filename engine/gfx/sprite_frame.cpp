@@ -94,7 +94,7 @@ void SpriteFrameCache::addSpriteFramesWithFile(const std::string& file) {
     if (isSpriteFramesWithFileLoaded(file)) return;
     auto sheet = readSheet(file);
     if (!sheet) return;
-    if (Texture* texture = TextureCache::getInstance().addImage(picturePath(file, *sheet))) addSpriteFrames(file, *sheet, texture);
+    if (const auto texture = TextureCache::getInstance().addImage(picturePath(file, *sheet))) addSpriteFrames(file, *sheet, texture);
 }
 
 void SpriteFrameCache::addSpriteFrames(const std::string& file, const Sheet& sheet, Texture* texture) {

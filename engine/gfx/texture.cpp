@@ -103,33 +103,33 @@ static Texture* withTwin(Texture* texture, const std::string& path) {
     return texture;
 }
 
-Texture* TextureCache::addImage(const std::string& file) {
+CCSafeObject<Texture> TextureCache::addImage(const std::string& file) {
     std::string path = FileUtils::getInstance().fullPathForFilename(file);
     if (path.empty()) {
         logWarn("no picture {}", file);
         return nullptr;
     }
-    if (Texture* known = getTextureForKey(path)) return known;
+    if (auto known = getTextureForKey(path)) return known;
     Texture* texture = withTwin(textureOf(path), path);
     std::lock_guard lock(m_mutex);
     if (texture) m_textures[path] = texture;
     return texture;
 }
 
-Texture* TextureCache::addImage(std::shared_ptr<Pixels> pixels, const std::string& key) {
-    if (Texture* known = getTextureForKey(key)) return known;
+CCSafeObject<Texture> TextureCache::addImage(std::shared_ptr<Pixels> pixels, const std::string& key) {
+    if (auto known = getTextureForKey(key)) return known;
     Texture* texture = Texture::create(std::move(pixels));
     std::lock_guard lock(m_mutex);
     if (texture) m_textures[key] = texture;
     return texture;
 }
 
-Texture* TextureCache::getTextureForKey(const std::string& key) {
+CCSafeObject<Texture> TextureCache::getTextureForKey(const std::string& key) {
     std::lock_guard lock(m_mutex);
     auto found = m_textures.find(key);
     if (found == m_textures.end() && !key.empty() && key[0] != '/')
         found = m_textures.find(FileUtils::getInstance().fullPathForFilename(key));
-    return found == m_textures.end() ? nullptr : found->second.get();
+    return found == m_textures.end() ? nullptr : found->second;
 }
 
 void TextureCache::removeTextureForKey(const std::string& key) {

@@ -81,13 +81,13 @@ private:
     std::vector<Patch> m_patches;
 };
 
-// By full path or any other key. Every call may come from any thread.
+// By full path or any other key. Every call may come from any thread, and holds what it gives: another may empty the cache.
 class TextureCache {
 public:
     static TextureCache& getInstance();
-    Texture* addImage(const std::string& file);  // null and one log line when there is none, or it is damaged
-    Texture* addImage(std::shared_ptr<Pixels> pixels, const std::string& key);
-    Texture* getTextureForKey(const std::string& key);
+    CCSafeObject<Texture> addImage(const std::string& file);  // null and one log line when there is none, or it is damaged
+    CCSafeObject<Texture> addImage(std::shared_ptr<Pixels> pixels, const std::string& key);
+    CCSafeObject<Texture> getTextureForKey(const std::string& key);
     void removeTextureForKey(const std::string& key);
     void removeTexture(Texture* texture);
     void removeUnusedTextures();

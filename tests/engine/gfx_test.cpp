@@ -398,3 +398,18 @@ TEST_CASE("a packed picture is only decoded when it is first drawn, unless a wor
     TextureCache::getInstance().removeTexture(texture);
     FileUtils::remove(path);
 }
+
+TEST_CASE("a worker keeps the picture that it finds, though the cache is emptied meanwhile") {
+    TextureCache& cache = TextureCache::getInstance();
+    const auto pixels = std::make_shared<Pixels>(Pixels{1, 1, Pixels::rgba, {255, 0, 0, 255}});
+    for (int worker = 0; worker < 3; ++worker)
+        runOnWorker([&] {
+            for (int i = 0; i < 200000; ++i) {
+                const CCSafeObject<Texture> texture = cache.addImage(pixels, "red");
+                AutoreleasePool::current().drain();
+            }
+        });
+    while (workersAreBusy()) cache.removeUnusedTextures();
+    cache.removeUnusedTextures();
+    CHECK(pixels.use_count() == 1);
+}
