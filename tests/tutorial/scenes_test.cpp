@@ -202,7 +202,8 @@ TEST_CASE("the hole lies around its building after a long way of the camera") {
     game.play("wait 2; guide 71000010; wait 3");
     const Rect hole = guide().view()->hole(), building = guide().view()->boxOf(guide().target());
     REQUIRE(hole.size.width > 1);
-    CHECK(Vec2(hole.getMidX(), hole.getMidY()).distance({building.getMidX(), building.getMidY()}) < 10);
+    CHECK(std::abs(hole.getMidX() - building.getMidX()) < 10);
+    CHECK(std::abs(hole.getMinY() - building.getMinY()) < 30);  // from its foot up to the roof
 }
 
 TEST_CASE("a stage that scrolls away comes back to its arrow") {

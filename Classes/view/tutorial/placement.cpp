@@ -119,10 +119,10 @@ constexpr Correction corrections[] = {
     {"MC_9990002", -20, -10, -10, 20},
     {"MC_9990017", 0, 0, 0, -30},
     // Without what reaches into their ground:
-    {"MC_400000", 20, 25, -40, -35},  // the Diner's bubble, and roofs
-    {"MC_429000", 0, 0, 0, -30},      // its own bubble
-    {"MC_6", 0, 30, 0, -30},          // the headquarters' roof
-    {"MC_403000", 0, 10, 0, -10},     // likewise
+    {"MC_400000", 49, 25, -98, 48},  // the Diner's bubble, and roofs
+    {"MC_429000", 0, 0, 0, -30},     // its own bubble
+    {"MC_6", 0, 30, 0, -30},         // the headquarters' roof
+    {"MC_403000", 0, 10, 0, -10},    // likewise
     {"UI_goods", -17, -17, 34, 34},
 };
 
