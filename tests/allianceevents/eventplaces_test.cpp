@@ -66,6 +66,18 @@ TEST_CASE("a guest with a ticket goes by taps from the list of events to the lau
     CHECK(game.player().kingdom() == server::kFirstKingdom);
 }
 
+TEST_CASE("whose city falls at the launch centre goes home by a tap") {
+    Game game({.level = 16});
+    game.play("server event 57026 start; server event 57026 stage; server item 200002 1; server item 200455 1");
+    game.as(
+        game.player(), "cross.world.mv", R"({"point": 0, "serverId": 3, "type": 5, "itemUUid": "item200002", "ticketUUid": "item200455"})");
+    game.play("login; wait 2; server destroy; until cityCrash 3; wait 1");
+    REQUIRE(world().isInSelfServer(server::kLaunchCentre));
+    game.play("tap m_GreatLaunchCenterButton; wait 5");
+    CHECK(world().isInSelfServer(server::kFirstKingdom));
+    CHECK(world().getSelfCityIndex() == server::cityOf(game.player()).index);
+}
+
 TEST_CASE("one rally wounds a boss, and the next one kills it") {
     OnMap game({.level = 16, .prepare = foundWolves}, "server event 57004 start");
     const server::Place place{server::kFirstKingdom, game.as(game.player(), "get.act.boss.point").getInt("id")};

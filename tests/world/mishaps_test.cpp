@@ -13,3 +13,16 @@ TEST_CASE("the map, favourites and moves outlive a refusal and a lost answer") {
     };
     replayWithMishaps(stories);
 }
+
+TEST_CASE("a city that was built again unheard gives the screen free") {
+    for (const bool dropsLine : {false, true}) {
+        Game game({.level = 12});
+        game.play("server destroy; until cityCrash 3; wait 1");
+        game.loseAnswer("world.user.rcr");
+        game.play("tap m_buttonRebuild; wait .3");
+        if (dropsLine) game.reconnect();
+        else game.skip(38);
+        game.wait(1);
+        CHECK_FALSE(game.find("cityCrash"));
+    }
+}

@@ -4,10 +4,13 @@
 #include "Ext/notices.h"
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
+#include "commands/init/InitCommand.h"
+#include "commands/world/PlaceCommands.h"
 #include "controller/core/SceneController.h"
 #include "controller/holidays/AprilFoolActController.h"
 #include "controller/items/ToolController.h"
 #include "records/allianceevents/LaunchCentre.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "scene/world/mapKit.h"
 #include "view/stages/defence.h"
@@ -59,6 +62,9 @@ public:
             m_GreatLaunchCenterButton->setVisible(true);
         }
         setWaiting(false);
+        m_observers.on(notice::initDone, [this] {  // only the answer was lost
+            if (data().cityPoint > 0) runAction(RemoveSelf::create());
+        });
         return true;
     }
 
@@ -78,6 +84,7 @@ private:
         request->silently()->then(this, [this] { runAction(RemoveSelf::create()); })->orElse(this, [this] {
             setWaiting(false);
             tellText(kCrashFailure);
+            (new InitCommand)->silently()->sendAndRelease();  // it may have been done
         });
         request->sendAndRelease();
     }
@@ -89,7 +96,11 @@ private:
         request->onReply(onRebuilt);
         send(request);
     }
-    void onGreatLaunchCenterClickButton() { send(Request::make("form.unkindowm.kick.src")); }
+    void onGreatLaunchCenterClickButton() {
+        CommandBase* request = Request::make("form.unkindowm.kick.src");
+        request->onReply(logInAfterMove);
+        send(request);
+    }
 
     // A lesson may just have wanted him there; any other was about the city.
     static void leadOnFromMap() {
