@@ -13,6 +13,7 @@ struct Deed {
     enum Kind {
         //                  amount      id                        level
         built,           // 1           type of building          the one reached
+        toreDown,        //                                                           a building
         researched,      // 1           science                   the one reached
         gainedPower,     // power       built or researched
         changedPower,    // 1                                                         by whatever, up or down; not while he is away

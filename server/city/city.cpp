@@ -539,6 +539,7 @@ void finishBuilding(Player& player, const Dictionary& job, double end, std::vect
     if (job.getInt("opType") != 2) return complete(player, *building, end, pushes);
     save(player, *building, end, pushes);
     raze(player, *building);
+    happened(player, {Deed::toreDown});
     tellPower(player, pushes);
 }
 

@@ -118,8 +118,8 @@ struct StateRow {
     unsigned long long deeds;  // those that may change it
 };
 constexpr StateRow states[] = {
-    {"level", [](const Player& lord, int of) -> long long { return highestLevel(lord, of); }, deeds({Deed::built})},
-    {"buildings", buildingsOf, deeds({Deed::built})},
+    {"level", [](const Player& lord, int of) -> long long { return highestLevel(lord, of); }, deeds({Deed::built, Deed::toreDown})},
+    {"buildings", buildingsOf, deeds({Deed::built, Deed::toreDown})},
     {"science", [](const Player& lord, int of) -> long long { return scienceLevel(lord, of); }, deeds({Deed::researched})},
     {"commander", [](const Player& lord, int) -> long long { return lord.section("user").getInt("level"); }, deeds({Deed::roseInLevel})},
     {"power", [](const Player& lord, int) { return totalPowerOf(lord); }, deeds({Deed::changedPower})},

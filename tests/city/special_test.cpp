@@ -339,6 +339,15 @@ TEST_CASE("helicopter: flights wait for each other, and a mission ends for exact
     CHECK(game.find("m_heliBtn"));
 }
 
+TEST_CASE("helicopter: who has it already sees its bubble as soon as the headquarters let it fly") {
+    Game game({.level = 3});
+    data().receiveStat = 2;
+    REQUIRE(buildings().startUpFunBuild(buildingIds::kHeadquarters, 100));
+    game.wait(3);
+    const std::vector<Node*> bubble = findNodes("m_heliBtn");
+    CHECK((!bubble.empty() && bubble[0]->hasVisibleParents()));
+}
+
 namespace {
 // Block 2 with the zones 10002 and 10003 is fought for; 3 is locked; 4 would be, but a farm stands in it.
 void divideIntoZones(Game& game) {

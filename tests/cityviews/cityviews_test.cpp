@@ -6,6 +6,7 @@
 #include "controller/queue/QueueController.h"
 #include "records/data.h"
 #include "records/items/SacrificeInfo.h"
+#include "server/city/city.h"
 #include "server/items/states.h"
 #include "server/stock.h"
 #include "tests/game.h"
@@ -35,6 +36,19 @@ TEST_CASE("wishes are free at first, then cost gold, which is asked for once") {
     CHECK(server::goldOf(game.player()) == gold - 10);
     game.play("server luck 1; tap m_okBtn; wait 1.5");
     CHECK(server::goldOf(game.player()) == gold - 22);
+}
+
+TEST_CASE("a new Assistance centre grants wishes at once, and its next level greater ones") {
+    constexpr int kSite = 14;
+    Game game({.prepare = [](server::Player& lord) { server::placeBuilding(lord, buildingTypes::kHeadquarters, 0, 8, 0); }});
+    ++data().serverBaseTime;  // the phone's clock is a little ahead
+    REQUIRE(buildings().startOpenFunBuild(buildingTypes::kAssistanceCentre, kSite));
+    game.wait(6);
+    CHECK(sacrificeInfo().canFreePray());
+    const int first = sacrificeInfo().wood;
+    REQUIRE(buildings().startUpFunBuild(buildingIds::of(buildingTypes::kAssistanceCentre, kSite)));
+    game.wait(6);
+    CHECK(sacrificeInfo().wood > first);
 }
 
 TEST_CASE("a wish that is refused or lost can be made again") {

@@ -316,7 +316,12 @@ TEST_CASE("by taps: the hero on the wall of a beaten city comes to the Prison") 
 }
 
 TEST_CASE("a dead hero grows in the tank, whose bar outlives a restart, and costs what the button says") {
-    Game game({.level = 16, .neighbours = true});
+    constexpr int kSite = 60, kLab = buildingIds::of(buildingTypes::kCloneLab, kSite);
+    Game game({.level = 16,
+               .prepare = [](server::Player& lord) { server::placeBuilding(lord, buildingTypes::kCloneLab, kSite, 15, 0); },
+               .neighbours = true});
+    REQUIRE(buildings().startUpFunBuild(kLab, 100));  // the new level has its own price
+    game.play("wait 3; close");
     game.play("server execute 240031; wait .5; " + kToLab);
     const std::string before = game.text("m_fastGold");
     const int wood = std::exchange(data().resourceInfo.wood, 0);  // plundered meanwhile
@@ -326,6 +331,7 @@ TEST_CASE("a dead hero grows in the tank, whose bar outlives a restart, and cost
     game.play("tap m_btnClone; wait 1.5");
     CHECK_FALSE(game.find("CloneView"));
     checkSameStock(game);
+    CHECK(wood - data().resourceInfo.wood == buildings().getFunbuildById(kLab)->rebirthCostWood);
     CHECK(clones::getCountDownTime() > 3600);
     game.logInAgain();
     CHECK(clones::getCountDownTime() > 3600);

@@ -8,6 +8,7 @@
 #include "engine/scene/progress.h"
 #include "records/queue/QueueState.h"
 #include "records/stages/StageState.h"
+#include "server/city/city.h"
 #include "tests/chatModule.h"
 #include "tests/hud/hudGame.h"
 #include "view/queue/BuildQueueCell.h"
@@ -352,6 +353,15 @@ TEST_CASE("hud: the builders' column folds, and stays folded") {
     CHECK(part("m_openQueueNode")->getPositionY() == doctest::Approx(open));
     hud().updateBuildState(false);
     CHECK((!hud().getBuildQueueCell1() && !shown("m_openQueueNode")));
+}
+
+TEST_CASE("hud: researchers are listed no longer than their Institute is being built") {
+    Game game({.prepare = [](server::Player& lord) { server::placeBuilding(lord, buildingTypes::kHeadquarters, 0, 8, 0); }});
+    game.refuse("build.create");
+    REQUIRE(buildings().startOpenFunBuild(buildingTypes::kInstitute, 6));
+    game.wait(3);
+    REQUIRE(buildings().getBuildNumByType(buildingTypes::kInstitute) == 0);
+    CHECK_FALSE(game.find("ScienceQueueCell"));
 }
 
 TEST_CASE("hud: marches are listed while they run, two rows or all") {

@@ -99,6 +99,13 @@ TEST_CASE("a refused level goes back") {
     CHECK(server::skillLevel(game.player(), kBuildingSpeed) == 0);
     game.play("tap m_updateBtn; wait .5");
     CHECK(server::skillLevel(game.player(), kBuildingSpeed) == 1);
+
+    // One whose answer is lost is known as soon as the line is back.
+    game.loseAnswer("skill.save");
+    game.play("tap m_updateBtn; wait .5");
+    game.skip(40);
+    CHECK(server::skillLevel(game.player(), kBuildingSpeed) == 2);
+    CHECK(lordGeneral()->getSkill("50001", kBuildingSpeed)->level == 2);
 }
 
 TEST_CASE("a hero's tree is saved once, and a refusal takes all of it back") {

@@ -272,6 +272,16 @@ TEST_CASE("quest and achievement of power follow it, up and down") {
     }
 }
 
+TEST_CASE("a quest for wells follows one that is torn down") {
+    Game game({.level = 12});
+    const int before = current("26205").curNum;
+    REQUIRE(buildings().startDestroyBuild(413000023));
+    game.wait(0.5);
+    REQUIRE(buildings().costCD(413000023, "", 1, 10000));
+    game.wait(2);
+    CHECK(current("26205").curNum == before - 1);
+}
+
 TEST_CASE("a list of rewards is told by its number") {
     constexpr int kList = 9172001, kNone = 78;
     Game game;

@@ -4,10 +4,7 @@
 
 class SacrificeGetCommand : public CommandBase {
 public:
-    SacrificeGetCommand() : CommandBase("user.pray.info") {
-        m_spinner = true;
-        m_notification = "user.pray.info";
-    }
+    SacrificeGetCommand() : CommandBase("user.pray.info") { m_notification = "user.pray.info"; }
     void onReply(const Dictionary& params) override;
 };
 

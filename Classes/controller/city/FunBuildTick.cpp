@@ -5,6 +5,7 @@
 #include "FunBuildController.h"
 #include "buildingSteps.h"
 #include "cityHooks.h"
+#include "commands/items/PrayerCommands.h"
 #include "controller/quests/DailyActiveController.h"
 #include "controller/quests/QuestController.h"
 #include "controller/queue/QueueController.h"
@@ -14,11 +15,17 @@
 #include "records/city/notices.h"
 #include "records/core/gameHooks.h"
 #include "records/data.h"
+#include "records/queue/notices.h"
 
 using namespace buildingState;
 
 void FunBuildController::refreshBuildState(float) {
     if (CityActors* city = CityActors::shown()) refreshBuildState(*city);
+}
+
+// Each level grants greater ones, once the server has ended the work too.
+static void askForWishes(int id) {
+    if (buildingIds::typeOf(id) == buildingTypes::kAssistanceCentre) (new SacrificeGetCommand)->silently()->sendAndRelease();
 }
 
 static void showBubbles(CityActors& city, int id, int state) {
@@ -63,11 +70,13 @@ void FunBuildController::refreshBuildState(CityActors& city) {
                 queues().startFinishQueue(queues().getQueueQidByKey(std::to_string(id)), false);
                 clearUpBuildingInfo(id);
             }
+            askForWishes(id);
             if (step.state == upgraded) postNotification(notice::upgradeNeedsChanged);
         }
         if (removed) {  // one a tick
             city.onCreateErrorBuild(id);
             cityState().buildingMap.erase(id);
+            postNotification(notice::queueRemoved);  // the HUD lists researchers only where an Institute stands
             return;
         }
 
@@ -88,6 +97,7 @@ bool FunBuildController::completeUnseen(int id) {
     if (state != constructed && state != upgraded) return false;
     completeUpOrCreate(id, state == constructed);
     startFinish(id);
+    askForWishes(id);
     return true;
 }
 
@@ -143,6 +153,9 @@ bool FunBuildController::completeUpOrCreate(int id, bool isCreate) {
     record->para4 = next->para4;
     record->para5 = next->para5;
     record->nextLevelParas = next->nextLevelParas;
+    using F = FunBuildInfo;
+    for (int F::* price : {&F::rebirthTime, &F::rebirthCostFood, &F::rebirthCostWood, &F::rebirthCostIron, &F::rebirthCostStone})
+        if (next->*price > 0) record->*price = next->*price;
     for (auto& [number, text] : next->paraTexts) record->paraTexts[number] = text;
 
     if (const auto* producer = buildingTypes::producer(type)) {

@@ -136,7 +136,7 @@ bool SacrificePopUpView::init() {
 
 void SacrificePopUpView::fetch() {
     auto* request = new SacrificeGetCommand;
-    request->then(this, [this] {
+    request->withSpinner()->then(this, [this] {
         if (std::exchange(m_isAsked, true)) {
             if (!sacrificeInfo().isFirstFree) m_tipNode->setVisible(false);
             return refresh();

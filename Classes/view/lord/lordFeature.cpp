@@ -73,9 +73,20 @@ constexpr PushRow lordPushes[] = {
 
 static void readGenerals(Ref* section, Dictionary*) {
     auto* list = dynamic_cast<Array*>(section);
-    if (!list || lordGeneral()) return;  // read once
-    if (data().newLocalHeroSkillXml) LocalController::shared()->loadNewLocalHeroSkill();
-    eachDictionary(list, [&](const Dictionary& entry) { generals().addGeneral(entry); });
+    if (!list) return;
+    if (GeneralInfo* lord = lordGeneral()) {  // the line was down. Windows hold his skills
+        generals().followPlayer();
+        eachDictionary(list, [lord](const Dictionary& entry) {
+            const GeneralInfo& told = *GeneralInfo::create(entry);
+            if (told.uuid != lord->uuid) return;
+            for (auto& [ability, skills] : lord->abilitySkills)
+                for (auto& [id, skill] : skills)
+                    if (const GeneralSkillInfo* now = told.getSkill(ability, id)) skill->level = now->level;
+        });
+    } else {
+        if (data().newLocalHeroSkillXml) LocalController::shared()->loadNewLocalHeroSkill();
+        eachDictionary(list, [&](const Dictionary& entry) { generals().addGeneral(entry); });
+    }
     if (const Dictionary* first = list->count() ? list->getDictionary(0) : nullptr)
         eachDictionary(first->getArray("skill"), keepSkillCooldown);
     turretTalents().UpdateTalentLevel();

@@ -12,6 +12,7 @@
 #include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/city/notices.h"
 #include "records/dailyrewards/notices.h"
 #include "records/data.h"
 #include "records/exploration/notices.h"
@@ -92,11 +93,12 @@ void RescueHelicopter::setNamePos(Vec2 middle) {
     m_state->onTimeUp = [this] { checkHelicopterStatus(); };
     addChild(m_state, 2);
     m_observers.on(notice::secondDayTaken, [this] { secondRewardCallback(); });
-    m_observers.on(notice::missionsChanged, [this] {
-        if (m_busy) return;
-        if (helicopter().secondsLeft() > 0) showState(false);  // who sends it calls `launch`
-        else checkHelicopterStatus();
-    });
+    for (const char* name : {notice::missionsChanged, notice::headquartersUpgraded})
+        m_observers.on(name, [this] {
+            if (m_busy) return;
+            if (helicopter().secondsLeft() > 0) showState(false);  // who sends it calls `launch`
+            else checkHelicopterStatus();
+        });
 }
 
 void RescueHelicopter::createHelicopter() {
