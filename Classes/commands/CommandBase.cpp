@@ -137,12 +137,10 @@ void CommandBase::callFail(Ref* result) {
     undo();
     run(m_fail, result);
     for (auto& failure : std::exchange(m_failures, {})) failure();
-    // It may have been done, with only its answer lost. After a lost connection the login tells everything.
+    // It may have been done, with only its answer lost.
     if (!isLost || !GlobalData::shared()->loggedIn) return;
-    if (m_errors == Errors::none) return buildings().confirmStock();
-    CommandBase* all = (new InitCommand)->silently();
-    all->setCheckType(kOncePerName);  // several answers may be lost at once
-    all->sendAndRelease();
+    if (m_errors == Errors::none) buildings().confirmStock();
+    else askForAll();
 }
 
 void CommandBase::endSpinner() {

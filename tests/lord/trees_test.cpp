@@ -72,7 +72,9 @@ TEST_CASE("points become levels, levels become speed, and a reset gives all back
     game.play("tap m_skillResetBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 1");
     CHECK(game.text("m_expNum") == "8");
     const int items = server::itemCount(game.player(), itemIds::kFreshStart), gold = server::goldOf(game.player());
+    game.loseAnswer("skill.clear");
     game.play("tap m_skillResetBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 2");
+    game.reconnect();
     CHECK(game.text("m_expNum") == "11");
     CHECK(server::itemCount(game.player(), itemIds::kFreshStart) == items - 1);
     CHECK(CCCommonUtils::getEffectValueByNum(68) == before);

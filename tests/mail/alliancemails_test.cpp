@@ -83,10 +83,10 @@ TEST_CASE("an invitation that is declined stays open until the leader has heard 
     game.as(ben, "al.invite", R"({"playerId": ")" + game.player().uid + "\"}");
     game.wait(.5);
     openNewest(game, mailType::invitation);
-    const MailInfo& invitation = *heldOf(mailType::invitation)[0];
-    strike(game, "al.refuseinvite", "tap m_refuseAllianceBtn; wait 1", [&] { CHECK(invitation.deal == 0); });
-    game.play("tap m_refuseAllianceBtn; wait 1");
-    CHECK(invitation.deal != 0);
+    const auto isAnswered = [] { return heldOf(mailType::invitation)[0]->deal != 0; };
+    strike(game, "al.refuseinvite", "tap m_refuseAllianceBtn; wait 1", [&] { CHECK(!isAnswered()); });
+    loseAnswer(game, "al.refuseinvite", [&] { game.play("tap m_refuseAllianceBtn; wait 1"); });
+    CHECK(isAnswered());
 }
 
 TEST_CASE("an application that is withdrawn, or accepted elsewhere, has no answer any more") {

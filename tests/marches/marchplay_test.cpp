@@ -10,6 +10,7 @@
 #include "scene/marches/battleEffects.h"
 #include "server/city/city.h"
 #include "server/items/states.h"
+#include "tests/cityPlay.h"
 #include "tests/mishaps.h"
 #include "tests/world/map.h"
 
@@ -197,7 +198,7 @@ TEST_CASE("a missile is made, collected and launched; the cloud shows, and air d
     const std::string collect = "tap " + lang("missile_collect") + "; wait 1";
     game.wait(2);
     strike(game, "missile.collect", collect, [&] { CHECK(QJMissileController::getNum("53302") == held); });
-    game.play(collect);
+    loseAnswer(game, "missile.collect", [&] { game.play(collect); });
     CHECK(QJMissileController::getNum("53302") == held + 1);
     CHECK(!QJMissileController::working());
 

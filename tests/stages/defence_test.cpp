@@ -45,7 +45,10 @@ TEST_CASE("a new player's first defence has its tip, costs nothing and pays once
     game.logInAgain();
     CHECK(expItems() == 3);
     CHECK(!records().plantZombiesId);
+    game.loseAnswer("towerdefense.oldPlayer.refreshMonster");
     begin(game);  // the tutorial calls for another soon
+    CHECK(!streets().isRunning());
+    game.reconnect();
     CHECK(streets().isRunning());
 }
 

@@ -94,6 +94,16 @@ TEST_CASE("a block's land can be built on once it is claimed, and after the last
     CHECK(!land().zoneBuilding(8906));
 }
 
+TEST_CASE("a block whose claim was done unheard is free all the same") {
+    Game game({.level = 12});
+    game.play("server zone 10005; server stages 102 3; login; wait 4");
+    land().searchCurrent();
+    game.loseAnswer("unlock.city.zone.pvs");
+    game.play("wait 1; tap m_rewardNode; wait 1");
+    game.reconnect();
+    CHECK((!game.find("m_rewardNode") && game.find("site52")->hasVisibleParents()));
+}
+
 TEST_CASE("a free block without a reward is claimed by itself") {
     Game game({.level = 12});
     game.play("server zone 10011; server stages 104 3; login; wait 6");

@@ -306,6 +306,8 @@ TEST_CASE("the wall's defenders change only with the reply, and the march window
     troops.saveDefence(1, false);
     game.play("wait 0.5; close");
     CHECK((troops.defence().empty() && troops.autoDefenceType == 0));
+    loseAnswer(game, "wall.auto.def", [&] { troops.saveAutoDefence(1); });
+    CHECK(troops.autoDefenceType == 1);
     troops.saveDefence(0, false);
     game.play("wait 0.5; server defend 107103; login");
     CHECK(marchTroops().defence() == SoldierCounts{{"107003", 0}, {"107103", 0}});

@@ -5,6 +5,7 @@
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "commands/CommandBase.h"
+#include "commands/init/InitCommand.h"
 #include "controller/troops/TroopsController.h"
 #include "records/marches/notices.h"
 
@@ -24,7 +25,10 @@ struct WallCommand : CommandBase {
         m_errors = Errors::none;
         if (autoType >= 0) putParam("autoType", autoType);
     }
-    void undo() override { tell("wall_not_saved"); }
+    void undo() override {
+        tell("wall_not_saved");
+        askForAll();
+    }
 };
 
 struct TroopsCommand : WallCommand {

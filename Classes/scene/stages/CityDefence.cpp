@@ -13,6 +13,7 @@
 #include "engine/scene/actions.h"
 #include "records/city/FunBuildInfo.h"
 #include "records/city/notices.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/stages/notices.h"
@@ -41,6 +42,9 @@ CityDefence::CityDefence(DozizedoScene& city) : CityPart(city), m_layer(city.add
         // The server knows that it is over.
         if (!cityDefenceGame().stage()) stopGame();
         showDefencePrize();
+    });
+    m_observers.on(notice::initDone, [this] {  // it may have begun while the line was down
+        if (m_city.areBuildingsUp()) startGame();
     });
     m_observers.on(notice::skinReady, [this] { fitToSkin(tools().getMaincitySkin().empty()); });
     m_observers.on(notice::skinTried, [this](String* item) { fitToSkin(tools().skinOfGoods(toInt(item->str())).empty()); });

@@ -6,6 +6,7 @@
 #include "controller/city/FunBuildController.h"
 #include "records/GlobalData.h"
 #include "records/city/notices.h"
+#include "records/core/notices.h"
 #include "records/hud/notices.h"
 #include "scene/cropscene/FunBuild.h"
 #include "view/hud/UIComponent.h"
@@ -16,6 +17,11 @@ CityLand::CityLand(DozizedoScene& city)
     : CityPart(city), m_coverLayer(city.addLayer(2001)), m_cloudLayer(city.addLayer(2001)), m_signLayer(city.addLayer(99)) {
     city.onTap(TapRank::land, [this](Touch* touch) { return takeTap(touch); });
     m_observers.on(notice::tileOpened, [this](Integer* id) { unLockTile(id->getValue()); });
+    m_observers.on(notice::initDone, [this] {  // land may have been won while the line was down
+        if (m_shownZone == buildings().currentZoneOrder || warRunning) return;
+        postNotification(notice::tileOpened);
+        updateCityZone();
+    });
 }
 
 void CityLand::onBuildingsUp() {
@@ -103,6 +109,7 @@ void CityLand::updateCityZone() {
     if (!buildings().blockingTileSwitch || !m_city.areBuildingsUp()) return;
     for (auto& old : std::exchange(m_zoneBuildings, {})) old->onBuildDelete();
     m_zones.clear();
+    m_shownZone = buildings().currentZoneOrder;
     m_signLayer->removeAllChildren();
     const CityZoneBuild* front = nullptr;
     for (auto& [id, block] : buildings().zoneBlocks) {

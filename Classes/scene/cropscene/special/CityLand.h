@@ -39,5 +39,6 @@ private:
     std::map<int, Vec2> m_homes;                               // of the gate's and the towers' sites, as the map has them
     CCSafeObject<Node> m_coverLayer, m_cloudLayer, m_signLayer;
     Timer m_opening{this}, m_return{this};
-    int m_claimed = 0;  // the block that was asked for
+    int m_shownZone = 0;  // the one that was next when the zones were drawn
+    int m_claimed = 0;    // the block that was asked for
 };
