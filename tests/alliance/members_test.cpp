@@ -335,6 +335,19 @@ TEST_CASE("alliance: the picker invites, and a member is invited to move") {
     CHECK(worldGrid::stepsBetween(server::cityOf(ben).tile(), server::cityOf(game.player()).tile()) <= 6);
 }
 
+TEST_CASE("alliance: the picker goes on when nobody is left in its list") {
+    Game game(loneLeader());
+    const std::vector<std::string> names{"Asha", "Ashb", "Ashc", "Ashd", "Ashe", "Ashf", "Ashg", "Ashh", "Ashi"};
+    for (const std::string& name : names) game.addLord(name);
+    const auto isAnybodyListed = [&] { return std::ranges::any_of(names, [&](auto& name) { return game.find("lord:" + name); }); };
+    openGiftWriter();
+    game.play("wait 1; tap m_chooseBtn; wait 1");
+    CHECK(isAnybodyListed());  // though the alliance has no other member
+    game.play("close; open AllianceInviteView; wait 1");
+    for (int invited = 0; invited < 8; ++invited) game.play("tap 168,820; wait 1; tap m_btnOk; wait 1.5");
+    CHECK(isAnybodyListed());
+}
+
 TEST_CASE("alliance: the picker returns a mail's receiver; a Governor appoints and gives") {
     Game game(loneLeader());
     server::Player& ben = addMember(game, "Ben");
