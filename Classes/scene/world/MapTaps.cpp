@@ -146,7 +146,8 @@ void MapTaps::keepPopupAtTile() {
         m_slide = isLast || moved.length() < 0.1f ? Vec2() : m_slide - moved;
     }
     const Vec2 point = m_view.ground().convertToWorldSpace(*m_popupPoint);
-    if (!Rect({}, window()).containsPoint(point)) return popup()->closeThis();
+    // An object's middle may still lie outside while the map brings it in.
+    if (m_slide == Vec2() && !Rect({}, window()).containsPoint(point)) return popup()->closeThis();
     popup()->setPosition(point + m_beside);
 }
 
