@@ -212,6 +212,9 @@ TEST_CASE("the owners of a plundered building see when they lose the next stones
     openPlunder(game, hall);
     CHECK(game.text("m_timeLabel").starts_with(lang("171657", "00:09:")));
     CHECK(game.text("m_plunderTips1").find("Rex") != std::string::npos);
+    game.jump(7200);  // it has fallen
+    game.wait(1);
+    CHECK_FALSE(game.find("AllianceOccupyPop"));
 }
 
 TEST_CASE("an alliance's mine is dug by its members, and given up by its officers") {

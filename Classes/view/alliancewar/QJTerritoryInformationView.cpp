@@ -228,7 +228,8 @@ private:
     }
     void showTime() {
         const WorldCityInfo* tile = tileAt(m_index);
-        if (!tile || m_interval <= 0 || !isOneOf(m_kind, {kPlundering, kPlundered})) return;
+        if (!tile || tile->territory.state != kTornDown) return closeSelf();  // it has fallen, or the plunderers are gone
+        if (m_interval <= 0 || !isOneOf(m_kind, {kPlundering, kPlundered})) return;
         const double now = data().getTimeStamp(), since = now - tile->territory.startTime;
         if (tile->territory.updateTime > 0 && now > tile->territory.updateTime) return closeSelf();
         const double left = since > 0 ? m_interval - std::fmod(since, m_interval) : 0;
