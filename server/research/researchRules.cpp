@@ -258,7 +258,11 @@ void startScientistVisit(Player& player, double end) {
     tell(player, "status.push", startState(player, kScientistState, end - turnTime()));
     player.section("_scientist").setObject(number(inMilliseconds(turnTime())), "buffStartTime");
     player.section("_scientist").setObject(number(stateEnd(player, kScientistState)), "buffEndTime");
-    tell(player, "push.MadScientist.buff", scientistVisit(player, true));
+    leaveWord(player.uid, "push.MadScientist.buff", scientistVisit(player, true));
+}
+
+static Dictionary* renewedVisit(Player& player) {
+    return hasState(player, kScientistState, turnTime()) ? scientistVisit(player, true) : nullptr;
 }
 
 // --- samples and the driver
@@ -324,6 +328,7 @@ void addResearchRules(Rules& rules) {
     rules.add(scienceWords);
     rules.add(InitRow{fillSciences});
     rules.add(SampleRow{sampleSciences});
+    rules.add(LateWordRow{"push.MadScientist.buff", renewedVisit});
     rules.add(EffectRow{[](const Player& player, int number, double) { return scienceEffect(player, number); }});
 }
 

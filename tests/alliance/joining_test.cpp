@@ -184,6 +184,11 @@ TEST_CASE("alliance: who is expelled while he looks at another app is told at hi
     }
 }
 
+TEST_CASE("alliance: who is expelled between two scenes is told in the next one") {
+    Game game({.level = 12, .neighbours = true});
+    game.play("server alliance rank 4; wait 1; tap m_homeBG; wait .3; server alliance expel; until WorldMapView 8; until YesNoDialog 3");
+}
+
 TEST_CASE("alliance: who was expelled and accepted elsewhere while he was away is told so at his return") {
     Game game({.level = 12, .neighbours = true});
     server::Player& ann = game.addLord("Ann");

@@ -115,6 +115,16 @@ TEST_CASE("what a new level tells and asks waits for the city") {
     game.play("close; wait 1; tap m_homeBG; until FortUpReward 8; wait .5; close; until FiveStarTaskView 3");
 }
 
+TEST_CASE("what waits behind a window isn't lost when that leads to another scene") {
+    Game game({.level = 7});
+    game.play("tap 400000000; until FunBuildBtnsView; wait 1; tap m_btn1; until m_upBtn; wait 1; tap m_upBtn; wait 1; close; wait 1; "
+              "open HeroAdvanceItemsAchieveView; wait .5");
+    game.jump(7 * 86400);
+    game.play("wait 2; tap m_goToBtn#2; until WorldMapView 8; wait 3");
+    if (!game.find("FortUpReward")) game.play("close; wait 2");  // the horde that it may lead to
+    for (const char* news : {"FortUpReward", "FiveStarTaskView"}) game.play(fmt::format("until {} 5; wait .5; close; wait .5", news));
+}
+
 TEST_CASE("a look is tried on, bought, worn, taken off and worn again without losing time") {
     constexpr int kKeep = 510901, kDefence = 811;
     Game game({.level = 12});

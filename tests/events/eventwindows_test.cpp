@@ -91,6 +91,11 @@ TEST_CASE("customer support learns who asks about a contest") {
     CHECK(configForConversation()["enableContactUs"].asString() == "after_viewing_faqs");
 }
 
+TEST_CASE("the mad scientist waits until the player is back from another app") {
+    Game game({.level = 12});
+    game.play("background; server event 57025 start 7200; wait 1; foreground; until QJCrazyScientistPopUp 5");
+}
+
 TEST_CASE("purchases move the spend-and-get bar; past the last level all rows are marked, and its end takes window and icon") {
     Game game({.level = 12});
     CHECK(!game.find("RepayIcon"));

@@ -41,6 +41,11 @@ TEST_CASE("four new levels open four windows, and each is paid once") {
     }
 }
 
+TEST_CASE("who rises while he looks at another app is told at his return") {
+    Game game;
+    game.play("background; server exp 70; wait 1; foreground; until UserUpgradeView 5");
+}
+
 TEST_CASE("a shared level is claimed with that") {
     Game game;
     game.play("server exp 1000; until UserUpgradeView 2; wait .5; tap m_fbShareBtn; wait 1");

@@ -7,6 +7,7 @@
 #include "engine/base/find.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
+#include "engine/scene/scheduler.h"
 #include "uiHooks.h"
 
 PopupViewController* PopupViewController::getInstance() {
@@ -204,6 +205,7 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
         return;
     }
     View kept = view;
+    std::erase(m_pushQueue, kept);
     if (isOpen(view)) {
         if (!view->getInFlag()) {
             m_closingPlace = getTouchPoint();
@@ -302,9 +304,14 @@ void PopupViewController::showPushPop() {
     if (!m_pushPopEnabled || m_pushQueue.empty()) return;
     auto next = std::find_if(m_pushQueue.begin(), m_pushQueue.end(), [](auto& view) { return view->goesFirst(); });
     if (next == m_pushQueue.end()) next = m_pushQueue.begin();
-    View view = *next;
-    m_pushQueue.erase(next);
-    addPopupView(view, false, true, true);
+    // It stays in line until it has been seen: who closed the last window may lead to another scene, which takes this one with it.
+    const auto see = [this, view = *next](float) {
+        if (!m_pushPopEnabled) return;
+        Scheduler::getInstance().unschedule(this, "seen");
+        std::erase(m_pushQueue, view);
+    };
+    Scheduler::getInstance().schedule(this, "seen", see, 0);
+    addPopupView(View(*next), false, true, true);
 }
 
 // --- the rest

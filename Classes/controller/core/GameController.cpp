@@ -33,7 +33,8 @@ void GameController::purgeData() {
 GameController::GameController() {
     Scheduler::getInstance().schedule(this, &GameController::onTime, 1);
     auto* bus = CCSafeNotificationCenter::getInstance();
-    bus->addObserver(this, &GameController::doUserLevelUp, notice::playerLevelUp);
+    for (const char* news : {notice::playerLevelUp, notice::initDone})  // he may have risen while the player was away
+        bus->addObserver(this, &GameController::doUserLevelUp, news);
     bus->addObserver(this, &GameController::doFlyText, notice::flyingText);
     bus->addObserver(this, &GameController::doAppForegroundEvent, notice::gameInForeground);
     bus->addObserver(this, &GameController::onConnectError, notice::connectError);

@@ -124,6 +124,7 @@ void SceneController::rebuild() {
 }
 
 void SceneController::doLastSceneClear(int nextId) {
+    isLeaving = false;
     if (GlobalData::shared()->pushLaunchAction.empty()) popups().forceClearAll(false);
     if (Layer* old = getSceneLayer()) {
         int id = getSceneIdByTag(old->getTag());

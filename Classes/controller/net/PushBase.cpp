@@ -10,6 +10,7 @@
 #include "controller/Features.h"
 #include "controller/core/GameController.h"
 #include "controller/core/RewardController.h"
+#include "controller/core/SceneController.h"
 #include "controller/init/InitParse.h"
 #include "controller/init/sections.h"
 #include "controller/platform/loadingRecords.h"
@@ -25,8 +26,11 @@
 
 static std::vector<CCSafeObject<Dictionary>> pushesBehindInit, wordsForLater;
 
+// The loading screen and a scene that is left take their dialogs with them.
+static bool isScreenLasting() { return !g_isInLoadingScene && !sceneSwitch().isLeaving; }
+
 static void hearWords(float) {
-    if (g_isInLoadingScene || data().inBackground) return;
+    if (!isScreenLasting() || data().inBackground) return;
     Scheduler::getInstance().unschedule(NetController::shared(), "words");
     for (Dictionary* push : std::exchange(wordsForLater, {})) PushBase::handleResponse(push);
 }
@@ -50,11 +54,10 @@ static bool isNews(const std::string& word) {
     return true;
 }
 
-// What the server says again if it may have been missed bears a mark, and opens a dialog. It is heard once, and only after the loading
-// screen, which would take the dialog with it.
+// What the server says again if it may have been missed bears a mark, and opens a dialog. It is heard once, where the dialog lasts.
 static bool hearsNow(Dictionary* push, const std::string& word) {
     if (word.empty()) return true;
-    if (!g_isInLoadingScene) return isNews(word);
+    if (isScreenLasting()) return isNews(word);
     hearLater(push);
     return false;
 }
