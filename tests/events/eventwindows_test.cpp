@@ -80,6 +80,11 @@ TEST_CASE("the mad scientist introduces himself once, in three lines, and works 
     CHECK_FALSE(ScienceController::getInstance()->showsScientist());
 }
 
+TEST_CASE("the mad scientist introduces himself on the map too") {
+    Game game({.level = 12});
+    game.play("tap m_homeBG; until WorldMapView 8; wait 2; close; wait 1; server event 57025 start 7200; until QJCrazyScientistPopUp 3");
+}
+
 TEST_CASE("customer support learns who asks about a contest") {
     Game game;
     const std::string version = CCDevice::getVersionCode();

@@ -59,7 +59,7 @@ void HudEntries::start() {
     m_icons = UIComponentView::create(m_rechargeInfoNode, m_ArrowNode);
     const auto showScientist = [this] {
         setCrazyScientistShow(sciences().showsScientist());
-        if (sceneId() == kCityScene && !isInNewGuide() && sciences().takeScientistNews()) openScientistTalk();
+        if (!isInNewGuide() && sciences().takeScientistNews()) openScientistTalk();
     };
     m_observers.on(notice::scientistNews, showScientist);
     showScientist();
