@@ -45,11 +45,11 @@ void addTutorialRules(Rules& rules);
 static constexpr void (*features[])(Rules&) = {
     addSessionRules,
     addCityRules,
-    addQueueRules,
     addItemRules,
     addPaymentRules,
     addStoreRules,
     addTroopRules,
+    addQueueRules,  // before a job ends, the army has eaten
     addResearchRules,
     addLordRules,
     addHeroRules,

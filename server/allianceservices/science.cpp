@@ -240,8 +240,9 @@ static void reach(const Alliance& alliance, int id, int level) {
     const double before = gainsIn(alliance, effectIds::kDefence);
     changeServices(alliance).sciences[id] = {.level = level};
     tellScience(alliance, id);
-    if (const double more = gainsIn(alliance, effectIds::kDefence) - before; more != 0)
-        for (const Id& uid : alliance.uids()) changeWall(lord(uid), more);
+    const double more = gainsIn(alliance, effectIds::kDefence) - before;
+    // Also when it is 0: whoever is away is settled, and his troops gather faster from now on.
+    for (const Id& uid : alliance.uids()) changeWall(lord(uid), more);
 }
 
 static void finishResearch(const Dictionary& args, double) {

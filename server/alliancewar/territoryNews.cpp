@@ -63,8 +63,9 @@ void tellBuilding(const Site& site) {
 void tellEffects(const Id& uid) {
     const Alliance* alliance = findAlliance(uid);
     if (!alliance) return;
+    // Who is away is settled too: from now on his troops gather at another speed.
     for (const Id& member : alliance->uids())
-        if (isOnline(member)) tell(member, "push.territory.status.update", territoryNews(*lookAt(member)));
+        if (Player& each = lord(member); isOnline(member)) tell(member, "push.territory.status.update", territoryNews(each));
 }
 
 void tellNeighbours(const Building& building, const std::string& id) {

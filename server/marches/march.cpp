@@ -500,7 +500,9 @@ bool takeSite(March& march, Site& site, Dictionary& news) {
     return hasWon;
 }
 
-// --- stamina
+// --- stamina. What has come back by one speed stays when that changes.
+
+constexpr const char* kStaminaSpeed = "_staminaSpeed";  // per cent faster, as "lastStaminaTime" is meant for
 
 marchRules::Stamina staminaOf(Player& lord) {
     const Dictionary& world = lord.section("world");
@@ -508,7 +510,7 @@ marchRules::Stamina staminaOf(Player& lord) {
     const marchRules::StaminaRule rule{kMostStamina,
                                        interval.empty() ? 0 : interval[0].first,
                                        interval.empty() ? 0 : interval[0].second,
-                                       effect(lord, effectIds::kStaminaSpeed)};
+                                       lord.state->getDouble(kStaminaSpeed)};
     return marchRules::refilled({world.getInt("stamina", kMostStamina), world.getDouble("lastStaminaTime")}, rule, marchNow());
 }
 
@@ -522,6 +524,18 @@ void addStamina(Player& lord, int points) {
 Dictionary* staminaNews(Player& lord) {
     const marchRules::Stamina now = staminaOf(lord);
     return wireOf({{"stamina", now.points}, {"lastStaminaTime", now.time}});
+}
+
+static void followStaminaSpeed(Player& lord, double, std::vector<Message>&) {
+    const double speed = effect(lord, effectIds::kStaminaSpeed);
+    if (speed == lord.state->getDouble(kStaminaSpeed)) return;
+    merged(&lord.section("world"), staminaNews(lord));
+    lord.state->set(kStaminaSpeed, speed);
+}
+
+// At once when a turn has changed it; else when a state ends.
+static double nextStaminaSpeed(Player& lord) {
+    return effect(lord, effectIds::kStaminaSpeed) != lord.state->getDouble(kStaminaSpeed) ? turnTime() + 0.001 : nextEffectEnd(lord);
 }
 
 int pveLevelOf(Player& lord) { return lord.section("lord").getInt("pveLevel"); }
@@ -588,6 +602,7 @@ static void mendMarches(double) {
 void addMarchSteps(Rules& rules) {
     rules.add(MendRow{"marches", mendMarches});
     rules.add(EventRow{kMarchEvent, stepMarch});
+    rules.add(SettleRow{followStaminaSpeed, nextStaminaSpeed});
     for (const MarchMethodType method : {kAttackMarch, kHuntMarch}) addMarchKind({method, true, true, checkTarget, arriveAtTarget});
 }
 

@@ -141,6 +141,13 @@ TEST_CASE("the main building rises once all is there; its land is the alliance's
     CHECK(!server::isInOwnTerritory(game.rex, own));
     CHECK(server::territoryGathering(game.ben, own) == 10);
     CHECK(server::effect(game.ben, 65) == server::effect(game.rex, 65));
+    game.order(game.ben, fmt::format("spawn field 1 {} {}", x + 3, y + 3));
+    const server::Id gatherer = game.send(game.ben, x + 3, y + 3, 100);
+    game.arrive(gatherer);
+    const double speed = server::findMarch(gatherer)->stay.speed;
+    game.put("6001 3 3");
+    game.pass(1);
+    CHECK(server::findMarch(gatherer)->stay.speed > speed);
     game.order(game.rex, fmt::format("place {} {}", x + 5, y + 5));
     CHECK(server::fasterFire(game.rex) == 0);  // without an alliance there is none
     server::foundAlliance(game.rex, "Night Owls", "OWL");

@@ -224,6 +224,10 @@ TEST_CASE("hordes: stamina, wounds that last, the first kill, and a horde that i
 
     kingdom.pass(Kingdom::kStart + 3000 + 1 - kingdom.now);
     CHECK(staminaOf(anna).points == 90);
+    addStamina(anna, -90);
+    kingdom.order(anna, "vip 400000 2300");  // ten points in that time, not seven
+    kingdom.pass(2300 + 3000);
+    CHECK(staminaOf(anna).points == 20);
     const int next = kingdom.ask(anna, "get.near.monster.point")->getInt("point");
     CHECK(siteAt({1, next})->level == 2);
     CHECK(worldGrid::stepsBetween(worldGrid::tileOf(next), {1100, 600}) <= 20);

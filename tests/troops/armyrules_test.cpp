@@ -190,6 +190,8 @@ TEST_CASE("soldiers eat by the hour, less while the diner serves, and never what
         if (building->getInt("itemId") == kDiner)
             city.ask("build.consume.food.upgrade", R"({"uuid": ")" + building->getString("uuid") + "\"}");
     CHECK(eatenIn(3600, 1) == 950);
+    city.inTurn([&] { begin(*freeQueue(city.lord, kResearch, city.now), city.now, 3600, readState(R"({"itemId": 700600})")); });
+    CHECK(eatenIn(3600, 1) == 950);  // what it saves is saved from its end on
 
     city.realm.listen(city.lord.uid);
     city.ask("get.power.info");
