@@ -1,5 +1,6 @@
 // The horde that comes for one lord's city: the tutorial calls it, or the driver sends it. The city is neither plundered nor set on fire.
 #include "exploration.h"
+#include "server/alliancewar/alliancewar.h"
 #include "server/items/items.h"
 #include "server/marches/marchStore.h"
 #include "server/reports/reports.h"
@@ -64,7 +65,7 @@ void sendHorde(const Player& lord, Place from, const std::string& horde, int mil
                                 {"zombieTotalPower", std::round(power)},
                                 {"allianceId", std::round(power)}}),
                         more);
-    launch(march);
+    tellWarCounts(launch(march));
 }
 
 void attackAsHorde(March& march, Site* city) {

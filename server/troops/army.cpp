@@ -267,7 +267,7 @@ static double foodAnHour(Player& player, double now) {
 }
 
 static double foodEaten(Player& player, double from, double to) {
-    const double rate = foodAnHour(player, to);
+    const double rate = foodAnHour(player, from);  // what ends meanwhile has a turn of its own
     const Dictionary* diner = player.section("effectState").getDictionary(kDinerServing);
     if (!diner) return rate * (to - from) / 3600;
     const double served = std::min(to, diner->getDouble("endTime") / 1000) - std::max(from, diner->getDouble("startTime") / 1000);

@@ -3,6 +3,7 @@
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/heroes/heroes.h"
+#include "server/items/states.h"
 #include "server/lord/armedSkills.h"
 #include "server/queue/queues.h"
 #include "server/stateFile.h"
@@ -185,6 +186,9 @@ TEST_CASE("soldiers eat by the hour, less while the diner serves, and never what
     };
     CHECK(eatenIn(3600, 1) == 2500);
     CHECK(eatenIn(3600, 360) == 2500);  // fractions are kept
+    constexpr int kRations = 510060;
+    city.inTurn([&] { startState(city.lord, kRations, 1800); });
+    CHECK(eatenIn(3600, 1) == 2187);  // they end while he is away
 
     for (Dictionary* building : rows(city.lord.list("building")))
         if (building->getInt("itemId") == kDiner)
