@@ -4,6 +4,7 @@
 #include "Ext/utils/textUtils.h"
 #include "controller/exploration/ExploreQuestController.h"
 #include "controller/exploration/HelicopterController.h"
+#include "desktop/screen_names.h"
 #include "engine/host/settings.h"
 #include "engine/scene/node.h"
 #include "records/data.h"
@@ -217,6 +218,16 @@ TEST_CASE("a midnight during play brings new missions and expeditions") {
     game.skip(70);
     CHECK(exploreQuests().refreshCount == 0);
     CHECK(data().playerInfo->discoveryRemainCount == 10);
+}
+
+TEST_CASE("a rescued survivor flies into the camp") {
+    Game game({.level = 12});
+    game.play(kToMissions);
+    const auto areAllThere = [] { return std::ranges::all_of(findNodes("m_PersonIcon"), &Node::isVisible); };
+    game.play("tap claim821009; wait .5");
+    CHECK_FALSE(areAllThere());
+    game.wait(2);
+    CHECK(areAllThere());
 }
 
 TEST_CASE("the tutorial introduces the first survivor") {

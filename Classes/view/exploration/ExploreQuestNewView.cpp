@@ -191,6 +191,7 @@ void ExploreQuestNewView::refresh() {
     const ExploreQuestController& quests = exploreQuests();
     m_countDownLabel->setString(lang(quests.refreshCount > 0 ? "104932" : "77330062"));
     m_currTaskCount->setString(lang("77004103", std::max(0, quests.taskLimit - quests.taskCount)));
+    m_strip->reflushData();
     showRows();
 }
 

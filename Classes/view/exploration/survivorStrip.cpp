@@ -48,7 +48,6 @@ bool ExploreSOSPersonView::init() {
                     if (isInTutorial() && !isInNewGuide()) nextGuideStep();
                 },
                 {.horizontal = true});
-    m_observers.on(notice::missionsChanged, [this] { reflushData(); });
     m_arrows.every(0.2f, [this] { showArrows(); });
     setTouchEnabled(true);
     reflushData();

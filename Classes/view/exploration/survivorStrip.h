@@ -24,12 +24,12 @@ public:
     static ExploreSOSPersonView* create() { return make<ExploreSOSPersonView>(); }
     bool init() override;
     bool onTouchBegan(Touch* touch, Event*) override;
+    void reflushData();
     Node* placeOf(int person) const;  // of his picture; null: out of sight
 
 private:
     BIND_ALL(m_moreRight, m_moreLeft, m_listNode, m_showInfor, m_tipsShow, m_personIcon, m_timeBar, m_name, m_timelabel, m_desc,
              m_effectName, m_buffNode, onClickOuster);
-    void reflushData();
     void refreshPersonInfor(int person);
     void onClickOuster();
     void showArrows();
@@ -37,6 +37,5 @@ private:
     CCSafeObject<Node> m_moreRight, m_moreLeft, m_listNode, m_showInfor, m_personIcon, m_timeBar, m_buffNode;
     CCSafeObject<CCLabelVQ> m_tipsShow, m_name, m_timelabel, m_desc, m_effectName;
     ListOf<ExploreSOSPersonCell> m_list;
-    Observers m_observers{this};
     Timer m_tick{this}, m_arrows{this};
 };

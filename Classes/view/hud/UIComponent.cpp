@@ -71,8 +71,7 @@ bool UIComponent::init() {
     Layer::init();
     setName("UIComponent");
     load("gameUI", {common(36)});
-    // Observers of one name hear it in this order: the others count on the bars.
-    HudBars::start();
+    HudBars::start();  // the others count on the bars
     HudAreas::start();
     HudStatus::start();
     HudEffects::start();
