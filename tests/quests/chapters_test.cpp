@@ -82,9 +82,9 @@ TEST_CASE("a chapter is claimed with a task's reward still waiting, and leads to
     const long long owed = toInt(quests().find("2200602")->wood) + 1000;
     game.play("tap m_bigKuang; until TaskChapterView_New 2; wait .5; tap m_getBtn; until FreeBuildChapterRewardView 3");
     CHECK(wood(game) - before == owed);
-    game.play("wait 1; tap 320,200; until FreeBuildChapterTaskPicture 3; wait 1");
+    game.play("wait 1; key back; until FreeBuildChapterTaskPicture 3; wait 1");  // as a tap
     CHECK(quests().chapterId == "3");
-    game.play("tap 320,200; wait .2; tap 320,200; until TaskChapterView_New 2");  // the story at once, then on
+    game.play("tap 320,200; wait .2; key back; until TaskChapterView_New 2");  // the story at once, then on
     CHECK(says(game, "Beat a horde"));
     checkSameStock(game);
 

@@ -3,6 +3,7 @@
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/LocalController.h"
 #include "Ext/QJCommonUtils.h"
+#include "Ext/javaMethods.h"
 #include "controller/Features.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
@@ -504,16 +505,28 @@ TEST_CASE("both buttons warn before the beginner's shield ends") {
 
 TEST_CASE("the diner warns once that work ends its serving") {
     Game game(grown(8));
+    static std::set<int> notices;
+    for (bool comes : {true, false})
+        JavaBridge::getInstance().provide(java::notices::kClass,
+                                          (comes ? java::notices::pushNotification : java::notices::cancelNotification).name,
+                                          [comes](const std::vector<JavaValue>& values) {
+                                              if (const int id = std::get<int>(values[0]); comes) notices.insert(id);
+                                              else notices.erase(id);
+                                              return JavaValue();
+                                          });
+    constexpr int kMealEnded = 20150820;
     FoodShopController* diner = FoodShopController::getInstance();
     diner->useFood(building(460000011).uuid);
     game.wait(1);
     REQUIRE(diner->isInState());
+    REQUIRE(notices.contains(kMealEnded));
     show(game, BuildUpgradeView2::create(460000011));
     game.play("tap m_instantBtn; until The Diner stops 1; tap m_btnCancel; wait 0.3");
     CHECK(diner->isInState());
     game.play("tap m_upBtn; wait 1");
     CHECK(game.sent("build.upgrade").size() == 1);
     CHECK(!diner->isInState());
+    CHECK(!notices.contains(kMealEnded));
 }
 
 TEST_CASE("every building at its lowest and highest levels, with full, short and no data") {

@@ -19,6 +19,7 @@ FoodShopController* FoodShopController::getInstance() {
 static double hoursOfServing() { return buildings().getBuildPara2ByType(buildingTypes::kDiner) / 3600.; }
 static int foodSaved() { return int(hoursOfServing() * buildings().getBuildPara1ByType(buildingTypes::kDiner)); }
 
+constexpr int kMealEnded = 20150820;
 static void scheduleNotice(int id, double delay, const std::string& text, const char* kind) {
     constexpr int kDinerNotices = 9;
     CCDevice::cancelNotice(id);
@@ -30,7 +31,7 @@ void FoodShopController::read(const Dictionary& state) {
     m_endTime = state.getDouble("endTime");
     m_foodReduce = state.getInt("currCost");
     const double left = (m_endTime - GlobalData::shared()->getMarchTime()) / 1000;
-    if (isInState() && foodSaved() > 0) scheduleNotice(20150820, left, lang("78000015", written::count(foodSaved())), "21");
+    if (isInState() && foodSaved() > 0) scheduleNotice(kMealEnded, left, lang("78000015", written::count(foodSaved())), "21");
     scheduleNotice(
         20150821, left + toInt(CCCommonUtils::getPropById(std::to_string(buildingTypes::kDiner), "idle_time")), lang("78000016"), "22");
 }
@@ -57,6 +58,11 @@ void FoodShopController::useFood(const std::string& uuid) {
 void FoodShopController::clearFoodShop() {
     m_startTime = m_endTime = m_foodReduce = 0;
     setFoodShopBuild(nullptr);
+}
+
+void FoodShopController::setEndTime(double time) {
+    m_endTime = time;
+    if (!isInState()) CCDevice::cancelNotice(kMealEnded);
 }
 
 bool FoodShopController::isInState() const { return m_endTime > GlobalData::shared()->getMarchTime(); }

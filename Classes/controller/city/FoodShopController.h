@@ -16,7 +16,7 @@ public:
     bool isInState() const;        // it serves
     int getCountDownTime() const;  // seconds
     double getEndTime() const { return m_endTime; }
-    void setEndTime(double time) { m_endTime = time; }                    // work on the building ends it early
+    void setEndTime(double time);                                         // work on the building ends it early
     int getFoodReduce() const { return isInState() ? m_foodReduce : 0; }  // an hour
 
     // The building in the city gets a button, or the countdown. Null: it is gone.

@@ -90,7 +90,7 @@ private:
 
     void onClickShareBtn() {
         std::vector<std::string> lines;
-        for (const Reward& gain : m_gains) lines.push_back(rewardName(gain) + " " + written::times(gain.count));
+        for (const Reward& gain : m_gains) lines.push_back(rewardInWords(gain));
         const std::string head = lang(tools().getToolInfoById(m_sharedChest).getPara());
         chats().sendCountryChat(fmt::format("{}\n{}", head, fmt::join(lines, " , ")), chatChannel::alliance, chatPost::chest);
         closeSelf();

@@ -40,12 +40,19 @@ int rewardQuality(const Reward& reward) {
     return std::max(0, grade - (reward.type == Reward::kEquip || itemType == kMaterial));
 }
 
-// --- a slot
-
-static long long speedUpSecondsOf(const Reward& item) {
+// "" for all but speed-ups.
+static std::string speedUpSpan(const Reward& item) {
+    if (item.type != Reward::kGoods || propertyOf(item, "type") != "2") return "";
     const std::string para = propertyOf(item, "para");  // "0;0;300"
-    return toLong(para.substr(para.rfind(';') + 1));
+    return written::span(toLong(para.substr(para.rfind(';') + 1)));
 }
+
+std::string rewardInWords(const Reward& reward) {
+    const std::string span = speedUpSpan(reward), name = rewardName(reward);
+    return (span.empty() ? name : written::joined(name, span)) + " " + written::times(reward.count);
+}
+
+// --- a slot
 
 ItemCell* ItemCell::create(const Reward& reward, float size, const ItemLook& look) {
     auto* cell = createNode<ItemCell>();
@@ -80,7 +87,7 @@ void ItemCell::addPicture() {
     // Packs of one kind share a picture: what one holds tells them apart.
     const int itemType = m_reward.type == Reward::kGoods ? toInt(propertyOf(m_reward, "type")) : 0;
     const long long amount = itemType == 3 || itemType == 6 ? toLong(propertyOf(m_reward, "para")) : 0;
-    const std::string size = amount > 0 ? written::brief(amount) : itemType == 2 ? written::span(speedUpSecondsOf(m_reward)) : "";
+    const std::string size = amount > 0 ? written::brief(amount) : speedUpSpan(m_reward);
     if (size.empty() || m_size < 56) return;
     const float height = std::clamp(m_size * 0.24f, 17.f, 26.f);
     addPlate(this, "BG_quatnity.png", {{4 - m_size / 2, m_size / 2 - 4 - height}, {m_size - 8, height}})->setOpacity(170);

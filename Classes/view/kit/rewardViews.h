@@ -4,6 +4,7 @@
 #include "records/core/Reward.h"
 
 std::string rewardName(const Reward& reward);
+std::string rewardInWords(const Reward& reward);  // "Speed-up 15m x2": where no picture tells its size
 std::string rewardPicture(const Reward& reward);
 std::string rewardDescription(const Reward& reward);  // empty for resources
 int rewardQuality(const Reward& reward);              // the colour of its slot, 0 to 6

@@ -54,7 +54,7 @@ std::string welfareTip(const MonthCardInfo& card, int type) {
     Rewards rewards = rewardsOf(card.getReward(type));
     std::ranges::stable_sort(rewards, {}, [](const Reward& reward) { return toolOf(reward.id).orderNum; });
     for (const Reward& reward : rewards)
-        if (reward.isThing()) tip += "\n" + rewardName(reward) + " " + written::times(reward.count);
+        if (reward.isThing()) tip += "\n" + rewardInWords(reward);
     return tip;
 }
 }

@@ -35,6 +35,10 @@ public:
         addFireworks(this, 0.2f, 0.35f);
     }
     void onNewLogin() override {}
+    bool onBackKey() override {
+        leave();
+        return true;
+    }
 
 private:
     BIND_ALL(m_nameLabel, m_tapLabel, m_rewardlist, m_LvAnimNode, m_hatAnimNode);
@@ -43,12 +47,12 @@ private:
         if (std::exchange(m_leaves, true)) return;
         m_grid->fly();
         sounds().playEffects("ui_collect");
-        if (quests().inChapter && quests().hasNextChapter)
-            m_next.once(0.8f, [this] {
-                openChapterPicture();
-                closeSelf();
-            });
-        else closeSelf();
+        if (!quests().inChapter || !quests().hasNextChapter) return closeSelf();
+        setVisible(false);  // they fly below windows
+        m_next.once(0.8f, [this] {
+            openChapterPicture();
+            closeSelf();
+        });
     }
 
     void onRemoveAnimationPlayBack(bool flag) override {
@@ -89,10 +93,10 @@ public:
         return true;
     }
     void onShown() override {
-        float delay = 0.1f;
+        float delay = 1.6f;  // the picture comes to rest first
         for (CCLabelVQ* line : m_lines) {
             line->runAction(Sequence::create(DelayTime::create(delay), FadeIn::create(1)));
-            delay = line == m_lines[0] ? 1.5f : delay + 1.5f;
+            delay = line == m_lines[0] ? 3 : delay + 1.5f;
         }
         m_step.once(delay, [this] {
             sounds().stopAllEffects();
@@ -107,6 +111,10 @@ public:
     }
     bool onTouchBegan(Touch*, Event*) override { return true; }
     void onTouchEnded(Touch*, Event*) override { closePopup(); }
+    bool onBackKey() override {
+        closePopup();
+        return true;
+    }
 
 private:
     static constexpr int kPictures = 103;
