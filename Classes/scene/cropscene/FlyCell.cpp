@@ -64,7 +64,7 @@ void FlyCell::onFlyCellDelete() {
     removeFromParent();
 }
 
-void flyIcons(Vec2 from, int resource, int count, float spacing, float spread) {
+void flyIcons(Vec2 from, int resource, int count, float spacing, float spread, Node* layer) {
     UIComponent* hud = UIComponent::getInstance();
     if (!hud) return;
     const Row* found = std::ranges::find(flyRows, resource, &Row::resource);
@@ -73,7 +73,8 @@ void flyIcons(Vec2 from, int resource, int count, float spacing, float spread) {
     Vec2 to = hud->getIconPos(resource);
     if (to == Vec2())
         to = row.target + Vec2(row.target.x < 0 ? hud->getContentSize().width : 0, row.target.y > 0 ? -hud->getContentSize().height : 0);
+    Node *cells = layer ? layer : hud->m_collectNode.get(), *pictures = layer ? layer : hud->m_flyLayer.get();
     for (int i = 0; i < count; ++i)
-        hud->m_collectNode->addChild(
-            FlyCell::create(from + Vec2(((count - i) % 3 - 1) * spread, 0), to, resource, row.effect, 4, hud->m_flyLayer, i * spacing));
+        cells->addChild(
+            FlyCell::create(from + Vec2(((count - i) % 3 - 1) * spread, 0), to, resource, row.effect, 4, pictures, i * spacing));
 }

@@ -14,5 +14,5 @@ private:
 };
 
 // `count` icons, one after the other, with their sound: 0 wood, 1 stone, 2 iron, 3 food, 5 gold, 15 a box, 22 chips. Nothing without
-// a HUD. With `spread` they start in turn from three points, that far apart.
-void flyIcons(Vec2 from, int resource, int count, float spacing = 0.2f, float spread = 0);
+// a HUD. With `spread` they start in turn from three points, that far apart. They fly below windows, or in the layer of one.
+void flyIcons(Vec2 from, int resource, int count, float spacing = 0.2f, float spread = 0, Node* layer = nullptr);

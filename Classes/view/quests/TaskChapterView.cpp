@@ -2,7 +2,6 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
-#include "controller/platform/SoundController.h"
 #include "engine/base/log.h"
 #include "engine/scene/director.h"
 #include "questKit.h"
@@ -138,20 +137,7 @@ private:
 
     void fallApart(int resource) {
         const Size window = Director::getInstance()->getWinSize();
-        const struct {
-            int resource;
-            const char *sound, *picture;
-            Vec2 target;
-        } flights[] = {{3, "harvest_farm", "Food", {200, -40}},
-                       {0, "harvest_wood", "Wood", {100, -40}},
-                       {5, "harvest_mithril", "Diamond", {window.width - 100, -50}}};
-        for (auto& flight : flights) {
-            if (flight.resource != resource) continue;
-            sounds().playEffects(flight.sound);
-            for (int i = 0; i < 10; ++i)
-                m_collectNode->addChild(FlyCell::create(
-                    {window.width / 2, 350 - window.height}, flight.target, resource, flight.picture, 4, m_collectNode, 0.2f * float(i)));
-        }
+        flyIcons({window.width / 2, 350 - window.height}, resource, 10, 0.2f, 0, m_collectNode);
     }
 
     void onGetClick() {
