@@ -5,6 +5,7 @@
 #include "scene/stages/LoneBattleScene.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
+#include "server/city/city.h"
 #include "server/stock.h"
 #include "server/store/vip.h"
 #include "tests/cityPlay.h"
@@ -220,6 +221,21 @@ TEST_CASE("an hour in another app: Energy has grown, and a battle waits in its p
     game.play("wait 2; tap m_continueBtn; wait 1");
     CHECK(battle()->battle().time() < before + 1.5);
     CHECK(battle()->battle().time() > before);
+}
+
+TEST_CASE("a new Embassy brings no Energy") {
+    constexpr int kId = buildingTypes::kEmbassy * 1000 + 14;
+    Game game({.level = 6, .prepare = [](server::Player& lord) {
+                   Array& all = lord.list("building");
+                   for (size_t i = all.count(); i-- > 0;)
+                       if (all.getDictionary(i)->getInt("pos") == 14) all.removeObject(all.getDictionary(i));
+               }});
+    game.play("server energy 2; login; wait 3");
+    REQUIRE(buildings().startOpenFunBuild(buildingTypes::kEmbassy, 14));
+    game.skip(buildings().getFunbuildById(kId)->updateTime - data().getWorldTime() + 3);
+    REQUIRE(buildings().getFunbuildById(kId));
+    REQUIRE(buildings().getFunbuildById(kId)->level == 1);
+    CHECK(data().stageStrength < 20);
 }
 
 TEST_CASE("a login in the middle of a battle ends it") {

@@ -204,7 +204,7 @@ void FunBuildController::updateDataAboutBuild(int id) {
     const int type = buildingIds::typeOf(id);
     if (type != buildingTypes::kInstitute) cityHooks().buildingUpdated(id);
     FunBuildInfo* record = getFunbuildById(id);
-    if (record && type == buildingTypes::kEmbassy && record->level == 1) data().lastStageStrengthTime = data().getWorldTime();
+    if (record && type == buildingTypes::kEmbassy && record->level == 1) data().lastAcceptEnergyTime = data().getWorldTime();
     if (record && type == buildingTypes::kHeadquarters) reactToMainLevel(record->level);
     updateAllOutPut();
 }
