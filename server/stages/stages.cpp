@@ -89,9 +89,11 @@ Dictionary* winStage(Player& lord, const StageConfig& stage, int stars, int time
     lord.section("_stages").setObject(victory, std::to_string(stage.id));
     setStageStars(lord, starsOf(lord));
     for (int i = 0; i < times; ++i) happened(lord, {Deed::wonStage, 1, stage.id, stars});
-    return wireOf({{"stageData", newsOf(stage.id, *victory, now)},
-                   {"stageStrengthObj", energyNews(lord, now)},
-                   {"rewardArray", thingsOf(*give(lord, rewards))}});
+    Dictionary* reply = wireOf({{"stageData", newsOf(stage.id, *victory, now)},
+                                {"stageStrengthObj", energyNews(lord, now)},
+                                {"rewardArray", thingsOf(*give(lord, rewards))}});
+    if (isZoneChapter(stage.chapter)) reply->setObject(fieldOf(lord), "currentField");
+    return reply;
 }
 
 // Each entry is good for one result.

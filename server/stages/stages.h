@@ -13,5 +13,6 @@ Dictionary* winStage(Player& lord, const StageConfig& stage, int stars, int time
 // --- districts: blocks of them, freed one after another
 bool isFoughtFor(const Player& lord, int stage);  // its district is the next
 int freedDistricts(const Player& lord);
+Dictionary* fieldOf(Player& lord);  // the next one, and who holds it
 
 }  // namespace server

@@ -80,7 +80,7 @@ static Troops asSoldiers(const Troops& defenders, int zone) {
     return soldiers;
 }
 
-static Dictionary* fieldOf(Player& lord) {
+Dictionary* fieldOf(Player& lord) {
     const int zone = nextZone(lord);
     std::string army;
     double power = 0;

@@ -54,8 +54,10 @@ TEST_CASE("a new city frees its first block, whose box brings the last line") {
     game.play("key back; wait 1");
     win(game);
     CHECK(buildings().currentZoneOrder == 10002);
+    const auto defenders = buildings().remainArmy;
     game.logInAgain();
     CHECK(buildings().currentZoneOrder == 10002);
+    CHECK(buildings().remainArmy == defenders);
     CHECK(!buildings().blockComplete);
     tapZone(game);
     win(game);
@@ -64,6 +66,7 @@ TEST_CASE("a new city frees its first block, whose box brings the last line") {
     const int items = ToolController::getInstance()->getToolInfoById(itemIds::kDrillManual).getCNT();
     game.play("wait 2; tap m_rewardNode; wait 3");
     CHECK(buildings().currentZoneOrder == 10003);
+    CHECK(buildings().zonePower > 0);
     CHECK(hasLastLine());
     CHECK(ToolController::getInstance()->getToolInfoById(itemIds::kDrillManual).getCNT() == items + 1);
     CHECK(data().stageStrength == 120);

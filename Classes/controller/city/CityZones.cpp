@@ -126,23 +126,18 @@ void FunBuildController::endCityZoneWar(const Dictionary& params) {
     if (warResult.isWin) UserDefault::getInstance().setBoolForKey("WAR_CITY_ZONE_CLOUD", true);
     blockingFields.clear();
     remainArmy.clear();
-    readField(&params, false);
+    readField(&params);
     postNotification(notice::zoneWar, const_cast<Dictionary*>(&params));
 }
 
 void FunBuildController::endUnlockBlock(const Dictionary& params) {
     Dictionary* field = params.getDictionary("currentField");
     if (!field) return;
-    const int block = field->getInt("blockingId"), claimed = currentBlockId;
-    if (block <= 0) currentZoneOrder = kAllZonesDone;
-    else {
-        currentBlockId = block;
-        blockComplete = false;
-        updateBlockId();
-    }
-    updateUnlockCityZone();
+    const int claimed = currentBlockId;
+    blockComplete = false;
+    readField(&params);
     initOpenTile(params.getString("openedPos"));
-    if (block <= 0) return;
+    if (field->getInt("blockingId") <= 0) return;
     if (CityActors* city = CityActors::shown()) {
         // After the last one there is no next.
         int next = claimed;

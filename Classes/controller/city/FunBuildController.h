@@ -187,6 +187,7 @@ public:
     int findCityListId(int zoneId) const;
     void updateUnlockCityZone();
     void updateBlockId();
+    void readField(const Dictionary* reply, bool atLogin = false);  // the next zone, and who holds it
     void endCityZoneWar(const Dictionary& params);
     void endUnlockBlock(const Dictionary& params);
 
@@ -199,7 +200,6 @@ private:
     FunBuildController();
     void readConfiguration();
     static int idOf(const Dictionary& building);  // 0, and a line in the log, when it can't be one
-    void readField(const Dictionary* field, bool atLogin);
     void readServer(FunBuildInfo& record, const Dictionary& dict);
     FunBuildInfo* firstOf(const std::function<bool(const FunBuildInfo&)>& fits) const;
     void askAgain(float = 0);  // while what is known may be wrong

@@ -251,6 +251,7 @@ void TDGameController::keepVictory(const Dictionary& reply) {
     if (isZoneChapter(victory.chapter)) {
         buildings().warResult.isWin = true;
         buildings().updateBlockId();
+        buildings().readField(&reply);
     }
     readEnergy(reply);
     Array* rewards = wrapped(reply.getArray("rewardArray"));
