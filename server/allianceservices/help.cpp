@@ -136,6 +136,7 @@ static void help(Player& helper, const Alliance& alliance, const Id& id) {
     help.helpers.push_back(helper.uid);
     Dictionary& queue = *queueOfUuid(owner, help.queue);
     happened(helper, {Deed::helped});
+    if (Dictionary* job = queue.getDictionary("job")) job->set("reduceSec", help.seconds * 1000);
     hasten(owner, queue, help.seconds, turnTime());
     const Dictionary& user = helper.section("user");
     Dictionary* thanks = progressOf(id, help, help.helpers.size());

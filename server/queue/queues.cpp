@@ -133,6 +133,7 @@ Dictionary* queueInfo(Player& player, const Dictionary& queue) {
     const Work* work = workOf(queue);
     const Dictionary* job = queue.getDictionary("job");
     info->set("isHelped", int(job && job->has("help")));
+    info->set("reduceSec", job ? job->getInt("reduceSec") : 0);
     if (job && work) info->setObject(work->made(player, *job), "itemObj");
     return info;
 }

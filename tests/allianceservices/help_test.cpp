@@ -67,6 +67,28 @@ TEST_CASE("help: eight allies shorten an upgrade by 720 seconds, and the bubble 
     CHECK((!game.find("m_helpBtn") && queue().finishTime == end - 720));
 }
 
+TEST_CASE("help: the next alliance may be asked where nobody has helped yet") {
+    Game::Start start = kLeader;
+    start.prepare = raiseEmbassy;
+    Game game(start);
+    const auto askForDepot = [&game](int then) {
+        alliances().callHelp(kFirstBuilder);
+        game.wait(1);
+        game.skip(then);
+    };
+    upgrade(game, kDepot);
+    askForDepot(secondsLeft() + 5);  // helped, and done
+    upgrade(game, kDepot);
+    askForDepot(0);
+    game.play("server alliance dissolve; server alliance join LNT; wait 1");
+    CHECK(queue().canHelp);
+
+    askForDepot(15);
+    game.logInAgain();
+    game.play("server alliance expel; wait 1");
+    CHECK_FALSE(queue().canHelp);
+}
+
 TEST_CASE("help: the Armory's window follows the forging that allies shorten") {
     Game game({.level = 12, .neighbours = true});
     game.play("open QJEquipmentSetView; wait 1");

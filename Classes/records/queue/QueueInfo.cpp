@@ -11,13 +11,13 @@ constexpr Field<QueueInfo> timeFields[] = {
     {"updateTime", &QueueInfo::finishTime, worldSeconds},
     {"startTime", &QueueInfo::startTime, worldSeconds},
     {"isHelped", &QueueInfo::canHelp, isNotOne},
+    {"reduceSec", &QueueInfo::helpReduceTime, wholeSeconds},
 };
 
 constexpr Field<QueueInfo> queueFields[] = {
     {"type", &QueueInfo::type},
     {"uuid", &QueueInfo::uuid},
     {"endTime", &QueueInfo::endTime, worldSeconds},
-    {"reduceSec", &QueueInfo::helpReduceTime, wholeSeconds},
 };
 
 void QueueInfo::fillTimes(const Dictionary& dict) { fillRecord(*this, timeFields, dict); }

@@ -223,10 +223,7 @@ void AcceleratePropsView::reloadView() {
     m_rows = itemsFor(m_kind);
     if (freeSeconds() > 0) m_rows.insert(m_rows.begin(), kFreeRow);
     if (kindOf(m_kind).alliesHelp && !player().isInAlliance()) m_rows.insert(m_rows.begin(), kAllianceRow);
-    if (QueueInfo* job = queue()) {
-        m_lastTime = job->finishTime;
-        job->helpReduceTime = 0;
-    }
+    if (const QueueInfo* job = queue()) m_lastTime = job->finishTime;
     static_cast<Rows&>(*m_list).show(int(m_rows.size()),
                                      [this](AcceleratePropsCell* cell, int index) { cell->setNewData(m_rows[index], this); });
 }
