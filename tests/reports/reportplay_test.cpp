@@ -277,16 +277,17 @@ TEST_CASE("a tap on a line of the chat opens the report as its owner reads it, a
     }
 }
 
-TEST_CASE("a virtual player has his name, in the report and where it is shared") {
+TEST_CASE("a virtual player has his name, in the report and where it is shared, and a profile") {
     Reader game;
-    game.play("server place 300 300; server spawn virtual 8 303 303; server units 107000 500");
+    game.play("server place 300 300; server spawn virtual 1 303 303; server units 107000 500");
     const int camp = worldGrid::indexOf({303, 303});
     game.as(game.player(), "world.march", fmt::format(R"({{"point": {}, "soldiers": {{"107000": 500}}}})", camp));
     game.skip(120);
     openMail(game, heldOf(mailType::battle).at(0)->uid);
-    CHECK(game.reads("You vs. Citadel"));
+    CHECK(game.reads("You vs. Scrapyard"));
+    game.play("tap m_head#2; until VirtualPlayerInfoView 2; wait .5; key back; wait 1");
     game.play("tap m_shareWorldBtn; wait .5; tap m_btnOk; wait 1; close; wait 1; tap m_chatBG; wait 1.5; tap m_tab0; wait 1.5");
-    CHECK(game.reads(lang("115278", "Citadel")));
+    CHECK(game.reads(lang("115277", "Scrapyard")));
 }
 
 TEST_CASE("what a card says, and its height") {

@@ -132,7 +132,10 @@ LordFace faceOf(const Dictionary* user) {
 }
 
 void openLordOf(const Dictionary* user) {
-    if (user && !user->getBool("monster") && user->getString("npcId").empty()) openProfile(user->getString("uid"));
+    if (!user || user->getBool("monster") || !user->getString("npcId").empty()) return;
+    const std::string uid = user->getString("uid");  // a virtual player's is that of his record
+    if (CCCommonUtils::getPropById(uid, "nick").empty()) openProfile(uid);
+    else openVirtualProfile(uid);
 }
 
 // --- sharing
