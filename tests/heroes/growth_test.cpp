@@ -1,5 +1,6 @@
 // Heroes join, gain levels, are promoted and evolve.
 #include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/items/ToolController.h"
 #include "engine/scene/node.h"
@@ -86,6 +87,19 @@ TEST_CASE("a double tap recruits once; the card leads to the story, and both clo
             "tap m_card; until HeroMessageView 2; wait 0.5; tap plantBtn; wait 0.2; tap m_closeBtn; wait 0.5; tap hero240040; until NewHeroPopupView 2");
         checkSameHeroes(game);
     }
+}
+
+TEST_CASE("a double tap on Heroes opens their list alone, and two taps on its way back lead back twice") {
+    Game game({.level = 12});
+    const auto top = [] {
+        const PopupBaseView* window = popups().getCurrentPopupView();
+        return window ? window->getName() : "";
+    };
+    game.tapTwice("m_quest");
+    CHECK(top() == "HeroListPopupView");
+    game.play("wait 1; tap hero240033; until NewHeroPopupView 2; wait 1");
+    game.tapTwice("m_popupReturnBtn");
+    CHECK(top() == "");
 }
 
 TEST_CASE("a tap uses one item; holding it stops at the cap, with slow answers too, and wastes nothing") {

@@ -32,10 +32,14 @@ bool PopupViewController::isOpen(const PopupBaseView* view) const {
 int PopupViewController::open(PopupBaseView* view, bool panel, int id) {
     if (!id) id = ++m_lastId;
     m_openViews[id] = view;
-    std::erase_if(m_goBackViews, [view](auto& stacked) { return stacked.get() == view; });
+    const bool returns = std::erase_if(m_goBackViews, [view](auto& stacked) { return stacked.get() == view; }) > 0;
     view->setViewID(id);
     view->setInFlag(panel);
     findCurrent();
+    if (!returns) {  // two quick taps on the back button are meant
+        m_closingPlace = getTouchPoint();
+        m_uncoveredUntil = untilDoubleTapIsOver();
+    }
     return id;
 }
 

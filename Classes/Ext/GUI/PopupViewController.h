@@ -37,7 +37,7 @@ public:
     int getGoBackViewCount() const { return int(m_goBackViews.size()); }
     bool isAnimating() const { return m_slide.running; }
     // A tap has just closed the last window: its second half, if it was a double one, must not reach the HUD or the scene. Nor may it
-    // answer a dialog that comes where the tap has closed another, or press what that one lay on.
+    // press what the tap has brought under the finger: in a window that it has opened, or below a dialog that it has closed.
     bool isResting(Vec2 touch) const;
 
     Vec2 getTouchPoint() const { return m_touchSprite->touchPoint; }
@@ -87,7 +87,7 @@ private:
     std::vector<View> m_pushQueue;
     int m_currentViewId = -1, m_lastId = 0;  // no id is used twice
     double m_restsUntil = -1;
-    Vec2 m_closingPlace;  // of the last dialog that a tap closed; it hears nothing until then:
+    Vec2 m_closingPlace;  // where a tap has opened a window or closed a dialog; it hears nothing until then:
     double m_uncoveredUntil = -1;
     CCSafeObject<TouchSprite> m_touchSprite;
     Slide m_slide;
