@@ -42,7 +42,6 @@ void edit(SDL_Keycode key) {
 struct Input {
     Host& host;
     std::optional<Gesture> gesture;
-    std::unordered_map<SDL_FingerID, int> fingers;
     bool isClosed = false, isPressed = false;
     int turned = 0;       // the wheel, since the last gesture
     TextInputKind field;  // the open one
@@ -58,9 +57,8 @@ struct Input {
         return pixelAt(float(x) / float(width), float(y) / float(height));
     }
     void touch(TouchPhase phase, const SDL_TouchFingerEvent& event) {
-        host.touch(phase, fingerOf(event.fingerId), pixelAt(event.x, event.y));
+        host.touch(phase, kMouse + 1 + int(event.fingerId), pixelAt(event.x, event.y));
     }
-    int fingerOf(SDL_FingerID id) { return fingers.try_emplace(id, int(fingers.size()) + 1).first->second; }
 
     void followWheel() {
         if (gesture || turned == 0) return;
@@ -84,10 +82,7 @@ struct Input {
             case SDL_MOUSEWHEEL: turned += event.wheel.y; break;
             case SDL_FINGERDOWN: touch(TouchPhase::began, event.tfinger); break;
             case SDL_FINGERMOTION: touch(TouchPhase::moved, event.tfinger); break;
-            case SDL_FINGERUP:
-                touch(TouchPhase::ended, event.tfinger);
-                fingers.erase(event.tfinger.fingerId);
-                break;
+            case SDL_FINGERUP: touch(TouchPhase::ended, event.tfinger); break;
             case SDL_KEYDOWN:
             case SDL_KEYUP: {
                 bool isDown = event.type == SDL_KEYDOWN;
@@ -108,7 +103,7 @@ struct Input {
 }
 
 int playInWindow(Host& host) {
-    Input input{host, {}, {}};
+    Input input{host, {}};
     showIcon();
     SDL_StopTextInput();
     TextInput::getInstance().onChange = [&input](bool open, const TextInputKind& kind) {
