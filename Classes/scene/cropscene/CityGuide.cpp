@@ -205,7 +205,7 @@ void CityGuide::initArrowOnQuest() {
 static bool isPlayerBusy() {
     const UIComponent* hud = UIComponent::getInstance();
     return !hud || hud->isNewPlot() == 1 || isWindowOpen() || DozizedoScene::shown()->part<CityDefence>().isRunning() ||
-           buildings().isMoveMode();
+           DozizedoScene::shown()->part<CityGuide>().isInCargoBattle || buildings().isMoveMode();
 }
 
 static void frameQuest(bool shown) {
