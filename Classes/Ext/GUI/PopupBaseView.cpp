@@ -125,7 +125,7 @@ void PopupBaseView::addBackButton() {
     auto* back = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_back.png"));
     back->setName("m_backBtn");
     back->setPreferredSize({65, 66});
-    back->setPosition(41, window().height - 35);  // where the HUD has its own
+    back->setPosition(41, window().height - (uiHooks().headNode() ? 35 : 46));  // where the HUD, or the last line's map, has its own
     back->addHandler(ControlEvent::touchUpInside, live([this](Ref*, ControlEvent) { BackBtnClick(); }));
     addChild(back, 100);
 }
