@@ -144,7 +144,7 @@ private:
                        eachDictionary(params.getArray("list"), [this](Dictionary& each) {
                            m_applicants.emplace_back(AllianceInfoMember::create(each))->rank = kApplicantRank;
                        });
-                       showRows();
+                       if (!m_members.empty()) showRows();  // else the members are still to come
                    })
             ->sendAndRelease();
     }

@@ -37,6 +37,12 @@ public:
     bool init(Team* team) {
         if (!load("NewAllianceWarDetailView", {LayoutView::worldSheets(1)})) return false;
         m_team = team;
+        showButtons();
+        if (!m_bottomNode->isVisible()) {  // the list takes its room
+            const Size size = m_infoList->getContentSize();
+            m_infoList->setContentSize({size.width, size.height + m_infoList->getPositionY()});
+            m_infoList->setPositionY(0);
+        }
         m_list.make(m_infoList, [this](const TroopRowData& row) { tapPlace(row); });
         showSides();
         m_observers.on(notice::rallyTimeChanged, [this](Dictionary* news) { updateArriveTime(*news); });
