@@ -72,8 +72,10 @@ public:
     static VirtualWorld* create() { return createNode<VirtualWorld>(); }
     bool init() override;
     void wear(const AvatarInfo* look);
+    void fit(float height) { m_castle->setScale(std::min(1.f, height / kCastle)); }
 
 private:
+    static constexpr float kCastle = 320;
     CCSafeObject<Node> m_castle;
 };
 
@@ -158,6 +160,7 @@ private:
     void act();
     void changeScene();
     void showScene();
+    void placeMap();
     void changeSize();
     void showChosen();
 
@@ -331,11 +334,17 @@ void AvatarView::showScene() {
     m_map = nullptr;
     if (!m_isWorld) return;
     m_map = VirtualWorld::create();
-    m_map->setPosition(320, m_isWide ? 400 : 557);
+    placeMap();
     m_map->setScale(0.9f);
     m_map->runAction(ScaleTo::create(1, 1));
     m_worldNode->addChild(m_map);
     showChosen();
+}
+
+void AvatarView::placeMap() {  // the castle stands whole in the middle of what is in sight
+    const float inSight = m_dozizedoTouchNode->getContentSize().height;
+    m_map->setPosition(320, m_bgNode->getPositionY() + inSight / 2 - m_worldNode->getPositionY());
+    m_map->fit(inSight);
 }
 
 void AvatarView::changeSize() {
@@ -348,7 +357,7 @@ void AvatarView::changeSize() {
     const float inSight = m_dozizedoTouchNode->getPositionY() - m_bgNode->getPositionY();  // of the city, on any phone
     m_dozizedoTouchNode->setContentSize({m_dozizedoTouchNode->getContentSize().width, inSight});
     m_coverSpr->setScaleY(inSight / m_coverSpr->getContentSize().height);
-    if (m_map) m_map->setPositionY(m_isWide ? 400 : 557);
+    if (m_map) placeMap();
     if (DozizedoBaseScene* city = DozizedoBaseScene::shown())
         city->onMoveToBuildAndOpen(buildingIds::kHeadquarters, m_isWide ? kWideView : kCloseView, 0.25f, false);
 }
