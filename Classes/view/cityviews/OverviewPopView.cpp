@@ -304,6 +304,7 @@ private:
     BIND_ALL(m_overviewTitle, m_openBtn, m_touchNode, m_viewList, onOpenClick);
     void onOpenClick();
     bool m_isOpen = false, m_isMoving = false;
+    float m_scrolled = 0;  // from the list's top, when it closed
     CCSafeObject<CCLabelVQ> m_overviewTitle;
     CCSafeObject<ControlButton> m_openBtn;
     CCSafeObject<Node> m_touchNode, m_viewList;
@@ -321,10 +322,12 @@ void OverviewPopView::onOpenClick() {
             m_list.add<OverviewHeading>(52, group.icon, group.name);
             for (const Entry& entry : group.entries) m_list.add<OverviewPopCell>(52, entry, group.rowOf);
         }
+    TableView& table = *m_list.table();
     if (m_isOpen) {
         m_list.show();
+        table.setContentOffset({0, std::min(0.f, table.minContainerOffset().y + m_scrolled)});
         m_touchNode->setVisible(true);
-    }
+    } else m_scrolled = table.getContentOffset().y - table.minContainerOffset().y;
     runAction(Sequence::create(MoveTo::create(0.5f, {m_isOpen ? 0 : -getContentSize().width, 0}), CallAction::create([this] {
                                    m_openBtn->setRotation(m_isOpen ? 90 : -90);
                                    m_isMoving = false;
