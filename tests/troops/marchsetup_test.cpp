@@ -223,7 +223,7 @@ TEST_CASE("the bounty item goes from the bag, by the list of members, to an ally
         "tap m_storeBG; wait 1; tap m_bagBtn; wait 1; drag 320,200 320,900 1; wait 2; drag 320,200 320,900 1; wait 2; tap item200432; wait 1; tap m_useBtn; wait 0.5");
     game.play("tap m_btnOk; until Deputy 2; wait 1; tap Deputy; wait 1; tap lord:Ironborn; until BountyTroopView 2; wait 0.6");
     enter(game, 200);
-    game.play("tap m_marchBtn; until WorldMapView 5; wait 1");
+    game.play("tap m_marchBtn; until WorldMapView 5; wait 1; find " + lang("79010952"));
     CHECK((unit("107003").free == 300 && unit("107003").march == 200));
     CHECK(held(itemIds::kEscortContract) == 0);
     REQUIRE(game.sent("world.march").size() == 1);

@@ -448,7 +448,7 @@ private:
             ->then(this,
                    [] {
                        closeAllWindows();
-                       tell("79010952");
+                       toast("79010952");
                        goToWorld();
                    })
             ->sendAndRelease();
