@@ -16,6 +16,7 @@ bool checkTaiWanFlag();  // "TW" shows the flag of "CN"
 std::string changeChinaFlag(const std::string& code);
 std::string changeHKToChinaFlag(const std::string& code);
 std::string getCountryIconByName(const std::string& code);  // the flag's picture
+bool isShowFlagForChinese();                                // false: the server hides flags from readers of Chinese
 
 bool accountNeedBind();  // no social account is known
 void onUploadPhoto(const std::string& uid, int a, int b);
@@ -23,5 +24,4 @@ void onUploadPhoto(const std::string& uid, int a, int b);
 // --- for features to come; nobody uses these yet
 inline float getViewRatio() { return 1; }
 inline bool isIosAndroidPad() { return false; }
-bool isShowFlagForChinese();
 }

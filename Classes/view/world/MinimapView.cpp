@@ -37,6 +37,11 @@ public:
         m_territoryLegend->setVisible(world().switches.hasTerritories);
         m_zoneBtn->setVisible(!isLaunchCentre());
         m_settingBtn->setVisible(m_zoneBtn->isVisible() || m_memberBtn->isVisible());
+        if (!player().isInAlliance()) {  // one switch, and one kind of marker
+            m_switchPlate->setContentSize({92, 116});
+            m_legend->setContentSize({156, 46});
+            m_cityLegend->setPositionY(0);
+        }
         draw();
         m_pan->centreOn(pointOf(shownTile()));
         m_pan->zoomOut([this] {
@@ -76,8 +81,8 @@ public:
 
 private:
     BIND_ALL(m_mapNode, m_titleLabel, m_kingLabel, m_throneNode, m_throneLabel, m_allyLegend, m_territoryLegend, m_memberBtn, m_zoneBtn,
-             m_noMembers, m_noZones, m_flagNode, m_legend, m_switches, m_settingBtn, onBackClick, onSettingClick, onServerClick,
-             onMemberClick, onZoneClick);
+             m_noMembers, m_noZones, m_flagNode, m_legend, m_cityLegend, m_switches, m_switchPlate, m_settingBtn, onBackClick,
+             onSettingClick, onServerClick, onMemberClick, onZoneClick);
     bool isLaunchCentre() const { return m_serverId == world().getGreatLaunchCenterServerId(); }
     bool isHome() const { return world().isInSelfServer(m_serverId); }
     static Vec2 shownTile() { return WorldMapView::instance() ? WorldMapView::instance()->ground().centreTile() : world().getSelfPoint(); }
@@ -166,8 +171,9 @@ private:
         if (!isLaunchCentre() && !QJCommonUtils::isInMergeServer())
             for (Vec2 corner : corners) addNeighbour(corner);
         addMarkers();
-        m_locator = placeOn(m_pan->picture(), CCBLoadFile("UIMAPArrow"), pointOf(shownTile()), 100);
-        m_locator->setVisible(m_serverId == world().getCurrentServerId());
+        const bool isHere = m_serverId == world().getCurrentServerId();
+        m_locator = placeOn(m_pan->picture(), CCBLoadFile("UIMAPArrow"), pointOf(isHere ? shownTile() : world().getSelfPoint()), 100);
+        m_locator->setVisible(isHere || isHome());
         m_noMembers->setVisible(!m_showsMembers);
         m_noZones->setVisible(!m_showsZones);
     }
@@ -221,7 +227,9 @@ private:
     }
 
     void addBanner(Node* parent, const ServerListInfo& server, Vec2 place) {
-        if (SpriteFrame* cloth = server.banner.empty() ? nullptr : CCLoadSprite::loadNationalFlag(server.banner, this))
+        if (server.banner.empty() || !CCCommonUtils::isShowFlagForChinese()) return;
+        const std::string flag = server.banner == "HK" ? CCCommonUtils::changeHKToChinaFlag(server.banner) : server.banner;
+        if (SpriteFrame* cloth = CCLoadSprite::loadNationalFlag(flag, this))
             CCCommonUtils::setSpriteMaxSize(placeOn(parent, CCFlagWaveSprite::create(cloth), place, 11), 40);
     }
 
@@ -346,7 +354,7 @@ private:
     void onZoneClick() { showZones(!m_showsZones); }
 
     CCSafeObject<Node> m_mapNode, m_throneNode, m_allyLegend, m_territoryLegend, m_memberBtn, m_zoneBtn, m_noMembers, m_noZones, m_flagNode,
-        m_legend, m_switches;
+        m_legend, m_cityLegend, m_switches, m_switchPlate;
     CCSafeObject<ControlButton> m_settingBtn;
     CCSafeObject<CCLabelVQ> m_titleLabel, m_kingLabel, m_throneLabel;
     PanArea* m_pan = nullptr;
