@@ -71,8 +71,9 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     CHECK(game.player().section("user").getString("qj_account") == "Me@Example.com");
     CHECK_FALSE(runningServer()->realm().order(game.player(), {"letter", "me@example.org"}, game.now()).isDone);
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "rainy-days")).getInt("status") == 1);
-    game.play("close; server letter me@example.com; wait 0.5");
+    game.play("key back; wait 0.6; server letter me@example.com; wait 0.5");
     CHECK(settings().getIntegerForKey("QJ_AccountStatus") == 1);
+    CHECK(game.text("m_status") == lang("79010664"));
     CHECK(game.find(lang("79010621")));
     CHECK_FALSE(runningServer()->realm().order(game.player(), {"letter", "me@example.com"}, game.now()).isDone);  // it works once
 

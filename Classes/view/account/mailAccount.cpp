@@ -269,7 +269,10 @@ private:
 class QJAccountInfoView : public PopupBaseView {
 public:
     static QJAccountInfoView* create() { return make<QJAccountInfoView>(); }
-    bool init() override { return load("QJAccountInfoView"); }
+    bool init() override {
+        m_observers.on(notice::accountLinked, [this] { onShown(); });  // he may have opened the letter meanwhile
+        return load("QJAccountInfoView");
+    }
     void onShown() override {
         setTitleName(lang("79010600"));
         const bool isConfirmed = isMailConfirmed();
@@ -287,6 +290,7 @@ private:
     CCSafeObject<CCLabelVQTTF> m_name, m_email;
     CCSafeObject<CCLabelVQ> m_status, m_desLabel;
     CCSafeObject<ControlButton> m_changeEmailBtn;
+    Observers m_observers{this};
 };
 
 PopupBaseView* openMailAccount() {
