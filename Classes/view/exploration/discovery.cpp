@@ -110,6 +110,7 @@ public:
         m_holder = m_tile.ownerName;
         m_useText = factOf(m_tile, "useDialog");
         if (!NewBaseTileInfo::init()) return false;
+        m_nameNode->setPositionY(-28);  // below it stands the time that is left
         requestDetail();
         return true;
     }
