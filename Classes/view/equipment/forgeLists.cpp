@@ -304,7 +304,7 @@ void EquipListCell::setData(int itemId, bool ofSuit, EquipListView* window) {
     m_upBtn->setVisible(record.canForge);
     m_viewBtn->setVisible(!record.canForge);
     m_notEnough->setVisible(!record.canForge);
-    centreBlock({m_nameLabel, m_attribute1, m_attribute2, m_attribute3, m_notEnough});
+    centreBlock({m_nameLabel, m_attribute1, m_attribute2, m_attribute3, m_notEnough}, 1);
     TapArea::over(m_picNode->getParent(), {{}, {410, 150}}, [this] { onViewBtnClick(); });
 }
 void EquipListCell::onViewBtnClick() { m_window->toggle(m_itemId); }
