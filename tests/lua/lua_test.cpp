@@ -259,6 +259,7 @@ TEST_CASE("what scripts ask of the game") {
         {"local bus = CCSafeNotificationCenter:sharedNotificationCenter() bus:postNotification('hello') bus:postNotification('hello', cc.String:create('x'))",
          "nil"},
         // What is missing or odd does no harm.
+        {"local place = cc.Node:create() place:addChild(L:addGoldExchangeViewByType(9, 9)) return 'no offers'", "no offers"},
         {"L:addItemIcon(nil, '1', nil) L:addButtonLight(cc.Node:create()) L:addPopupView(cc.Node:create()) L:setSpriteGray(nil, true) L:retReward(nil) "
          "L:addSkeletonAnimation(cc.Node:create(), 'no.json', 'no.atlas', 'run', 1) L:showToastDescription('200200') L:showAccView() L:unzipFinish() "
          "L:getPlayerCountryFlag() L:getSoldierSpine('1') L:createParticleForLua('none') L:createGoodsIcon('0', 0) L:createPopupView() "

@@ -39,7 +39,10 @@ void LuaController::onBtnFree(const std::string& id) {
 }
 
 int LuaController::getGoldExchangeDataByType(int a, int b) const { return int(storeState().getGoldExchangeDataByType(a, b).size()); }
-Node* LuaController::addGoldExchangeViewByType(int a, int b) { return luaHooks().makeOfferList(a, b); }
+Node* LuaController::addGoldExchangeViewByType(int a, int b) {
+    Node* offers = luaHooks().makeOfferList(a, b);
+    return offers ? offers : Node::create();  // they hang up what they get
+}
 void LuaController::showDetailPopUpView(const std::string& id) { luaHooks().openHeroOffer(id); }
 
 void LuaController::showDetailPopup(const std::string& id) {
