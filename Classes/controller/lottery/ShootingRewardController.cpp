@@ -10,7 +10,7 @@ void ShootingRewardController::askForStages() {
             contest.shootingTotal = reply.getInt("shootingTotal");
             contest.readStages(reply.getArray("shootingReward"), "Gift");
             contest.readTaken(reply.getArray("shootingRewarded") ? *reply.getArray("shootingRewarded") : *Array::create());
-            postNotification(notice::shootingStarted);
+            if (reply.getArray("shootingReward")) postNotification(notice::shootingStarted);
         })
         ->sendAndRelease();
 }
