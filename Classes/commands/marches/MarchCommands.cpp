@@ -128,7 +128,7 @@ void countUsedItem(const Dictionary& params, const std::string& itemUuid) {
 }
 
 void WorldMarchCommand::onReply(const Dictionary& params) {
-    if (params.has("food")) data().resourceInfo.setResourceData(&params);
+    data().resourceInfo.setResourceData(&params);
     FunBuildController::setGold(params, "gold");
     if (m_method == kDiscoveryMarch) countExpeditions(params);
     if (getData()->getInt("itemId") == marchTroops().getSelectArmyMaxItem()) marchTroops().setSelectArmyMaxItem(0);
