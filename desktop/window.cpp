@@ -108,7 +108,12 @@ int playInWindow(Host& host) {
     SDL_StopTextInput();
     TextInput::getInstance().onChange = [&input](bool open, const TextInputKind& kind) {
         input.field = kind;
-        open ? SDL_StartTextInput() : SDL_StopTextInput();
+        if (!open) return SDL_StopTextInput();
+        // The list of Chinese characters belongs beside the field, which the player has just clicked.
+        SDL_Rect place{0, 0, 1, 1};
+        SDL_GetMouseState(&place.x, &place.y);
+        SDL_StartTextInput();
+        SDL_SetTextInputRect(&place);
     };
     Director* director = Director::getInstance();
     director->onFrame = [&] {

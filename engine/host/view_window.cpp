@@ -30,6 +30,7 @@ std::unique_ptr<View> View::openWindow(const std::string& title, int width, int 
     }
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");      // fields show only what is chosen; the input method shows the letters before
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // two players at one desk change sides with one click
     setenv("SDL_VIDEO_X11_WMCLASS", title.c_str(), 0);    // as task lists call it
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
