@@ -165,9 +165,12 @@ TEST_CASE("buildings are moved for a permit, else for its price") {
     CHECK(buildings().getMovePositions() == std::vector{27});
     buildings().SetMoveBuildPos(10);  // no farm may stand there
     game.play("wait 0.5; tap m_okBtn; until YesNoDialog; key back; wait 0.5");
-    CHECK(buildings().getMovePositions() == std::vector{27});
-    buildings().SetMoveBuildPos(kEmptySite);
-    game.play("wait 0.5; tap m_okBtn; wait 1");
+    CHECK_FALSE(buildings().isMoveMode());
+    game.loseAnswer("build.move");
+    pick(27, kEmptySite);
+    game.play("tap m_okBtn; wait 0.5");
+    game.reconnect();
+    CHECK_FALSE(buildings().isMoveMode());
     CHECK(buildings().getBuildIdByPos(kEmptySite) == 415000029);
     CHECK(std::pair(held(itemIds::kMovingPermit), gold()) == std::pair(0, before));
 

@@ -44,7 +44,7 @@ void FunBuildController::StartMoveBuild(int gold) {
     request->putParam("pos2", m_movePositions[1]);
     request->putParam("gold", gold);
     request->onReply([](const Dictionary& params) { buildings().EndMoveBuild(params); });
-    request->undo([] { buildings().CancelLastSetPos(); });  // the player may pick another place
+    request->undo([] { buildings().endMoveMode(); });  // without an answer it may have worked
     request->withSpinner()->sendAndRelease();
 }
 
