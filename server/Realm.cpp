@@ -426,7 +426,10 @@ bool Realm::Inside::finish(const std::function<bool()>& rule) {
     hasFailed = false;
     try {
         const bool isGood = rule();
-        for (size_t i = 0; isGood && i < held.size(); ++i) planSettling(*held[i]);
+        for (size_t i = 0; isGood && i < held.size(); ++i) {
+            for (auto& row : rules().follows) row.follow(*held[i], now, held[i]->pushes);
+            planSettling(*held[i]);
+        }
         if (isGood && !held.empty()) noteTime();
         isSaved = isGood && records.commit(!isEvent);
     } catch (const std::exception& error) {

@@ -157,6 +157,9 @@ struct SettleRow {  // ends what is due for a lord, before any turn gets hold of
     void (*settle)(Player& player, double now, std::vector<Message>& pushes);
     double (*nextDue)(Player& player) = nullptr;  // UTC seconds, 0: nothing. An event settles him then, also while he is away.
 };
+struct FollowRow {  // ends each turn that had hold of a lord: for what follows from his bonuses and states, whichever rule changed them
+    void (*follow)(Player& player, double now, std::vector<Message>& pushes);
+};
 struct StartRow {  // gives a new lord, a neighbour too, what everybody begins with
     void (*start)(Player& player, double now);
 };
@@ -215,6 +218,7 @@ struct Rules {
     std::vector<HandlerRow> handlers;
     std::vector<EventRow> events;
     std::vector<SettleRow> settles;
+    std::vector<FollowRow> follows;
     std::vector<StartRow> starts;
     std::vector<InitRow> inits;
     std::vector<PresenceRow> presences;
@@ -237,6 +241,7 @@ struct Rules {
     void add(const MendRow& row);
     void add(const LateWordRow& row);
     void add(const SettleRow& row) { settles.push_back(row); }
+    void add(const FollowRow& row) { follows.push_back(row); }
     void add(const StartRow& row) { starts.push_back(row); }
     void add(const InitRow& row) { inits.push_back(row); }
     void add(const PresenceRow& row) { presences.push_back(row); }

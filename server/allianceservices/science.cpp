@@ -241,7 +241,7 @@ static void reach(const Alliance& alliance, int id, int level) {
     changeServices(alliance).sciences[id] = {.level = level};
     tellScience(alliance, id);
     const double more = gainsIn(alliance, effectIds::kDefence) - before;
-    // Also when it is 0: whoever is away is settled, and his troops gather faster from now on.
+    // Each, whatever it adds: whoever is away gathers at another speed from now on.
     for (const Id& uid : alliance.uids()) changeWall(lord(uid), more);
 }
 

@@ -63,9 +63,8 @@ void tellBuilding(const Site& site) {
 void tellEffects(const Id& uid) {
     const Alliance* alliance = findAlliance(uid);
     if (!alliance) return;
-    // Who is away is settled too: from now on his troops gather at another speed.
-    for (const Id& member : alliance->uids())
-        if (Player& each = lord(member); isOnline(member)) tell(member, "push.territory.status.update", territoryNews(each));
+    // Not only looked at: whoever is away gathers at another speed from now on.
+    for (const Id& member : alliance->uids()) tell(member, "push.territory.status.update", territoryNews(lord(member)));
 }
 
 void tellNeighbours(const Building& building, const std::string& id) {

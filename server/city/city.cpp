@@ -232,16 +232,6 @@ static void followOutput(Player& player, double now, std::vector<Message>& pushe
     if (moved->count()) tellTimes(moved, pushes);
 }
 
-// At once when a turn has changed it; else when a state ends.
-static double nextOutputChange(Player& player) {
-    const Dictionary& known = std::as_const(player).section(kKnownFactors);
-    for (const Producer& mine : producers)
-        if (const double factor = outputFactor(player, mine, turnTime());
-            factor > 0 && factor != known.getDouble(std::to_string(mine.effect)))
-            return turnTime() + 0.001;
-    return nextEffectEnd(player);
-}
-
 long long uncollected(const Player& player, int resource) {
     long long sum = 0;
     for (const Dictionary* building : rows(player.list("building")))
@@ -581,7 +571,7 @@ static void startCity(Player& player, double now) {
 void addBuildingRules(Rules& rules) {
     rules.add(handlers);
     rules.add(StartRow{startCity});
-    rules.add(SettleRow{followOutput, nextOutputChange});
+    rules.add(FollowRow{followOutput});
     rules.add(InitRow{[](Player& player, double, Dictionary& init) { init.setObject(allBuildings(player), "building"); }});
 }
 

@@ -30,7 +30,7 @@ int stateOfKind(const Player& lord, int kind, double now) {
     return 0;
 }
 
-double nextEffectEnd(const Player& lord) {
+static double nextEffectEnd(Player& lord) {
     double next = 0;
     const auto take = [&](double end) {
         if (end / 1000 > turnTime() && (next == 0 || end / 1000 < next)) next = end / 1000;
@@ -184,6 +184,7 @@ void addStateRules(Rules& rules) {
     rules.add(HandlerRow{"show.status.item", showStates});
     rules.add(HandlerRow{"status.remove", removeState});
     rules.add(EffectRow{stateEffect});
+    rules.add(SettleRow{[](Player&, double, std::vector<Message>&) {}, nextEffectEnd});  // for what follows from it
     rules.add(InitRow{fillStates});
     rules.add(StartRow{[](Player& lord, double now) {
         for (auto [state, seconds] : startEntries("state"))

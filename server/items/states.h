@@ -12,7 +12,6 @@ constexpr double kForGood = -1;
 bool hasState(const Player& lord, int state, double now = turnTime());
 int stateOfKind(const Player& lord, int kind, double now = turnTime());  // the one that runs; 0: none
 double stateEnd(const Player& lord, int state);                          // milliseconds; 0: it never ran
-double nextEffectEnd(const Player& lord);                                // UTC seconds when a state or VIP time ends next; 0: none runs
 inline bool isShielded(const Player& lord, double now = turnTime()) { return stateOfKind(lord, kShieldKind, now) != 0; }
 
 const char* whyNotState(Player& lord, int state);  // null: it may start

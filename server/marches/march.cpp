@@ -533,11 +533,6 @@ static void followStaminaSpeed(Player& lord, double, std::vector<Message>&) {
     lord.state->set(kStaminaSpeed, speed);
 }
 
-// At once when a turn has changed it; else when a state ends.
-static double nextStaminaSpeed(Player& lord) {
-    return effect(lord, effectIds::kStaminaSpeed) != lord.state->getDouble(kStaminaSpeed) ? turnTime() + 0.001 : nextEffectEnd(lord);
-}
-
 int pveLevelOf(Player& lord) { return lord.section("lord").getInt("pveLevel"); }
 
 // --- attacks, which do what their target's kind of tile says
@@ -602,7 +597,7 @@ static void mendMarches(double) {
 void addMarchSteps(Rules& rules) {
     rules.add(MendRow{"marches", mendMarches});
     rules.add(EventRow{kMarchEvent, stepMarch});
-    rules.add(SettleRow{followStaminaSpeed, nextStaminaSpeed});
+    rules.add(FollowRow{followStaminaSpeed});
     for (const MarchMethodType method : {kAttackMarch, kHuntMarch}) addMarchKind({method, true, true, checkTarget, arriveAtTarget});
 }
 

@@ -83,20 +83,20 @@ void fall(Player& lord) {
     tell(lord, "push.world.user.crash", Dictionary::create());
 }
 
+double cityFallsAt(Player& lord) { return cityOf(lord).index ? wallFallsAt(lord) : 0; }
+
 void settleCity(Player& lord, double now, std::vector<Message>&) {
+    if (const double time = cityFallsAt(lord); time > 0 && time <= now) fall(lord);
+}
+
+void showMarks(Player& lord, double, std::vector<Message>&) {
     const Place place = cityOf(lord);
-    if (const double time = wallFallsAt(lord); place.index && time > 0 && time <= now) return fall(lord);
     for (const ShownMark& mark : shownMarks) {
         if (!isOutdated(lord, mark)) continue;
         setAll(lord.section("_shownMarks"), mark.key, mark.end(lord));
         if (place.index)
             tell(watchersOf(place), mark.push, wireOf({{"i", place.index}, {"serverId", place.kingdom}, {mark.key, mark.end(lord)}}));
     }
-}
-
-double nextCityChange(Player& lord) {
-    if (std::ranges::any_of(shownMarks, [&](const ShownMark& mark) { return isOutdated(lord, mark); })) return turnTime() + 0.001;
-    return cityOf(lord).index ? wallFallsAt(lord) : 0;
 }
 
 // --- attacking
@@ -453,7 +453,8 @@ void addRaidRules(Rules& rules) {
     addTileKind({kCityTile, describeCity, checkRaid, raidCity, detailOfTarget});
     addTileKind({kVirtualPlayerTile, describeVirtualPlayer, checkRaid, raidVirtualPlayer, detailOfTarget});
     for (const MarchKind& kind : errands) addMarchKind(kind);
-    rules.add(SettleRow{settleCity, nextCityChange});
+    rules.add(SettleRow{settleCity, cityFallsAt});
+    rules.add(FollowRow{showMarks});
     rules.add(DeedRow{[](Player& lord, const Deed& deed) {
         if (deed.kind == Deed::built && deed.id == kHeadquarters) tellCityMarks(lord);
     }});

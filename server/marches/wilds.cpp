@@ -7,7 +7,6 @@
 #include "server/deeds.h"
 #include "server/holidays/holidays.h"
 #include "server/items/items.h"
-#include "server/items/states.h"
 #include "server/lord/skillTrees.h"
 #include "server/reports/reports.h"
 #include "server/rewards.h"
@@ -122,31 +121,17 @@ void countGathered(March& march) {  // before its speed or load changes
     march.stay.changed = marchNow();
 }
 
-template <class Take> void eachGathering(Player& lord, Take take) {
-    for (const March* march : marchesOf(lord.uid))
-        if (const Site* field = march->state == kMarchStaying && march->targetType == kResourceTile ? siteAt(march->target) : nullptr)
-            take(*march, gatheringSpeed(lord, *field));
-}
-
 void followGatheringSpeed(Player& lord, double, std::vector<Message>&) {
-    eachGathering(lord, [&](const March& known, double speed) {
-        if (known.stay.speed == speed) return;
-        March& march = editMarch(known.uuid);
+    for (const March* known : marchesOf(lord.uid)) {
+        const Site* field = known->state == kMarchStaying && known->targetType == kResourceTile ? siteAt(known->target) : nullptr;
+        const double speed = field ? gatheringSpeed(lord, *field) : 0;
+        if (!field || known->stay.speed == speed) continue;
+        March& march = editMarch(known->uuid);
         countGathered(march);
         march.stay.speed = speed;
         planGatheringEnd(march);
         tell(lord, "push.world.res.spd", toWire(march, lord.uid));
-    });
-}
-
-// At once when a turn has changed it; else it may change when a state ends.
-double nextSpeedChange(Player& lord) {
-    bool gathers = false, hasChanged = false;
-    eachGathering(lord, [&](const March& march, double speed) {
-        gathers = true;
-        hasChanged |= march.stay.speed != speed;
-    });
-    return hasChanged ? turnTime() + 0.001 : gathers ? nextEffectEnd(lord) : 0;
+    }
 }
 
 // --- hordes
@@ -363,7 +348,7 @@ bool mayGather(const Player& lord, int resource) {
 
 void addWildRules(Rules& rules) {
     for (const TileKind& kind : wildTiles) addTileKind(kind);
-    rules.add(SettleRow{followGatheringSpeed, nextSpeedChange});
+    rules.add(FollowRow{followGatheringSpeed});
     rules.add(HandlerRow{"tutorial.battle", winTutorialFight});
     addItemKind({3, 13, [](ItemUse& use) { return staminaOf(use.player).points >= kMostStamina ? "103746" : useStaminaItem(use); }});
 }
