@@ -1,6 +1,5 @@
 // The horde that comes for one lord's city: the tutorial calls it, or the driver sends it. The city is neither plundered nor set on fire.
 #include "exploration.h"
-#include "server/alliancewar/alliancewar.h"
 #include "server/items/items.h"
 #include "server/marches/marchStore.h"
 #include "server/reports/reports.h"
@@ -65,7 +64,7 @@ void sendHorde(const Player& lord, Place from, const std::string& horde, int mil
                                 {"zombieTotalPower", std::round(power)},
                                 {"allianceId", std::round(power)}}),
                         more);
-    tellWarCounts(launch(march));
+    launch(march);
 }
 
 void attackAsHorde(March& march, Site* city) {

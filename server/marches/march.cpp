@@ -130,6 +130,7 @@ March& launch(March planned, Dictionary* news) {
     if (const Site* site = siteAt(march.target); site && site->type == march.targetType)
         for (const Id& uid : lordsAt(*site)) warn(march, uid);
     tellOfMarch(march, "push.world.march", nullptr, news);
+    tellWarCounts(march);
     return march;
 }
 

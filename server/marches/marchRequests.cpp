@@ -112,7 +112,6 @@ Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
     const Id uuid = launch(march, news).uuid;
     if (!march.troops.empty()) sendOut(lord, march.troops);
     if (left) *left = uuid;
-    tellWarCounts(*findMarch(uuid));
 
     Dictionary* reply = merged(wireOf({{"uuid", uuid}, {"gold", goldOf(lord)}}), amounts(lord));
     if (march.method == kRallyMarch) reply->setObject(describeWar(*findMarch(uuid), lord), "allianceBattleTeam");

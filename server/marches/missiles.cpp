@@ -87,7 +87,7 @@ void planTwoSteps(March& first, Place target, const std::string& victim) {
     second.target = target;
     second.subject = victim;
     second.more->removeObjectForKey("remainMissileCount");
-    tellWarCounts(launch(second));
+    launch(second);
 }
 
 const char* checkMissile(Departure& departure) {

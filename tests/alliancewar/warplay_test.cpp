@@ -168,6 +168,7 @@ TEST_CASE("the war list has an attack, missiles from here and abroad, and hordes
     CHECK(game.map().taps().popup());
 
     game.play(fmt::format("server zombies {} 900; wait .5", kHorde));
+    CHECK(ownAlliance().militaryNum == 4);
     game.openWars();
     game.play("tap m_tabBtn2; wait .5");
     CHECK(game.reads(CCCommonUtils::getNameById(kHorde)));
