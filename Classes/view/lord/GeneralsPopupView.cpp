@@ -427,6 +427,7 @@ PopupBaseView* openProfile() { return asPanel(GeneralsPopupViewNew::create()); }
 void openProfile(const std::string& uid) {
     if (uid.empty()) return;
     if (uid == player().uid) return void(openProfile());
+    if (!CCCommonUtils::getPropById(uid, "nick").empty()) return openVirtualProfile(uid);  // no lord, but a record of the tables
     (new GetUserInfoCommand(uid))
         ->then([](const Dictionary& reply) { openPanel(GeneralsPopupViewNew::create(lordFrom(reply))); })
         ->sendAndRelease();

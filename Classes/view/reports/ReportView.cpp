@@ -132,10 +132,7 @@ LordFace faceOf(const Dictionary* user) {
 }
 
 void openLordOf(const Dictionary* user) {
-    if (!user || user->getBool("monster") || !user->getString("npcId").empty()) return;
-    const std::string uid = user->getString("uid");  // a virtual player's is that of his record
-    if (CCCommonUtils::getPropById(uid, "nick").empty()) openProfile(uid);
-    else openVirtualProfile(uid);
+    if (user && !user->getBool("monster") && user->getString("npcId").empty()) openProfile(user->getString("uid"));
 }
 
 // --- sharing
