@@ -69,9 +69,15 @@ FlownRewards rewardsOfList(const Array* list) {
     return rewards;
 }
 
-// Rewards pop up in rows of four, then go to the player's head, or fall apart into a fly-out. The layer begins at the upper left corner.
+// Ten icons from the middle of the screen, below windows or in the layer of one.
+void fallApart(int resource, Node* window) {
+    const Size size = Director::getInstance()->getWinSize();
+    flyIcons({size.width / 2, 350 - size.height}, resource, 10, 0.2f, 0, window);
+}
+
+// Rewards pop up in rows of four, then go to the player's head, or fall apart. The layer begins at the upper left corner.
 void popUp(Node* layer, const FlownRewards& rewards, float bottom, float scale, const std::function<bool(int kind)>& goesToHead,
-           const HudEffects::FallApart& fallApart) {
+           Node* ofWindow = nullptr) {
     const Size window = Director::getInstance()->getWinSize();
     const int count = int(rewards.size());
     if (std::ranges::count(rewards, kBox, &FlownReward::kind)) CCLoadSprite::autoDoResourceItemIcon(layer);
@@ -97,7 +103,8 @@ void popUp(Node* layer, const FlownRewards& rewards, float bottom, float scale, 
         Sprite* icon = CCLoadSprite::createSprite(reward.icon);
         FiniteTimeAction* leave = Spawn::create(MoveTo::create(0.5f, {40, -110}), ScaleTo::create(0.8f, 0));
         if (!goesToHead(reward.kind))
-            leave = Sequence::create(ScaleTo::create(0.2f, 0), CallAction::create([fallApart, kind = reward.kind] { fallApart(kind); }));
+            leave = Sequence::create(ScaleTo::create(0.2f, 0),
+                                     CallAction::create([ofWindow, kind = reward.kind] { fallApart(kind, ofWindow); }));
         icon->setPosition(place + Vec2(0, 50));
         icon->setScale(0);
         icon->runAction(Sequence::create(
@@ -152,29 +159,19 @@ void HudEffects::showCreateSoldierPowerAni(int power) {
     if (sceneId() == kCityScene) flyPowerInCity(Vec2(m_node->getContentSize()) / 2);
 }
 
-// `besideItems`: resources fall apart when items come with them; else when they come alone.
-static bool popUpQuest(const std::string& questId, Node* layer, bool besideItems, const HudEffects::FallApart& fallApart) {
+// Resources fall apart when items come with them; in a window, when they come alone.
+static bool popUpQuest(const std::string& questId, Node* layer, Node* ofWindow = nullptr) {
     const FlownRewards rewards = rewardsOfQuest(questId);
-    const bool withItems = std::ranges::count(rewards, kBox, &FlownReward::kind) > 0, fallsApart = withItems == besideItems;
+    const bool withItems = std::ranges::count(rewards, kBox, &FlownReward::kind) > 0, fallsApart = withItems == !ofWindow;
     const float ratio = CCCommonUtils::getPadNodeRatio();
-    popUp(layer, rewards, 400, ratio * ratio, [fallsApart](int kind) { return !fallsApart || kind == kExp; }, fallApart);
+    popUp(layer, rewards, 400, ratio * ratio, [fallsApart](int kind) { return !fallsApart || kind == kExp; }, ofWindow);
     return !rewards.empty();
 }
-bool HudEffects::flyReward(const std::string& questId, Node* layer, const FallApart& fallApart) {
-    return popUpQuest(questId, layer, false, fallApart);
-}
-void HudEffects::flyReward(const std::string& questId) {
-    popUpQuest(questId, m_collectNode, true, [this](int kind) { onFlyOutPut(kind); });
-}
+bool HudEffects::flyReward(const std::string& questId, Node* window) { return popUpQuest(questId, window, window); }
+void HudEffects::flyReward(const std::string& questId) { popUpQuest(questId, m_collectNode); }
 
 void HudEffects::flyHelicopterReward() {
-    popUp(
-        m_collectNode,
-        rewardsOfList(exploreQuests().getRewardList()),
-        350,
-        1,
-        [](int kind) { return kind == kBox || kind == kExp; },
-        [this](int kind) { onFlyOutPut(kind); });
+    popUp(m_collectNode, rewardsOfList(exploreQuests().getRewardList()), 350, 1, [](int kind) { return kind == kBox || kind == kExp; });
 }
 
 void HudEffects::flyPrisonReward() {
@@ -187,9 +184,7 @@ void HudEffects::flyPrisonReward() {
     }
 }
 
-void HudEffects::onFlyOutPut(int resource) {
-    flyIcons({m_node->getContentSize().width / 2, 350 - m_node->getContentSize().height}, resource, 10);
-}
+void HudEffects::onFlyOutPut(int resource) { fallApart(resource, nullptr); }
 
 // --- a new entry introduces itself
 

@@ -14,10 +14,9 @@ public:
     void showFlyCBView(int exp, int power);
     void showCreateSoldierPowerAni(int power);
 
-    using FallApart = std::function<void(int resource)>;
     void flyReward(const std::string& questId);
     // The same in a window's layer, whose origin is the upper left corner. False: the quest pays nothing that could be shown.
-    static bool flyReward(const std::string& questId, Node* layer, const FallApart& fallApart);
+    static bool flyReward(const std::string& questId, Node* window);
     void flyHelicopterReward();
     void flyPrisonReward();
     void onFlyOutPut(int resource);  // ten icons from the middle of the screen; 5 gold, 15 items

@@ -3,11 +3,9 @@
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
 #include "engine/base/log.h"
-#include "engine/scene/director.h"
 #include "questKit.h"
 #include "quests.h"
 #include "records/quests/notices.h"
-#include "scene/cropscene/FlyCell.h"
 #include "view/hud/UIComponent.h"
 
 namespace {
@@ -131,13 +129,8 @@ private:
 
     void flyReward(const std::string& id) {
         if (std::ranges::none_of(quests().chapterTasks, [&](auto& task) { return task->id == id; })) return;
-        quests().chapterRewarding = HudEffects::flyReward(id, m_collectNode, [this](int resource) { fallApart(resource); });
+        quests().chapterRewarding = HudEffects::flyReward(id, m_collectNode);
         if (quests().chapterRewarding) m_landing.once(1.2f, [] { quests().chapterRewarding = false; });
-    }
-
-    void fallApart(int resource) {
-        const Size window = Director::getInstance()->getWinSize();
-        flyIcons({window.width / 2, 350 - window.height}, resource, 10, 0.2f, 0, m_collectNode);
     }
 
     void onGetClick() {
