@@ -48,8 +48,8 @@ private:
         m_grid->fly();
         sounds().playEffects("ui_collect");
         if (!quests().inChapter || !quests().hasNextChapter) return closeSelf();
-        setVisible(false);  // they fly below windows
-        m_next.once(0.8f, [this] {
+        setVisible(false);  // they fly below windows, and have landed by then
+        m_next.once(1.5f, [this] {
             openChapterPicture();
             closeSelf();
         });
