@@ -224,7 +224,6 @@ void review(const Id& uid) {
             Building& unlocked = change({uid, id});
             unlocked.isUnlocked = true;
             unlocked.given.clear();
-            tellAllianceChanged(*alliance);
         } else if (building->place.index && isWhole(building->stage) && building->goal < territoryRules::highestLevel(record) &&
                    isMain(record) && hasAll(*alliance, id, building->goal + 1)) {
             Building& rising = change({uid, id});

@@ -120,12 +120,15 @@ void detailForPopup(const Site& site, Player&, Dictionary& reply) {
 
 // --- in the alliance
 
+// By which an officer names them, also before they are unlocked.
 void describeTerritory(const Alliance& alliance, const Player&, Dictionary& wire) {
     Array* list = Array::create();
-    for (auto& [id, building] : territoryOf(alliance.uid).buildings)
-        if (building.isUnlocked && recordOf(id).getInt("type") == kTerritoryTile)
-            list->addObject(
-                wireOf({{"uid", Key(alliance.uid, id).text()}, {"count", numberOf(id)}, {"tItemId", id}, {"name", building.name}}));
+    for (const std::string& id : buildingIds()) {
+        if (recordOf(id).getInt("type") != kTerritoryTile) continue;
+        const Building* building = buildingOf(alliance.uid, id);
+        list->addObject(wireOf(
+            {{"uid", Key(alliance.uid, id).text()}, {"count", numberOf(id)}, {"tItemId", id}, {"name", building ? building->name : ""}}));
+    }
     wire.setObject(list, "territory");
 }
 

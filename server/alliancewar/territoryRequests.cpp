@@ -190,7 +190,7 @@ static Dictionary* renameBuildings(Call& call) {
         const std::string name = call.params.getString(nameKey), uid = call.params.getString(uidKey);
         if (uid.empty() || name.empty()) continue;
         const Key key(uid);
-        if (key.alliance != alliance->uid || !buildingOf(key.alliance, key.id) || name.size() > kLongest) return refusal(kNoBuilding);
+        if (key.alliance != alliance->uid || !configGroup("territory")->has(key.id) || name.size() > kLongest) return refusal(kNoBuilding);
         renamed.push_back({key, name});
     }
     for (auto& [key, name] : renamed) {

@@ -298,8 +298,10 @@ TEST_CASE("an officer names the alliance's buildings; one foreign among them, an
     CHECK(name(game.ben) == "115286");
     CHECK(name(game.anna, R"(, "nameTwo": "Ours", "uidTwo": "others/6001")") != "");
     CHECK(!game.building(game.anna, "6001")->has("name"));
-    CHECK(name(game.anna) == "");
+    CHECK(name(game.anna, fmt::format(R"(, "nameTwo": "Tower", "uidTwo": "{}/6002")", game.alliance)) == "");
     CHECK(game.building(game.anna, "6001")->getString("name") == "Den");
+    game.put("6002 3 1");
+    CHECK(game.building(game.anna, "6002")->getString("name") == "Tower");  // it was locked then
 }
 
 TEST_CASE("an empty tower falls to an army that is larger than its own garrison may be") {
