@@ -287,6 +287,7 @@ TEST_CASE("supply ship: the card's reward comes before the seven days, and the r
     taken.set("accepted", 1);
     card->setServerInfo(taken);
     postNotification("monthcard_refresh");
+    CHECK(game.find("MonthCardBuild")->findByName("m_upEffectNode")->getChildrenCount() > 0);  // the office still offers its own card
     game.play("tap " + pointOf(game, ship->getRewardBtn()) + "; until SevenDayNewView 2; close; wait .6");
     CHECK(ship->showBoxBuildBtnsView());
     CHECK(!ship->getRewardBtn());
@@ -346,6 +347,13 @@ TEST_CASE("helicopter: who has it already sees its bubble as soon as the headqua
     game.wait(3);
     const std::vector<Node*> bubble = findNodes("m_heliBtn");
     CHECK((!bubble.empty() && bubble[0]->hasVisibleParents()));
+}
+
+TEST_CASE("helicopter: it is there though the line was down when it was given") {
+    Game game({.level = 6, .prepare = [](server::Player& lord) { server::rewardsOfAllDays(lord).set("hasHelicopter", false); }});
+    REQUIRE(!specials().helicopter()->getHelicopterSpr());
+    game.reconnect([&] { game.play("server secondday 2"); });
+    CHECK(specials().helicopter()->getHelicopterSpr());
 }
 
 namespace {

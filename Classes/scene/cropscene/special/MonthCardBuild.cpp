@@ -1,6 +1,7 @@
 #include "MonthCardBuild.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "records/core/notices.h"
 #include "records/payment/notices.h"
 #include "scene/cropscene/citySites.h"
 #include "view/payment/paymentWindows.h"
@@ -11,11 +12,16 @@ void MonthCardBuild::bindLayout(const Layout& layout) { BIND_MEMBERS(m_clickNode
 bool MonthCardBuild::init() {
     if (!load("A_MonthCardEntrance")) return false;
     m_costTips->setString(lang("100900"));
-    if (CCCommonUtils::isBuyMonthCard("9007")) return true;
+    showOffer();
+    for (const char* name : {notice::monthCardsChanged, notice::initDone}) m_observers.on(name, [this] { showOffer(); });
+    return true;
+}
+
+void MonthCardBuild::showOffer() {
+    m_upEffectNode->removeAllChildren();
+    if (CCCommonUtils::isBuyMonthCard("9007")) return;
     ControlButton* offer = CCCommonUtils::addEffectPop(m_upEffectNode, "u_MonthCardBrand01.png");
     offer->addHandler(ControlEvent::touchUpInside, [](Ref*, ControlEvent) { openMonthCard(); });
-    m_observers.on(notice::monthCardsChanged, [this] { m_upEffectNode->removeAllChildren(); });
-    return true;
 }
 
 void MonthCardBuild::hangPlate(Node* layer) {

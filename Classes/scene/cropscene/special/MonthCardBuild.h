@@ -12,6 +12,7 @@ public:
 
 private:
     void bindLayout(const Layout& layout) override;
+    void showOffer();
 
     CCSafeObject<Node> m_clickNode, m_upEffectNode;
     CCSafeObject<CCLabelVQ> m_costTips;

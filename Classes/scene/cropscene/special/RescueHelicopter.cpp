@@ -83,7 +83,6 @@ void RescueHelicopter::setNamePos(Vec2 middle) {
     m_horn = CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite("icon_haojiao.png"), 120);
     m_horn->setPositionY(-90);
     addChild(m_horn);
-    createHelicopter();
     m_state = RescueHelicopterState::create();
     m_state->setPosition(-10, -110);
     m_state->onGet = [this] {
@@ -110,6 +109,7 @@ void RescueHelicopter::createHelicopter() {
 }
 
 void RescueHelicopter::checkHelicopterStatus() {
+    createHelicopter();
     if (!isAllowed()) return;
     if (helicopter().secondsLeft() == 0) return m_away ? helicopterFlyBack() : showState(true);
     m_away = true;
