@@ -32,7 +32,7 @@ TEST_CASE("science: donations fill a star, close the window, and the tree of oth
 
     for (int time = 2; time <= 9; ++time) game.as(ann, "al.science.donate", giving(kPlaces, 1));
     game.wait(0.5);
-    CHECK(scienceOf(kPlaces).currentPro == 90);
+    CHECK(game.text("m_barLabel") == "90/100");
     game.play("tap m_btn1; wait 1.5");
     CHECK((!game.find("AllianceScienceDonateView") && scienceOf(kPlaces).star == 2 && scienceOf(kPlaces).currentPro == 0));
     CHECK(game.find("AllianceScienceView"));

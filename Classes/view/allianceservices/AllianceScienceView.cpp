@@ -204,33 +204,38 @@ public:
         if (!load("AllianceScienceDonateView", {common(20)})) return false;
         m_id = id;
         const AllianceScienceInfo& science = scienceOf(id);
-        const bool isClosed = science.isResearched() || science.isAtTop() || science.isPaid();
-        m_shortNode->setVisible(isClosed);
-        m_longNode->setVisible(!isClosed);
-        closeOutside(isClosed ? m_shortTouchNode : m_longTouchNode);
         icon(m_iconNode, science.icon + ".png", 100);
         m_nameLabel->setString(lang(science.name));
         m_desLabel->setString(lang(science.description));
-        m_curNumLabel->setString(lang(science.destip, science.para2));
-        m_nextNumLabel->setString(science.isAtTop() ? "" : lang(science.destip, science.nextPara2));
-        m_nextLabel->setVisible(!science.isAtTop());
         m_starNode->addChild(m_stars = CCStarBar::createStarBar(science.donate, true));
         m_observers.on(notice::allianceScienceDonated, [this] { refresh(); });
+        m_observers.on(notice::allianceScienceChanged, [this] { follow(); });  // others give, too
         return true;
     }
 
     void onShown() override {
-        refresh();
+        follow();
         m_cooling.every(1, [this] { showWaiting(); });
         showWaiting();
+    }
+
+private:
+    void follow() {
+        refresh();
         if (m_longNode->isVisible() && scienceOf(m_id).donations[0].amount <= 0)
             (new AllScienceDonateRefreshCommand(m_id))->busy(m_longNode)->sendAndRelease();
     }
 
-private:
     void refresh() {
         if (m_counting.isRunning()) return;
         const AllianceScienceInfo& science = scienceOf(m_id);
+        const bool isClosed = science.isResearched() || science.isAtTop() || science.isPaid();
+        m_shortNode->setVisible(isClosed);
+        m_longNode->setVisible(!isClosed);
+        closeOutside(isClosed ? m_shortTouchNode : m_longTouchNode);
+        m_curNumLabel->setString(lang(science.destip, science.para2));
+        m_nextNumLabel->setString(science.isAtTop() ? "" : lang(science.destip, science.nextPara2));
+        m_nextLabel->setVisible(!science.isAtTop());
         for (int i = 0; i < 3; ++i) showOption(m_options[i], science.donations[i]);
         showProgress(science.currentPro, science.needPro);
         if (science.isAtTop()) m_stars->setProgress(science.donate, 1, true);
