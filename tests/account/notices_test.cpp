@@ -66,6 +66,10 @@ TEST_CASE("the code of a returning player opens his window, whose end brings the
     game.play(
         "open CDkeyPopUpView; wait 0.3; tap m_editBox; type COMEBACK\\n; tap m_btnOk; until VeteranPlayerImportPopUp 3; wait 0.5; tap m_closeBtn; wait 4");
     CHECK_FALSE(findNodes("VeteranPlayerImportIcon").empty());  // in the list, perhaps scrolled out
+    game.play("server state 503219 1; wait 3");
+    CHECK(findNodes("VeteranPlayerImportIcon").empty());
+    game.play("server state 503219 900; wait .5; open BackpackView; wait .5; key back; wait .5");
+    CHECK_FALSE(findNodes("VeteranPlayerImportIcon").empty());
     game.play("server feedback 24; open TestFeedBackView; wait 1; tap m_nameEdit; type Ann\\n");
     for (int question : {1, 2})
         game.play(

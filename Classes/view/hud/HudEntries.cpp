@@ -106,7 +106,7 @@ void HudEntries::onUpdateKingScore() {
 }
 
 void HudEntries::updateVeteranPlayerImport(int state) {
-    if (state != 1) return m_icons->updateData(hudIconType::kVeteran, state == 2);
+    if (state != 1) return;  // the list asks whether it is over
     CCLoadSprite::autoDoResourceByDozizedoIndex(28, m_node);
     HudEffects::flyToHud("tukou-1.png", m_rechargeInfoNode, [](UIComponent* hud) {
         if (hud) hud->eventIcons().updateData(hudIconType::kVeteran, true);

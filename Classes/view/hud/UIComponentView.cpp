@@ -5,6 +5,7 @@
 #include "engine/ui/scroll_view.h"
 #include "hudIcons.h"
 #include "hudKit.h"
+#include "records/account/notices.h"
 #include "records/events/notices.h"
 #include "records/heroes/HeroInfo.h"
 #include "records/heroes/notices.h"
@@ -109,7 +110,8 @@ bool UIComponentView::init(Node* holder, Node* arrow) {
         updateHeroSaleIconStatues();
         if (!m_heroSale) updateData(kHeroSale, false);
     });
-    for (auto [name, type] : {std::pair(notice::luckyPackageCame, kOffer), std::pair(notice::repayCame, kPayback)})
+    for (auto [name, type] :
+         {std::pair(notice::luckyPackageCame, kOffer), std::pair(notice::repayCame, kPayback), std::pair(notice::veteranOffer, kVeteran)})
         m_observers.on(name, [this, type = type] {
             m_listed.erase(type);  // its feature knows
             resetTypeList();
