@@ -65,6 +65,8 @@ TEST_CASE("help: eight allies shorten an upgrade by 720 seconds, and the bubble 
     game.wait(2);
     CHECK(std::abs(notified - 720 - notice.time) <= 1);
     CHECK((!game.find("m_helpBtn") && queue().finishTime == end - 720));
+    game.reconnect([&] { server::hasten(game.player(), *server::queueOfUuid(game.player(), queue().uuid), 1e6, game.now()); });
+    CHECK(notice.time == 0);
 }
 
 TEST_CASE("help: the next alliance may be asked where nobody has helped yet") {

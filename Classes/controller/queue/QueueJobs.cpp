@@ -274,7 +274,7 @@ int QueueController::secondsForFree(const QueueInfo& queue) {
 
 void QueueController::scheduleNotices() {
     for (auto& [qid, queue] : queueState().queueMap)
-        if (queue.hasJob() && !queueTypes::isMarch(queue.type)) notifyOfEnd(queue, secondsForFree(queue));
+        if (!queueTypes::isMarch(queue.type)) notifyOfEnd(queue, secondsForFree(queue));
 }
 
 void QueueController::pushQueueNotify(int qid, int delay, const std::string& text) {
