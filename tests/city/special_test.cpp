@@ -287,7 +287,7 @@ TEST_CASE("supply ship: the card's reward comes before the seven days, and the r
     taken.set("accepted", 1);
     card->setServerInfo(taken);
     postNotification("monthcard_refresh");
-    CHECK(game.find("MonthCardBuild")->findByName("m_upEffectNode")->getChildrenCount() > 0);  // the office still offers its own card
+    CHECK(findNodes("MonthCardBuild").at(0)->findByName("m_upEffectNode")->getChildrenCount() > 0);  // it still offers its own card
     game.play("tap " + pointOf(game, ship->getRewardBtn()) + "; until SevenDayNewView 2; close; wait .6");
     CHECK(ship->showBoxBuildBtnsView());
     CHECK(!ship->getRewardBtn());
