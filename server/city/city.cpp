@@ -20,7 +20,8 @@ constexpr const char* kLocked = "102196";
 constexpr const char* kBusy = "102152";
 constexpr const char* kUnknown = "E100085";  // no client of ours asks for it
 
-static const Dictionary& levelRecord(int type, int level) { return *configRecord(std::to_string(type + level)); }
+// What isn't built yet has none: the type's own record lists the powers of all levels.
+static const Dictionary& levelRecord(int type, int level) { return *configRecord(level > 0 ? std::to_string(type + level) : ""); }
 static const Dictionary& levelRecord(const Dictionary& building, int more = 0) {
     return levelRecord(building.getInt("itemId"), building.getInt("level") + more);
 }

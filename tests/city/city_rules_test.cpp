@@ -3,6 +3,7 @@
 #include "records/city/buildingTypes.h"
 #include "records/items/itemIds.h"
 #include "server/Realm.h"
+#include "server/city/city.h"
 #include "server/city/defence.h"
 #include "server/stateFile.h"
 #include "tests/packagedData.h"
@@ -141,11 +142,13 @@ TEST_CASE("a cancelled job gives everything back") {
     city.player.section("resource").set("wood", 100000000);
     city.ask("item.buy", {{"itemId", itemIds::kBlueprint}, {"num", 5}});
     const std::string resources = server::writeState(city.player.section("resource"));
+    const int power = server::buildingPower(city.player);
 
     const auto begun = city.ask("build.create", {{"itemId", "423000"}, {"pos", 10}, {"gold", 0}});
     REQUIRE(begun->has("itemObj"));
     CHECK(city.building(buildingTypes::kInfantryBarracks)->getInt("pos") == 10);
     CHECK(city.level(buildingTypes::kInfantryBarracks) == 0);
+    CHECK(server::buildingPower(city.player) == power);
     auto reply = city.ask("queue.cancel", {{"uuid", begun->getString("uuid")}});
     CHECK(server::writeState(*reply->getDictionary("resource")) == resources);
     CHECK(city.building(buildingTypes::kInfantryBarracks)->count() == 0);
