@@ -5,6 +5,7 @@
 #include "desktop/screen_names.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/city/cityPaths.h"
 #include "records/hud/notices.h"
 #include "records/troops/TroopState.h"
 #include "scene/cropscene/CityAlarms.h"
@@ -12,6 +13,7 @@
 #include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/CitySky.h"
 #include "scene/cropscene/CityTroops.h"
+#include "scene/cropscene/FunBuild.h"
 #include "scene/cropscene/ResourceShowCell.h"
 #include "scene/cropscene/cityCalls.h"
 #include "scene/cropscene/cityFlights.h"
@@ -116,6 +118,12 @@ TEST_CASE("city: a camp's soldiers march out in ranks of nine, and join the squa
         CHECK(count("MainCityArmy") == 0);
     }
     CHECK(MainCityArmy::create(city(), 423000011) == nullptr);
+    for (FunBuild* actor : city().actors())  // a camp may be moved to any of them
+        if (const int site = actor->getSite(); citySites::isInner(site)) {
+            INFO(site);
+            REQUIRE(cityPath(site));
+            CHECK(cityPath(site)->front().distance(actor->centre()) < 200);
+        }
 }
 
 TEST_CASE("city: every cartoon of the tutorial ends with its post, and leaves the camera free") {
