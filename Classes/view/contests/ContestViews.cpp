@@ -114,9 +114,10 @@ private:
         const ActivityInfo* stage = table().stage;
         const double now = data().getWorldTime();
         m_timeLeft.stop();
-        m_ttLabel->setString(!stage ? "" : now < stage->startTime ? lang("150283") : now < stage->endTime ? lang("150284") : "");
+        m_ttLabel->setString(now >= m_event->endTime ? lang("105801") : "");
         m_timeLabel->setString("");
         if (!stage || now >= stage->endTime) return;
+        m_ttLabel->setString(lang(now < stage->startTime ? "150283" : "150284"));
         putAfter(m_timeLabel, m_ttLabel);
         // Then its next stage is known.
         m_timeLeft.start(m_timeLabel, now < stage->startTime ? stage->startTime : stage->endTime, [this] {
