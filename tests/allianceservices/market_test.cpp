@@ -31,6 +31,9 @@ TEST_CASE("store: the leader stocks up, and of two members one gets the last pie
     const int before = held(itemIds::kSpeedUp1h), own = ownAlliance().accPoint;
     game.play("tap m_bagBtn; wait 1; tap goods:200202; wait 1; tap m_btnOk; wait 1");
     CHECK((held(itemIds::kSpeedUp1h) == before + 1 && ownAlliance().accPoint == own - 200 && stockOf(itemIds::kSpeedUp1h) == 3));
+    for (int piece = 0; piece < 3; ++piece) game.as(ben, "al.shop.buy.usr", goods(itemIds::kSpeedUp1h));
+    game.wait(.5);
+    CHECK_FALSE(game.find("goods:200202"));  // in the open store
 }
 
 TEST_CASE("trade: the rows share one load, plus adds one, and the tax is what the window says") {

@@ -97,6 +97,7 @@ static void onShopStock(Dictionary* params) {
     if (params->getString("allianceId") != alliance().uid) return;
     allianceState().shopStock[params->getInt("goodsId")] = params->getInt("num");
     alliance().alliancePoint = params->getInt("alliancePoint");
+    postNotification(notice::allianceShopCame);
 }
 
 static void onScience(Dictionary* params) {
