@@ -349,11 +349,17 @@ TEST_CASE("helicopter: who has it already sees its bubble as soon as the headqua
     CHECK((!bubble.empty() && bubble[0]->hasVisibleParents()));
 }
 
-TEST_CASE("helicopter: it is there though the line was down when it was given") {
+TEST_CASE("helicopter: it is there though the line was down when it was given, and away though its start went unheard") {
     Game game({.level = 6, .prepare = [](server::Player& lord) { server::rewardsOfAllDays(lord).set("hasHelicopter", false); }});
     REQUIRE(!specials().helicopter()->getHelicopterSpr());
     game.reconnect([&] { game.play("server secondday 2"); });
     CHECK(specials().helicopter()->getHelicopterSpr());
+
+    game.play("tap 9990012; until Start; wait 1");
+    game.loseAnswer("helicopter.task");
+    game.play("tap Start; wait 1");
+    game.reconnect();
+    CHECK(specials().helicopter()->isAway());
 }
 
 namespace {

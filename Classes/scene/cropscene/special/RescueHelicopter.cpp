@@ -13,6 +13,7 @@
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "records/city/notices.h"
+#include "records/core/notices.h"
 #include "records/dailyrewards/notices.h"
 #include "records/data.h"
 #include "records/exploration/notices.h"
@@ -98,6 +99,9 @@ void RescueHelicopter::setNamePos(Vec2 middle) {
             if (helicopter().secondsLeft() > 0) showState(false);  // who sends it calls `launch`
             else checkHelicopterStatus();
         });
+    m_observers.on(notice::initDone, [this] {  // it may have been sent unheard
+        if (!m_busy) checkHelicopterStatus();
+    });
 }
 
 void RescueHelicopter::createHelicopter() {
