@@ -48,7 +48,7 @@ void CityRecruiters::initAllianceMC(const Dictionary& reply) {
         recruiter->setPersonScale(0.8f);
         const std::string symbol = alliance->getString("icon");
         if (Node* flag = AllianceFlagPar::create((symbol.empty() ? "Sun" : symbol) + ".png")) {
-            flag->setPosition(10, 100);
+            flag->setPosition(10, 80);
             flag->setScale(0.8f);
             recruiter->addChild(flag, 1, 123);
         }
