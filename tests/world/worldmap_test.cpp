@@ -75,6 +75,26 @@ TEST_CASE("map: a tap opens the tile under the finger at every zoom, tilted or n
     settings().setBoolForKey("ISetting_3DWorld", true);
 }
 
+TEST_CASE("map: a tap on any head of a horde means the horde") {
+    OnMap game;
+    for (int level : {1, 16, 21, 26})  // those that look different
+        for (int x : {301, 302}) {     // turned to one side and the other
+            game.play(fmt::format("server spawn horde {} {} 302; wait 0.5", level, x));
+            for (int i = 0; i < 3; ++i) {
+                const Sprite& figure = dynamic_cast<Sprite&>(*game.map().tiles().nodesOf(MonsterTag, tileAt(x, 302)).at(i));
+                const SpriteFrame& frame = *figure.getSpriteFrame();
+                const float top = frame.getOffset().y + frame.getRect().size.height / 2, kChin = 14;
+                const Vec2 head =
+                    figure.getPosition() + Vec2(0, top + (0.5f - figure.getAnchorPoint().y) * figure.getContentSize().height - kChin);
+                const Vec2 finger = game.map().ground().convertToWorldSpace(head);
+                CAPTURE(fmt::format("level {}, figure {} at {}", level, i, x));
+                game.play(fmt::format("tap {},{}; wait 1", finger.x, finger.y));
+                CHECK(game.find("WildMonsterPopUp"));
+                game.play("close; wait 0.5");
+            }
+        }
+}
+
 TEST_CASE("map: a tile's buttons come out from under the HUD, also after a drag") {
     OnMap game;
     const auto checkFree = [&] {

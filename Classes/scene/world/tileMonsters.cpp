@@ -36,7 +36,7 @@ private:
 };
 }
 
-// "pangman;7;30;1;100;S;5;-25|..."
+// "pangman;0;-54;1;100;S;5;-25|..."
 static std::vector<HordeFigure> formationOf(std::string_view text) {
     std::vector<HordeFigure> figures;
     for (std::string_view entry : splitText(text, "|"))
@@ -54,7 +54,7 @@ static void placeMonster(const TileBrush& brush, Node* figure, Vec2 offset, bool
 }
 
 static void addZombies(const TileBrush& brush, bool flip) {
-    constexpr const char* kUsual = "pangman;7;30;1;100;S|gunman;20;-23;1;100;S|redman;-28;-10;1;100;S";
+    constexpr const char* kUsual = "pangman;0;-54;1;100;S|gunman;23;-40;1;100;S|redman;-23;-40;1;100;S";
     std::vector<HordeFigure> figures = formationOf(CCCommonUtils::getPropById(brush.tile.monster.id, "monster"));
     std::erase_if(figures, [](const HordeFigure& figure) { return !CCLoadSprite::getSF("horde_" + figure.name + "_die_0.png"); });
     for (auto& [name, offset] : figures.empty() ? formationOf(kUsual) : figures) {
@@ -79,8 +79,8 @@ static void addActBossBatchItem(const TileBrush& brush, bool flip) {
     boss->play(fmt::format("model/scws_{}.c3b", motionOf(brush.kind)), brush.kind != MonsterDieTag);
     boss->setScale(72);
     boss->setRotation3D({20, flip ? 35.f : -35.f, 0});
-    brush.put(brush.view.layers().edges, CCLoadSprite::createSprite("shadow_actboss.png"), {10, -20})->setScale(2.2f);
-    placeMonster(brush, boss, {0, -20}, false);
+    brush.put(brush.view.layers().edges, CCLoadSprite::createSprite("shadow_actboss.png"), {10, -45})->setScale(2.2f);
+    placeMonster(brush, boss, {0, -45}, false);
 }
 
 void drawMonster(const TileBrush& brush, bool flip) {

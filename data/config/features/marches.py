@@ -2,7 +2,7 @@
 from cells import texts, tidy
 
 FIRST_HORDE, MARCHING_HORDE, FIRST_BOSS = 9400, 9430, 9440
-PLACES = '7;30;1;100;S;5;-25', '20;-23;1;100;S;0;-15', '-28;-10;1;100;S;0;-15'
+PLACES = '0;-54;1;100;S;5;-25', '23;-40;1;100;S;0;-15', '-23;-40;1;100;S;0;-15'    # low, so that each head is on the horde's own tile
 
 
 def figures(*names):
