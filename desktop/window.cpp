@@ -1,6 +1,7 @@
 #include "window.h"
 #include "engine/base/convert.h"
 #include "engine/gfx/texture.h"
+#include "engine/host/audio.h"
 #include "engine/host/files.h"
 #include "engine/scene/director.h"
 #include "engine/ui/text_input.h"
@@ -92,6 +93,9 @@ struct Input {
                 break;
             }
             case SDL_TEXTINPUT: TextInput::getInstance().insertText(event.text.text); break;
+            case SDL_AUDIODEVICEREMOVED:
+                if (event.adevice.which && !event.adevice.iscapture) AudioEngine::getInstance().reopen();  // 0: one that isn't in use
+                break;
             case SDL_WINDOWEVENT:
                 if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) host.toBackground();
                 if (event.window.event == SDL_WINDOWEVENT_RESTORED) host.toForeground();

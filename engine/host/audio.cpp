@@ -97,6 +97,10 @@ AudioEngine& AudioEngine::getInstance() {
 
 AudioEngine::AudioEngine() : m_state(new State) {
     Mix_Init(MIX_INIT_OGG);
+    open();
+}
+
+void AudioEngine::open() {
     m_state->device = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 && Mix_OpenAudio(kRate, AUDIO_S16SYS, 2, 1024) == 0;
     if (m_state->device) m_state->channels.resize(Mix_AllocateChannels(kChannels));
     else logWarn("no sound device: {}", SDL_GetError());
@@ -198,6 +202,15 @@ void AudioEngine::end() {
     m_state->device = false;
     Mix_CloseAudio();
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+void AudioEngine::reopen() {
+    const std::string music = m_state->musicFile;
+    const bool wasPaused = m_state->musicPaused;
+    end();
+    open();
+    if (!music.empty()) playBackgroundMusic(music, true);
+    if (wasPaused) pauseBackgroundMusic();
 }
 
 std::string AudioEngine::lastEffect() const { return m_state->lastEffect; }

@@ -19,11 +19,13 @@ public:
     void unloadEffect(const std::string& file);
     void setBackgroundMusicVolume(float volume);
     void setEffectsVolume(float volume);
+    void reopen();                   // after the sound server has gone, which as a rule is back at once
     void end();                      // frees the device; a later sound is silent
     std::string lastEffect() const;  // file of the effect played last, heard or not; for tests
 
 private:
     AudioEngine();
+    void open();
     struct State;
     State* m_state;
 };
