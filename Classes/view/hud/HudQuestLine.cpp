@@ -29,7 +29,7 @@ void HudQuestLine::start() {
 void HudQuestLine::onQuestStateUpdate(Ref* claimed) {
     const CCSafeObject<QuestInfo> before = m_recommendQuest;
     const QuestInfo* quest = m_recommendQuest = quests().recommended();
-    const bool complete = isComplete(), chapters = quests().inChapter;
+    const bool chapters = quests().inChapter, complete = isComplete() || (chapters && quests().canClaimChapter());
     if (!quest || complete) quests().inQuestGuide = false;
 
     m_questNameNode->removeAllChildren();
