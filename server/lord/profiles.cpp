@@ -63,10 +63,10 @@ Dictionary* deedRecord(const Player& lord) {
     return record;
 }
 
-// Sample lords never log in, yet they are not to look like deserters after a week.
+// Sample lords never log in, yet they are not to look like deserters after a week: each looks in every 20 hours.
 double lastSeen(const Player& lord) {
     if (isOnline(lord.uid)) return turnTime();
-    if (lord.isNeighbour() && !lord.state->has("_isAway")) return turnTime() - 300 - toInt(lord.uid) * 7919LL % 72000;
+    if (lord.isNeighbour() && !lord.state->has("_isAway")) return turnTime() - 300 - std::fmod(turnTime() + toInt(lord.uid) * 7919., 72000);
     return lord.lastLogout() > 0 ? lord.lastLogout() : lord.section("user").getDouble("regTime") / 1000;
 }
 
