@@ -233,7 +233,7 @@ const char* spawnBoss(Order& order) {
     const Place city = cityOf(order.player);
     const Place place{city.kingdom, nearestFree(city, 2, 3)};
     if (!place.index) return "no room";
-    Site boss{place, kBossTile, std::to_string(kFirstHorde + kHordeLevels - 1), kHordeLevels};
+    Site boss{place, kBossTile, "9445", kHordeLevels};
     boss.start = std::floor(order.now) - 1;
     boss.end = boss.start + 86400;
     boss.troops = {{soldierIds::kRecruit, order.number(0, kSoldiers)}};
