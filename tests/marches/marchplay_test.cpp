@@ -215,7 +215,7 @@ TEST_CASE("a missile is made, collected and launched; the cloud shows, and air d
     CHECK(!game.find("m_cdBtn"));
     const auto missile = std::ranges::find_if(world().marches, [](auto& entry) { return entry.second.method == kMissileMarch; });
     REQUIRE(missile != world().marches.end());
-    CHECK(queues().getQueueInfoById(queues().getQueueQidByUuid(missile->first))->key == "K1 " + lang("105521", 303, 300));
+    CHECK(queues().getQueueInfoById(queues().getQueueQidByUuid(missile->first))->key == "#1 " + lang("105521", 303, 300));
     game.arrive();
     game.wait(3);
     CHECK(game.wears(303, 300, StinkBombTag));

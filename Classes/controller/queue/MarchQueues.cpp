@@ -118,7 +118,7 @@ void onTheWay(QueueInfo& entry, const M& march) {
     // Only a missile that crosses to another State has steps.
     const bool isAbroad = march.steps.point2 > 0;
     const worldGrid::Tile place = isAbroad ? worldGrid::tileOf(march.steps.point2) : target;
-    entry.key = "K" + std::to_string(isAbroad ? march.steps.serverId : march.serverId) + " " + lang("105521", place.x, place.y);
+    entry.key = fmt::format("#{} {}", isAbroad ? march.steps.serverId : march.serverId, lang("105521", place.x, place.y));
 }
 }
 

@@ -96,7 +96,7 @@ private:
             bonuses.push_back({rows[i], i < before.size() ? std::optional(before[i].value) : std::nullopt, counts});
         m_list.show(bonuses);
         CCCommonUtils::setButtonSprite(m_select_btn, hero && m_heroId == posted() ? "btn_dark.png" : "btn_green.png");
-        CCCommonUtils::setButtonTitle(m_select_btn, lang(!hero ? "200538" : m_heroId == posted() ? "108532" : "200505").c_str());
+        CCCommonUtils::setButtonTitle(m_select_btn, lang(!hero ? "200538" : m_heroId == posted() ? "108725" : "200505").c_str());
         if (hero && hero->getHeroState() == HERO_CAPTURED && m_heroId != m_warned) toast("200607");
         m_warned = m_heroId;
     }
