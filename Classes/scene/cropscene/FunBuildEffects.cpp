@@ -283,6 +283,7 @@ void FunBuild::setMissileReady(int state) {
     m_spr->setCascadeOpacityEnabled(false);
     m_spr->setOpacity(0);
     silo->setAnimation(0, animations[state], false);
+    if (state == 2) silo->addAnimation(0, animations[1], false);  // there is at least this one
 }
 
 void FunBuild::showMissiles() {
