@@ -280,6 +280,8 @@ TEST_CASE("buildings: finished soldiers are collected once, and wait again after
     look(kCamp);
     CHECK(game.text("m_msgLabel").ends_with("   20"));
     game.skip(31);
+    game.logInAgain();
+    look(kCamp);
     REQUIRE(signOf(kCamp) == FunBuildState::kCollect);
 
     const double power = data().playerInfo->armyPower;
@@ -293,6 +295,7 @@ TEST_CASE("buildings: finished soldiers are collected once, and wait again after
     CHECK(game.sent("army.complete").size() == 2);
     CHECK(troopState().armyMap["107000"].free == before + 20);
     CHECK(data().playerInfo->armyPower > power);
+    CHECK(cityVisit().troopCounts[buildingTypes::kInfantryBarracks] == 20);  // so many march out
     CHECK(!actor(kCamp).getStateBubble());
 }
 

@@ -1,6 +1,7 @@
 #include "buildingJobs.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/screenOwner.h"
+#include "cityVisit.h"
 #include "controller/platform/SoundController.h"
 #include "controller/queue/QueueController.h"
 #include "records/GlobalData.h"
@@ -57,6 +58,7 @@ bool collectTraining(int buildId, bool inGuide) {
         return queues().autoHavestEquip(qid, buildId);
     }
     if (building != kMissileSilo) bookPower(*queue, 1);
+    if (const ArmyInfo* unit = unitOf(*queue); unit && !inGuide) cityVisit().troopCounts[building] = int(unit->train);
     queues().collectSolider(qid, inGuide);
     if (building != kMissileSilo) {
         if (isInTutorial()) postNotification(notice::collectTroops);

@@ -12,7 +12,6 @@
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingJobs.h"
-#include "controller/city/cityVisit.h"
 #include "controller/exploration/PrisonController.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/platform/SoundController.h"
@@ -192,7 +191,6 @@ std::string FunBuildState::jobText(const QueueInfo& job) const {
     const auto& units = type() == kTrapWorks ? troopState().fortMap : troopState().armyMap;
     const auto unit = units.find(item);
     const int count = m_guide ? guideTrainCount() : unit != units.end() ? unit->second.train : 0;
-    cityVisit().troopCounts[type()] = count;
     return fmt::format("{}   {}", name, count);
 }
 

@@ -13,6 +13,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/buildingJobs.h"
+#include "controller/city/cityVisit.h"
 #include "controller/items/ToolController.h"
 #include "controller/platform/SoundController.h"
 #include "controller/queue/QueueController.h"
@@ -286,6 +287,7 @@ static void fakeJob(int qid, int type, int itemId, const char* key, int seconds)
 void FunBuild::onGuideTrain(int which) {
     if (which == 1) fakeJob(4201, 1, 107001, "10700101", guideTrainSeconds());
     else fakeJob(12001, 9, 107200, "10720001", guideTrainSeconds());
+    cityVisit().troopCounts[getType()] = guideTrainCount();
     addFunBuildState(true);
     if (popups().getCurrViewCount() > 0) popups().goBackPopupView();
 }
