@@ -6,7 +6,6 @@
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "commands/init/InitCommand.h"
-#include "controller/city/FunBuildController.h"
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
 #include "controller/net/NetController.h"
@@ -137,10 +136,11 @@ void CommandBase::callFail(Ref* result) {
     undo();
     run(m_fail, result);
     for (auto& failure : std::exchange(m_failures, {})) failure();
-    // It may have been done, with only its answer lost.
+    // It may have been done, with only its answer lost. After a lost connection the login tells everything.
     if (!isLost || !GlobalData::shared()->loggedIn) return;
-    if (m_errors == Errors::none) buildings().confirmStock();
-    else askForAll();
+    CommandBase* all = (new InitCommand)->silently();
+    all->setCheckType(kOncePerName);  // several answers may be lost at once
+    all->sendAndRelease();
 }
 
 void CommandBase::endSpinner() {

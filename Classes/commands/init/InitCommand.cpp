@@ -17,13 +17,6 @@ bool InitCommand::handleRecieve(Dictionary* reply) {
     return true;
 }
 
-void askForAll() {
-    if (!GlobalData::shared()->loggedIn) return;
-    CommandBase* all = (new InitCommand)->silently();
-    all->setCheckType(kOncePerName);  // several answers may be lost at once
-    all->sendAndRelease();
-}
-
 LoginOtherCommand::LoginOtherCommand(const std::string& section) : CommandBase("login.other") {
     if (!section.empty()) putParam(section, section);
 }

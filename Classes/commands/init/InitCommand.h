@@ -8,9 +8,6 @@ public:
     bool handleRecieve(Dictionary* reply) override;
 };
 
-// What a request was to change is in doubt: its answer was lost, or is no. After a lost connection the login tells everything.
-void askForAll();
-
 // For players on small lines the init data leave out some sections, which come by these.
 class LoginOtherCommand : public CommandBase {
 public:

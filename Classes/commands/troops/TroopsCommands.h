@@ -5,7 +5,6 @@
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "commands/CommandBase.h"
-#include "commands/init/InitCommand.h"
 #include "controller/troops/TroopsController.h"
 #include "records/marches/notices.h"
 
@@ -25,10 +24,7 @@ struct WallCommand : CommandBase {
         m_errors = Errors::none;
         if (autoType >= 0) putParam("autoType", autoType);
     }
-    void undo() override {
-        tell("wall_not_saved");
-        askForAll();
-    }
+    void undo() override { tell("wall_not_saved"); }
 };
 
 struct TroopsCommand : WallCommand {

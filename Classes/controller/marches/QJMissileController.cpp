@@ -5,7 +5,6 @@
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "commands/Request.h"
-#include "commands/init/InitCommand.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/world/WorldController.h"
@@ -79,5 +78,5 @@ void QJMissileController::collectMissile(int qid) {
         updateNum(params.getString("id"), params.getInt("count"));
         toastText(lang("109575") + getName(params.getString("id")));
     });
-    request->silently()->orElse(askForAll)->sendAndRelease();
+    request->silently()->sendAndRelease();
 }

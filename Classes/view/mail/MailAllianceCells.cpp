@@ -2,7 +2,6 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/utils/written.h"
 #include "commands/alliance/AllianceCommands.h"
-#include "commands/init/InitCommand.h"
 #include "commands/world/PlaceCommands.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/mail/MailController.h"
@@ -31,7 +30,7 @@ protected:
     // The mail counts as answered, and the reader closes, only when the server agrees.
     void answer(CommandBase* request) {
         request->withSpinner()->then([mail = m_info](const Dictionary&) { markAnswered(*mail); });
-        request->orElse(askForAll)->then(this, [] { popups().goBackPopupView(); })->sendAndRelease();
+        request->then(this, [] { popups().goBackPopupView(); })->sendAndRelease();
     }
     CCSafeObject<MailInfo> m_info;
 };

@@ -4,7 +4,6 @@
 #include "Ext/notices.h"
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
-#include "commands/init/InitCommand.h"
 #include "commands/world/PlaceCommands.h"
 #include "controller/core/SceneController.h"
 #include "controller/holidays/AprilFoolActController.h"
@@ -84,7 +83,6 @@ private:
         request->silently()->then(this, [this] { runAction(RemoveSelf::create()); })->orElse(this, [this] {
             setWaiting(false);
             tellText(kCrashFailure);
-            (new InitCommand)->silently()->sendAndRelease();  // it may have been done
         });
         request->sendAndRelease();
     }
