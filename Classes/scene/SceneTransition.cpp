@@ -1,6 +1,5 @@
 #include "SceneTransition.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/GUI/PopupViewController.h"
 #include "Ext/sceneSheets.h"
 #include "controller/core/SceneController.h"
 #include "controller/platform/SoundController.h"
@@ -65,9 +64,6 @@ void SceneTransition::play(const char* day, const char* night, std::function<voi
 void SceneTransition::start() {
     sounds().playEffects("world_cloud");
     if (!m_animated) return onTransitionMiddleFinish();
-    // What opened now would go with the old scene: news and waiting windows come in the new one, as soon as the tutorial lets them.
-    sceneSwitch().isLeaving = true;
-    popups().setPushPopEnabled(false);
     int current = sceneSwitch().currentSceneId;
     Layer* old = sceneSwitch().getSceneLayer();
     bool zoomed = old && current != 11 && isFlownTo(m_request.id) && zoomCityAway(old);

@@ -20,4 +20,5 @@ void registerLoading() {
         if (auto* transition = SceneTransition::createTransition(request, save, cleanUp, animated, extra)) transition->start();
     };
     gameHooks().abandonTransition = SceneTransition::abandon;
+    gameHooks().isInTransition = SceneTransition::isRunning;
 }

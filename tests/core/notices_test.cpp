@@ -419,6 +419,7 @@ TEST_CASE("the back key does nothing during a slide, and a new account finds no 
     popups->pushPop(TipsView::create("for the old player"));
     city.logInAgain();
     popups->showPushPop();
+    city.play("wait 0.1");
     CHECK(city.windows() == 0);
 }
 

@@ -306,11 +306,14 @@ TEST_CASE("waiting windows come one by one when nothing else is open") {
     CHECK(!popups().pushPop(second));
     CHECK(!popups().pushPop(third));
     first->closeSelf();
-    CHECK(popups().getCurrentPopupView() == second);
-    second->closeSelf();
-    CHECK(popups().getCurrentPopupView() == third);
-    third->closeSelf();
-    CHECK(popups().getCurrentPopupView() == nullptr);
+    popups().addPopupView(Window::create("where it led"));
+    stage.run(0.1);
+    CHECK(top() == "where it led");
+    for (const char* next : {"second", "third", ""}) {
+        popups().removeLastPopupView();
+        stage.run(0.1);
+        CHECK(top() == next);
+    }
 
     // Held back, none comes; then the level-up first, but not over a window that the way back has just opened.
     Window* levelUp = Window::create("level up");
@@ -318,6 +321,7 @@ TEST_CASE("waiting windows come one by one when nothing else is open") {
     popups().setPushPopEnabled(false);
     for (Window* window : {Window::create("older"), levelUp}) CHECK(!popups().pushPop(window));
     popups().showPushPop();
+    stage.run(0.1);
     CHECK(top() == "");
     popups().setPushPopEnabled(true);
     auto opener = CCSafeObject<Ref>::adopt(new Ref);
@@ -325,10 +329,12 @@ TEST_CASE("waiting windows come one by one when nothing else is open") {
         opener, [](Ref*) { popups().addPopupView(Window::create("observer's")); }, "msg_main_scence_goback");
     popups().addPopupView(Window::create("any"));
     popups().removeLastPopupView();
+    stage.run(0.1);
     CHECK(top() == "observer's");
     opener = nullptr;
     for (const char* next : {"level up", "older", ""}) {
         popups().removeLastPopupView();
+        stage.run(0.1);
         CHECK(top() == next);
     }
 }

@@ -36,10 +36,7 @@ int PopupViewController::open(PopupBaseView* view, bool panel, int id) {
     view->setViewID(id);
     view->setInFlag(panel);
     findCurrent();
-    if (!returns) {  // two quick taps on the back button are meant
-        m_closingPlace = getTouchPoint();
-        m_uncoveredUntil = untilDoubleTapIsOver();
-    }
+    if (!returns) restUnderFinger();  // two quick taps on the back button are meant
     return id;
 }
 
@@ -209,12 +206,8 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
         return;
     }
     View kept = view;
-    std::erase(m_pushQueue, kept);
     if (isOpen(view)) {
-        if (!view->getInFlag()) {
-            m_closingPlace = getTouchPoint();
-            m_uncoveredUntil = untilDoubleTapIsOver();
-        }
+        if (!view->getInFlag()) restUnderFinger();
         take(view);
         if (systemMail) uiHooks().goBackToMailList();
         view->removeFromLayer(false, systemMail);
@@ -235,7 +228,12 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
 bool PopupViewController::isResting(Vec2 touch) const {
     constexpr float kSamePlace = 40;
     const double now = gameClock::now();
-    return (m_openViews.empty() && now < m_restsUntil) || (now < m_uncoveredUntil && (touch - m_closingPlace).length() < kSamePlace);
+    return (m_openViews.empty() && now < m_restsUntil) || (now < m_tappedUntil && (touch - m_tappedPlace).length() < kSamePlace);
+}
+
+void PopupViewController::restUnderFinger() {
+    m_tappedPlace = getTouchPoint();
+    m_tappedUntil = untilDoubleTapIsOver();
 }
 
 double PopupViewController::untilDoubleTapIsOver() const {
@@ -247,8 +245,7 @@ double PopupViewController::untilDoubleTapIsOver() const {
 void PopupViewController::backToScene() {
     m_restsUntil = untilDoubleTapIsOver();
     showBars();
-    // Unless an observer has just opened one.
-    if (m_openViews.empty()) showPushPop();
+    showPushPop();
 }
 
 void PopupViewController::closeAll(const std::function<void(PopupBaseView*)>& close) {
@@ -304,18 +301,16 @@ bool PopupViewController::pushPop(PopupBaseView* view, bool forceQueue) {
     return false;
 }
 
-void PopupViewController::showPushPop() {
-    if (!m_pushPopEnabled || m_pushQueue.empty()) return;
+// In the next frame: who closed the last window may lead on, to another one or to a scene that would take this one with it.
+void PopupViewController::showPushPop() { Scheduler::getInstance().schedule(this, &PopupViewController::showWaiting, 0, 0); }
+
+void PopupViewController::showWaiting(float) {
+    if (!m_pushPopEnabled || m_pushQueue.empty() || !m_openViews.empty()) return;
     auto next = std::find_if(m_pushQueue.begin(), m_pushQueue.end(), [](auto& view) { return view->goesFirst(); });
     if (next == m_pushQueue.end()) next = m_pushQueue.begin();
-    // It stays in line until it has been seen: who closed the last window may lead to another scene, which takes this one with it.
-    const auto see = [this, view = *next](float) {
-        if (!m_pushPopEnabled) return;
-        Scheduler::getInstance().unschedule(this, "seen");
-        std::erase(m_pushQueue, view);
-    };
-    Scheduler::getInstance().schedule(this, "seen", see, 0);
-    addPopupView(View(*next), false, true, true);
+    View view = *next;
+    m_pushQueue.erase(next);
+    addPopupView(view, false, true, true);
 }
 
 // --- the rest

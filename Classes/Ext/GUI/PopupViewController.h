@@ -25,7 +25,7 @@ public:
     // One that waits until nothing else is open. True: nothing is, open it yourself.
     bool pushPop(PopupBaseView* view, bool forceQueue = false);
     void showPushPop();
-    void setPushPopEnabled(bool enabled) { m_pushPopEnabled = enabled; }  // the tutorial holds them back
+    void setPushPopEnabled(bool enabled) { m_pushPopEnabled = enabled; }  // the tutorial and a change of scene hold them back
     bool isPushPopEnabled() const { return m_pushPopEnabled; }
     void clearPushPop() { m_pushQueue.clear(); }
 
@@ -71,6 +71,8 @@ private:
     void slideBack(PopupBaseView* current, PopupBaseView* back);
     void finishSlide();
     void backToScene();
+    void showWaiting(float);
+    void restUnderFinger();
     double untilDoubleTapIsOver() const;  // now, if there was no tap just before
 
     // A panel slides in or out. What should happen at its end happens at once when the scene changes meanwhile.
@@ -87,8 +89,8 @@ private:
     std::vector<View> m_pushQueue;
     int m_currentViewId = -1, m_lastId = 0;  // no id is used twice
     double m_restsUntil = -1;
-    Vec2 m_closingPlace;  // where a tap has opened a window or closed a dialog; it hears nothing until then:
-    double m_uncoveredUntil = -1;
+    Vec2 m_tappedPlace;  // where a tap has opened a window or closed a dialog; it hears nothing until then:
+    double m_tappedUntil = -1;
     CCSafeObject<TouchSprite> m_touchSprite;
     Slide m_slide;
 };

@@ -83,6 +83,8 @@ void SceneController::gotoScene(int id, bool save, bool cleanUp, int pointIndex,
     const SceneRow* row = features::scene(id);
     if (!row) return logWarn("no scene {}", id);
     if (id == kIslandScene && !supportPacks().onCheckResReady(kIslandPacks)) return;  // its window leads there
+    // What opened now would go with the old scene. The tutorial lets it come in the new one.
+    if (currentSceneId != kLoadingScene) popups().setPushPopEnabled(false);
     if (battle && pointIndex == 1) {
         doLastSceneClear(id);
         doSceneInit({id}, save, cleanUp);
@@ -124,7 +126,6 @@ void SceneController::rebuild() {
 }
 
 void SceneController::doLastSceneClear(int nextId) {
-    isLeaving = false;
     if (GlobalData::shared()->pushLaunchAction.empty()) popups().forceClearAll(false);
     if (Layer* old = getSceneLayer()) {
         int id = getSceneIdByTag(old->getTag());

@@ -13,7 +13,6 @@ public:
     static SceneController* getInstance();
 
     int currentSceneId = kLoadingScene;
-    bool isLeaving = false;  // clouds close over the scene; what opens now goes with it, so news wait
     int getPreSceneId() const { return m_preSceneId; }
     void setPreSceneId(int id) { m_preSceneId = id; }
 

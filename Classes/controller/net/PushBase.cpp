@@ -10,7 +10,6 @@
 #include "controller/Features.h"
 #include "controller/core/GameController.h"
 #include "controller/core/RewardController.h"
-#include "controller/core/SceneController.h"
 #include "controller/init/InitParse.h"
 #include "controller/init/sections.h"
 #include "controller/platform/loadingRecords.h"
@@ -19,6 +18,7 @@
 #include "netHooks.h"
 #include "records/GlobalData.h"
 #include "records/alliancewar/notices.h"
+#include "records/core/gameHooks.h"
 #include "records/core/notices.h"
 #include "records/data.h"
 #include "records/troops/TroopState.h"
@@ -27,7 +27,7 @@
 static std::vector<CCSafeObject<Dictionary>> pushesBehindInit, wordsForLater;
 
 // The loading screen and a scene that is left take their dialogs with them.
-static bool isScreenLasting() { return !g_isInLoadingScene && !sceneSwitch().isLeaving; }
+static bool isScreenLasting() { return !g_isInLoadingScene && !gameHooks().isInTransition(); }
 
 static void hearWords(float) {
     if (!isScreenLasting() || data().inBackground) return;

@@ -28,6 +28,7 @@ struct GameHooks {
     // scenes
     Hook<void(const SceneRequest&, bool save, bool cleanUp, bool animated, int extra)> startTransition{"startTransition"};
     Hook<void()> abandonTransition{"abandonTransition"};
+    Hook<bool()> isInTransition{"isInTransition"};
 };
 
 GameHooks& gameHooks();

@@ -29,7 +29,6 @@
 #include "scene/SceneTransition.h"
 #include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/FunBuild.h"
-#include "scene/stages/StageScene.h"
 #include "scene/world/WorldMapView.h"
 #include "tutorialParts.h"
 #include "view/hud/UIComponent.h"
@@ -354,14 +353,13 @@ void GuideController::watchLimit() {
     if (m_limitLeft <= 0) cannotBeDone();
 }
 
-// Those that open by themselves have waited for the end of the chain, or for another scene. A window that is left may lead into a battle,
-// which they don't disturb.
+// Those that open by themselves have waited for the end of the chain, or for another scene. They disturb no battle, also none that a window
+// leads to.
 void GuideController::releaseWindows() {
     constexpr int kPause = 2, kBehindWindow = 10;
     if (!m_step.empty() || popups().isPushPopEnabled()) return;
-    const StageScene* line = StageScene::getInstance();
-    const bool isCalm = DozizedoBaseScene::shown() || WorldMapView::instance() || (line && !line->battle());
-    m_heldTicks = isCalm && !SceneTransition::isRunning() && m_lessons.clearTicks >= kBehindWindow ? m_heldTicks + 1 : 0;
+    const bool isBusy = SceneTransition::isRunning() || towerBattle() || sceneSwitch().currentSceneId == kReplayScene;
+    m_heldTicks = !isBusy && m_lessons.clearTicks >= kBehindWindow ? m_heldTicks + 1 : 0;
     if (m_heldTicks < kPause) return;
     m_heldTicks = 0;
     popups().setPushPopEnabled(true);
