@@ -111,12 +111,18 @@ GeneralInfo* GeneralInfo::create(const Dictionary& dict) {
     auto* general = autoreleased(new GeneralInfo());
     fillRecord(*general, generalFields, dict);
     for (const char* ability : abilityGroups::kAll) general->addAbility(ability);
-    const Array* abilities = dict.getArray(dict.has("ability") ? "ability" : "abilityArray");
-    readSkillLevels(general->abilitySkills, abilities);
-    eachDictionary(abilities, [&](const Dictionary& entry) {
-        if (entry.has("ids")) general->abilityIds = splitString(entry.getString("ids"), "|");
-    });
+    general->readSkills(dict);
     return general;
+}
+
+void GeneralInfo::readSkills(const Dictionary& dict) {
+    for (auto& [ability, tree] : abilitySkills)
+        for (auto& [id, skill] : tree) skill->level = 0;
+    const Array* abilities = dict.getArray(dict.has("ability") ? "ability" : "abilityArray");
+    readSkillLevels(abilitySkills, abilities);
+    eachDictionary(abilities, [&](const Dictionary& entry) {
+        if (entry.has("ids")) abilityIds = splitString(entry.getString("ids"), "|");
+    });
 }
 
 void GeneralInfo::updateGeneralData(const Dictionary& dict) {

@@ -76,6 +76,7 @@ public:
     AbilityTrees abilitySkills;
 
     static GeneralInfo* create(const Dictionary& dict);
+    void readSkills(const Dictionary& dict);               // those that it doesn't tell have no level
     void updateGeneralData(const Dictionary& dict);        // what is there and not empty
     void setXMLGeneralInfo(const std::string& generalId);  // of the configuration, for reports without one
     void addAbility(const std::string& abilityId);

@@ -74,14 +74,10 @@ constexpr PushRow lordPushes[] = {
 static void readGenerals(Ref* section, Dictionary*) {
     auto* list = dynamic_cast<Array*>(section);
     if (!list) return;
-    if (GeneralInfo* lord = lordGeneral()) {  // the line was down. Windows hold his skills
+    if (GeneralInfo* lord = lordGeneral()) {  // the line was down, and windows may hold his skills
         generals().followPlayer();
         eachDictionary(list, [lord](const Dictionary& entry) {
-            const GeneralInfo& told = *GeneralInfo::create(entry);
-            if (told.uuid != lord->uuid) return;
-            for (auto& [ability, skills] : lord->abilitySkills)
-                for (auto& [id, skill] : skills)
-                    if (const GeneralSkillInfo* now = told.getSkill(ability, id)) skill->level = now->level;
+            if (entry.getString("uuid") == lord->uuid) lord->readSkills(entry);
         });
     } else {
         if (data().newLocalHeroSkillXml) LocalController::shared()->loadNewLocalHeroSkill();
