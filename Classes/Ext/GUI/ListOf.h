@@ -40,6 +40,7 @@ public:
     void setOpenGroup(int index);                  // and brings it into sight
     void setEmptyText(const std::string& key);
     void setHasMore(bool has) { m_hasMore = has; }  // false: the last page has come
+    bool hasMore() const { return m_hasMore; }
     // For `CommandBase::fills`: the list waits while the spinner is held. `outdated` is called when it begins to wait for another.
     std::shared_ptr<Busy> waitForRows(std::function<void()> outdated);
     bool isWaiting() const;

@@ -118,8 +118,8 @@ private:
             ->then(this,
                    [=, this](const Dictionary& params) {
                        addLords(params);
-                       setHasMore(!isRemote && m_mode.mode != PlayerPick::kScore);
-                       refillEmptyList();  // of an alliance's only member
+                       m_grid.setHasMore(!isRemote && m_mode.mode != PlayerPick::kScore);
+                       fillEmptyList();
                    })
             ->sendAndRelease();
     }
@@ -136,14 +136,14 @@ private:
             m_pages = page;
             addLords(params);
             const Array* list = params.getArray("list");
-            setHasMore(list && list->count() > 0 && page * kPage < params.getInt("total", INT_MAX));
+            m_grid.setHasMore(list && list->count() > 0 && page * kPage < params.getInt("total", INT_MAX));
+            fillEmptyList();
         });
         request->sendAndRelease();
     }
 
-    void setHasMore(bool has) { m_grid.setHasMore(m_hasMore = has); }
-    void refillEmptyList() {  // there is nothing to pull
-        if (m_hasMore && m_lords.empty()) askForPage();
+    void fillEmptyList() {  // there is nothing to pull
+        if (m_grid.hasMore() && m_lords.empty()) askForPage();
     }
 
     void addLords(const Dictionary& params) {
@@ -218,7 +218,7 @@ private:
         m_closeUp.once(AllianceOneMembersCell::kShrinkSeconds, [this] {
             m_grid.setEmptyText("");  // somebody had been found
             showLords(true);
-            refillEmptyList();
+            fillEmptyList();
         });
     }
 
@@ -262,7 +262,7 @@ private:
     std::vector<MemberRef> m_lords;
     std::string m_query;
     int m_serverId = 0, m_pages = 0;
-    bool m_isNewSearch = false, m_hasMore = false;
+    bool m_isNewSearch = false;
     ListOf<AllianceOneMembersCell> m_grid;
     Timer m_closeUp{this};
 };

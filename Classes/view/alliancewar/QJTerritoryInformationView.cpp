@@ -214,7 +214,6 @@ private:
         WorldCityInfo* tile = tileAt(m_index);
         if (!tile) return closeSelf();
         readTerritoryTile(*tile, reply);
-        if (tile->territory.state != kTornDown) return closeSelf();
         m_interval = reply.getDouble("plunderIntervalTime");
         const std::string minutes = fmt::format("{:.0f}", m_interval / 60), name = nameOf(*tile);
         if (m_kind == kPlundering) m_plunderTips1->setString(lang("171651", tile->territory.name, name, minutes));
