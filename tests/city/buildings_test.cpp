@@ -192,7 +192,7 @@ TEST_CASE("what a failed request took comes back, though the question about it f
             CHECK(data().resourceInfo.wood < wood);
             game.skip(isLost ? 2 * kTimeOut : 8);
             CHECK(data().resourceInfo.wood == wood);
-            CHECK(game.sent("build.info").size() == 2);
+            if (!isLost) CHECK(game.sent("build.info").size() == 2);  // else the login's data have told it
         }
 }
 

@@ -33,8 +33,10 @@ TEST_CASE("a new player's first defence has its tip, costs nothing and pays once
     begin(game);
     CHECK(game.text("m_textLabel") == lang("defence_tip"));
     CHECK(!streets().isRunning());
+    game.reconnect();
     game.play("tap m_textLabel; wait 1");
     REQUIRE(streets().isRunning());
+    CHECK_FALSE(game.find("m_textLabel"));
     CHECK(records().plantZombiesId == kFirstDefence);
     game.play("until QHTDBattleResultView 200; wait 1");
     CHECK(data().stageStrength == 120);

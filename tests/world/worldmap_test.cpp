@@ -116,6 +116,12 @@ TEST_CASE("map: a tile's buttons come out from under the HUD, also after a drag"
     checkFree();
     game.play("drag 320,300 390,280 1; wait 2");
     checkFree();
+
+    // Of a city whose middle lies outside.
+    game.play("key back; wait 0.5");
+    game.look(OnMap::kX, OnMap::kY);
+    game.play("drag 400,700 150,700 3; wait 1.5; drag 400,700 320,700 3; wait 1.5; tap 30,592; wait 1.5");
+    checkFree();
 }
 
 TEST_CASE("map: empty land closes an open popup, and a mountain can't be occupied") {
@@ -227,12 +233,7 @@ TEST_CASE("map: a failed answer keeps what is drawn, and the next move asks agai
                                                   game.refuse("world.get");
                                                   game.refresh();
                                               },
-                                              [&] { game.refreshWith("[{\"i\":"); },
-                                              [&] {
-                                                  game.answer("world.get", nullptr);
-                                                  game.refresh();
-                                                  game.skip(40);
-                                              }};
+                                              [&] { game.refreshWith("[{\"i\":"); }};
     for (auto& fail : failures) {
         fail();
         game.play("close; wait 0.5");
@@ -243,6 +244,15 @@ TEST_CASE("map: a failed answer keeps what is drawn, and the next move asks agai
         moveBy(game, {0, 0});
         CHECK(game.sent("world.get").size() == 1);
     }
+
+    // A lost one is followed by the login's data, and those by the map's.
+    game.answer("world.get", nullptr);
+    game.refresh();
+    game.forgetSent();
+    game.skip(40);
+    CHECK(game.wears(302, 300, kTilePicture));
+    CHECK(!game.find("mapSpinner"));
+    CHECK(game.sent("world.get").size() == 1);
 }
 
 TEST_CASE("map: odd objects are passed over or get a stand-in") {

@@ -72,7 +72,7 @@ void CityDefence::fitToSkin(bool isPlain) {
 }
 
 void CityDefence::onBuildingsUp() {
-    if (cityDefenceGame().stage()) startGame();
+    startGame();
 }
 
 void CityDefence::onExit() {
@@ -83,10 +83,10 @@ void CityDefence::onExit() {
 // --- beginning and end
 
 void CityDefence::startGame() {
-    if (isRunning() || !cityDefenceGame().stage()) return;
+    if (isRunning() || m_tip.get() || !cityDefenceGame().stage()) return;
     const std::string hasRead = player().uid + "hasReadDefenceTip";  // he may come back in the middle of it
     if (!cityDefenceGame().isFirst() || settings().getBoolForKey(hasRead)) return begin();
-    openDefenceTip([this, hasRead] {
+    m_tip = openDefenceTip([this, hasRead] {
         settings().setBoolForKey(hasRead, true);
         begin();
     });

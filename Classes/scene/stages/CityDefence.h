@@ -36,6 +36,7 @@ private:
     bool m_isPaused = false;
     float m_rest = 0;  // seconds that no step has used
     CCSafeObject<Node> m_layer, m_waveTip;
+    WeakObject<Node> m_tip;  // that a new player reads first
     CCSafeObject<Sprite> m_range;
     ZombieCrowd m_zombies;
     struct Post {
