@@ -71,9 +71,7 @@ void CityDefence::fitToSkin(bool isPlain) {
     if (const auto post = m_posts.find(0); post != m_posts.end()) post->second.picture->setVisible(isPlain);
 }
 
-void CityDefence::onBuildingsUp() {
-    startGame();
-}
+void CityDefence::onBuildingsUp() { startGame(); }
 
 void CityDefence::onExit() {
     stopGame();
