@@ -756,6 +756,12 @@ TEST_CASE("the menu offers what may stand on its site") {
     CHECK(game.text("m_lockLabel") == "Needs: Headquarters Lv. 8");
     CHECK(rectangleOf(game.find("m_select")).getMidX() == doctest::Approx(320).epsilon(0.01));
     CHECK(steps.back() == "LI_414000");
+
+    show(game, BuildUpgradeView::create(kMain));
+    building(kMain).level = 8;
+    game.play("key back; wait 1");
+    CHECK(game.text("m_nameLabel") == "Steel mill");
+    CHECK(game.text("m_lockLabel") == "");
     game.play("key back");
 
     GuideController::share().setWillBuildItemId(buildingTypes::kHospital);

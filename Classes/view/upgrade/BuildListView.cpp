@@ -63,7 +63,10 @@ void BuildListView::onShown() {
     // Afterwards the camera goes back to where it was.
     popups().cityBuildIndex = -1;
     DozizedoBaseScene* city = DozizedoBaseScene::shown();
-    if (std::exchange(m_wasShown, true) && city) city->onMoveToBuildAndOpen(m_pos, kMoveAboveMenu, 0.25f, false);
+    if (std::exchange(m_wasShown, true)) {
+        showTypes();  // what one of them needed may have been built meanwhile
+        if (city) city->onMoveToBuildAndOpen(m_pos, kMoveAboveMenu, 0.25f, false);
+    }
     // It stays in its place when the window opens.
     postNotification(notice::backButtonDown);
     m_initEnded = false;
@@ -99,26 +102,30 @@ void BuildListView::updateInfo() {
     const int wantedByGuide = buildingWantedByGuide(), wanted = wantedByGuide > 0 ? wantedByGuide : wantedByQuest;
     if (auto found = std::ranges::find(types, wanted); found != types.end()) std::rotate(types.begin(), found, found + 1);
     m_buildIds = spreadFromMiddle(types);
-    const int first = types.empty() ? -1 : int(std::ranges::find(m_buildIds, types[0]) - m_buildIds.begin());
+    m_upBtn->setEnabled(false);
+    m_titleLvBG->setVisible(false);
+    if (types.empty()) logWarn("site {} has nothing to offer", m_pos);
+    else m_selectedId = types[0];
+    showTypes();
+}
+
+void BuildListView::showTypes() {
+    const int chosen = m_buildIds.empty() ? -1 : int(std::ranges::find(m_buildIds, m_selectedId) - m_buildIds.begin());
     Array* items = Array::create();
     for (int type : m_buildIds) {
-        const FunBuildInfo building(LocalController::shared()->getObjectByKey(std::to_string(type)));
         auto* item = autoreleased(new ArcInfo);
         item->index = int(items->count());
-        item->title = lang(building.name);
+        item->title = CCCommonUtils::getNameById(std::to_string(type));
         item->iconName = buildingPicture(type);
-        m_lockTexts.push_back(lockOf(type));
-        item->isGray = !m_lockTexts.back().empty();
+        item->isGray = !lockOf(type).empty();
         item->maxSize = 100;
         items->addObject(item);
     }
-    m_arcView = ArcScrollView::create(items, 2, first, kBuildCells);
+    m_arcNode->removeAllChildren();
+    m_arcView = ArcScrollView::create(items, 2, chosen, kBuildCells);
     m_arcView->setCallback(this, &BuildListView::arcButtonClick);
     m_arcNode->addChild(m_arcView);
-    m_upBtn->setEnabled(false);
-    m_titleLvBG->setVisible(false);
-    if (m_buildIds.empty()) logWarn("site {} has nothing to offer", m_pos);
-    else refeash(first);
+    if (chosen >= 0) refeash(chosen);
 }
 
 bool BuildListView::isSwitchedOff() const {
@@ -129,17 +136,17 @@ bool BuildListView::isSwitchedOff() const {
 
 void BuildListView::refeash(int index) {
     m_selectedId = m_buildIds[index];
-    const std::string id = std::to_string(m_selectedId);
+    const std::string id = std::to_string(m_selectedId), lock = lockOf(m_selectedId);
     const int most = mostOf(m_selectedId), built = buildings().getBuildNumByType(m_selectedId);
     const bool switchedOff = isSwitchedOff();
     m_nameLabel->setString(CCCommonUtils::getNameById(id));
     m_desLabel->setString(lang(getPropById(id, "destip")));
-    m_lockLabel->setString(switchedOff ? "" : m_lockTexts[index]);
+    m_lockLabel->setString(switchedOff ? "" : lock);
     m_titleLvBG->setVisible(most > 1);
     m_numLabel->setString(most > 1 ? lang("102167", built, most) : "");
     m_upBtn->setEnabled(!switchedOff && (most <= 1 || built < most));
     // Dark, it still leads to what is missing.
-    const char* look = m_lockTexts[index].empty() ? "btn_blue.png" : "btn_dark.png";
+    const char* look = lock.empty() ? "btn_blue.png" : "btn_dark.png";
     m_upBtn->setBackgroundSpriteForState(CCLoadSprite::createScale9Sprite(look), ControlState::normal);
     fireBorder(m_upBtn, m_selectedId == kGunneryRange && quests().guidedQuest() == "2200301");
     showPreview();

@@ -23,6 +23,7 @@ private:
     void bindLayout(const Layout& layout) override;
     bool hasBackButton() const override { return false; }  // the HUD shows its own
     void updateInfo();
+    void showTypes();
     void refeash(int index);
     void arcButtonClick();
     void showPreview();
@@ -31,8 +32,7 @@ private:
 
     int m_pos = 0, m_selectedId = 0, m_guideTargetId = 0;
     bool m_wasShown = false, m_initEnded = false;
-    std::vector<int> m_buildIds;           // in the arc's order: the last one stands leftmost
-    std::vector<std::string> m_lockTexts;  // empty for one that may be built
+    std::vector<int> m_buildIds;  // in the arc's order: the last one stands leftmost
     Timer m_opening{this};
 
     CCSafeObject<ArcScrollView> m_arcView;
