@@ -64,10 +64,11 @@ TEST_CASE("a gathering row follows a boost, comes back after a pause and a new l
     checkSameStock(game);
 }
 
+static const std::string speedUp = "tap m_cdBtn; until UseCDToolView 2; wait 0.5; tap m_useBtn; wait 1; close; wait 1";
+
 TEST_CASE("a row speeds its march up, and a march too many names the research") {
     OnMap game({.level = 6}, "server spawn field 1 500 300");
     sendInfantry(game, 500, 300);
-    const std::string speedUp = "tap m_cdBtn; until UseCDToolView 2; wait 0.5; tap m_useBtn; wait 1; close; wait 1";
     strike(game, "world.march.spd", speedUp);
     const int before = secondsInRow(game);
     game.play(speedUp);
@@ -78,6 +79,19 @@ TEST_CASE("a row speeds its march up, and a march too many names the research") 
     game.wait(0.5);
     CHECK(game.find("YesNoDialog"));
     CHECK(!game.find("m_marchBtn"));
+}
+
+TEST_CASE("who was sped up to his horde comes home from there") {
+    OnMap game({.level = 12}, "server spawn horde 1 304 301");
+    game.tap(304, 301);
+    game.wait(0.5);
+    game.press("m_btn");
+    game.marchOut();
+    game.play(speedUp);
+    const MarchInfo& march = *world().getMarchInfo(game.ownMarch().uuid);
+    REQUIRE(march.state == kMarchReturning);
+    const Vec2 horde = game.map().getViewPointByTilePoint({304, 301});
+    CHECK(horde.distance(*game.map().marches().getMarchPoint(march)) < 200);  // a few steps away
 }
 
 TEST_CASE("an army walks, spreads and shoots; the first kill opens its window, and stamina comes back with time") {

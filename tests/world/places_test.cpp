@@ -19,11 +19,13 @@ static bool mayMove(OnMap& game) { return static_cast<ControlButton*>(game.find(
 static int held(int item) { return ToolController::getInstance()->getToolInfoById(item).getCNT(); }
 
 static void dragLikeness(OnMap& game, worldGrid::Tile from, worldGrid::Tile to) {
-    auto onScreen = [&](worldGrid::Tile tile) {
-        const Vec2 point = game.map().ground().convertToWorldSpace(game.map().getViewPointByTilePoint(Vec2(tile.x, tile.y)) + Vec2(0, 40));
+    auto onScreen = [&](worldGrid::Tile tile, float beside) {
+        const Vec2 middle = game.map().getViewPointByTilePoint(Vec2(tile.x, tile.y));
+        const Vec2 point = game.map().ground().convertToWorldSpace(middle + Vec2(beside, 40));
         return fmt::format("{},{}", int(point.x), int(point.y));
     };
-    game.play(fmt::format("drag {} {} 0.2; wait 0.5", onScreen(from), onScreen(to)));
+    game.play(fmt::format("drag {} {} 0.2; wait 0.5", onScreen(from, 0), onScreen(to, 40)));
+    CHECK(game.find("cityLikeness")->getChildren().back()->getPosition().x == 0);  // it has settled on its ground
 }
 
 static worldGrid::Tile freePlaceNear(int x, int y) { return worldGrid::tileOf(server::nearestFree(OnMap::place(x, y), 2)); }

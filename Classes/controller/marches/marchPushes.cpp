@@ -184,7 +184,7 @@ void winAtMonster(MarchInfo& march, int index, Dictionary& params) {
     const bool isBoss = march.targetType == kBossTile;
     turnHome(march, params, isBoss || !isOneOf(march.method, {kEventMarch, kAllianceEventMarch, kAllianceEventReply}) ? kFightTime : 0);
     if (isBoss) showFight(march);
-    else if (march.drawState == kDrawMoving) march.redraw = true;
+    else if (march.drawState == kDrawMoving) march.drawState = kDrawRemove;  // one sped up may still be drawn far from here
     woundMonster(march, index, params);
     tellOfArrival(march);
     const int level = toInt(CCCommonUtils::getPropById(params.getString("mId"), "level"));
@@ -251,7 +251,7 @@ void onLost(Dictionary* params) {
     turnHome(march, *params, hasFought ? kFightTime : 0);
     if (hasStayed) leaveTile(march, false);
     else if (hasFought && march.targetType != kMonsterTile) showFight(march);
-    else if (march.drawState == kDrawMoving) march.redraw = true;
+    else if (march.drawState == kDrawMoving) march.drawState = kDrawRemove;
     if (hasFought && params->getDouble("et") == 0) {
         march.endTime = worldNow() + kProvisionalWay + kFightTime;
         march.provisionalEnd = true;

@@ -58,8 +58,13 @@ void PlacingView::onTouchMoved(Touch* touch, Event*) {
 
 void PlacingView::onTouchEnded(Touch* touch, Event*) {
     const bool wasMoved = m_grip.has_value();
-    m_grip.reset();
+    settle();
     if (!wasMoved && !isTouchInside(m_buttonNode, touch)) closeSelf();
+}
+
+void PlacingView::settle() {
+    m_grip.reset();
+    m_picture->setPosition(0, m_lift);  // onto its ground
 }
 
 // The map gives way when the likeness comes near the window's edge, but not into the next kingdom: there at most along the border.

@@ -11,7 +11,7 @@ public:
     bool onTouchBegan(Touch* touch, Event*) override;
     void onTouchMoved(Touch* touch, Event*) override;
     void onTouchEnded(Touch* touch, Event*) override;
-    void onTouchCancelled(Touch*, Event*) override { m_grip.reset(); }
+    void onTouchCancelled(Touch*, Event*) override { settle(); }
     void update(float) override;
 
 protected:
@@ -33,6 +33,7 @@ protected:
 
 private:
     void followFinger();
+    void settle();
     Vec2 foot() const { return m_likeness->getPosition() + m_picture->getPosition() - Vec2(0, m_lift); }
     Sprite* m_picture = nullptr;
     float m_lift = 0;
