@@ -370,6 +370,13 @@ TEST_CASE("while all builders are busy") {
         CHECK(building(kFarm).state == buildingState::upgrading);
         CHECK(building(kWall).level == 7);
     }
+    SUBCASE("the row names who can take the next job") {
+        QueueInfo& second = queueState().queueMap.at(kSecondBuilder);
+        second.key = std::to_string(kDepot);
+        second.finishTime = building(kWall).updateTime - 60;
+        second.endTime = data().getWorldTime() - 1;  // his rent is over
+        CHECK(textIn(rowsOf(show(game, BuildUpgradeView::create(kFarm))).back(), "m_nameLabel") == "In progress: Wall");
+    }
     SUBCASE("the newer row ends the job in its free time, for no gold") {
         gameClock::step(left() - QJCommonUtils::getBuildingFreeTime() - 2);
         auto* window = show(game, BuildUpgradeView2::create(kDepot));

@@ -64,9 +64,11 @@ int QueueController::getMinTimeQidByType(int type, const std::string& key) const
     const double now = data().getWorldTime();
     if (!key.empty())
         return idOr(firstOf(type, [&](const QueueInfo& queue) { return queue.isOccupied(now) && queue.key == key; }), QUEUE_NONE);
+    // One whose rent is over takes no other job, so he comes last.
+    const auto order = [now](const QueueInfo& queue) { return std::pair(queue.endTime != 0 && queue.endTime <= now, queue.finishTime); };
     const QueueInfo* soonest = nullptr;
     for (auto& [qid, queue] : queueState().queueMap)
-        if (queue.type == type && queue.isOccupied(now) && (!soonest || queue.finishTime < soonest->finishTime)) soonest = &queue;
+        if (queue.type == type && queue.isOccupied(now) && (!soonest || order(queue) < order(*soonest))) soonest = &queue;
     return idOr(soonest, QUEUE_NONE);
 }
 int QueueController::getCanRecQidByType(int type) const {
