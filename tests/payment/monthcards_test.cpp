@@ -89,6 +89,10 @@ TEST_CASE("a card's last days: when it has ended its lock leads to what is uncla
     game.jump(86400 - std::fmod(game.now(), 86400) + 3);
     game.wait(1);
     CHECK(buttonText(game) == lang("77004019") + " x1");
+    game.loseAnswer("mCard.reward");
+    game.play("tap m_costBtn; wait .5");
+    game.reconnect();
+    CHECK(buttonText(game).starts_with(lang("101285")));  // it was claimed
 }
 
 TEST_CASE("the card's badge is switched off by a touch outside its window, for others too; without the card the window leads to it") {

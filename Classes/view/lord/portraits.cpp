@@ -78,6 +78,8 @@ public:
         return true;
     }
 
+    void onShown() override { refreshView(); }
+
     // Back from a photo of one's own it is free; else it takes the card, or its price.
     void onResetPicClick() {
         const std::string pic = m_pages->current();

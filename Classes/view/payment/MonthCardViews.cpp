@@ -100,6 +100,10 @@ public:
     static MonthCardMainView* create(int highlighted) { return make<MonthCardMainView>(highlighted); }
     using PopupBaseView::init;
     bool init(int highlighted);
+    void onShown() override {
+        showRows();
+        updateCtrlText();
+    }
     void onCommonTopCloseBtn() override { closeSelf(); }
     void onCommonTopHelpBtn() override { CCCommonUtils::showSingleFAQ("45216"); }
 
@@ -126,11 +130,7 @@ bool MonthCardMainView::init(int highlighted) {
     setCommonToTitelText(lang("100900"));
     m_list.make(m_infoNode, {608, 124});
     m_list.scrollTo(showRows(), false);
-    updateCtrlText();
-    m_observers.on(notice::monthCardsChanged, [this] {
-        showRows();
-        updateCtrlText();
-    });
+    m_observers.on(notice::monthCardsChanged, [this] { onShown(); });
     return true;
 }
 

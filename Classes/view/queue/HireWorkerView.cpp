@@ -21,12 +21,11 @@ bool HireWorkerView::init(std::function<void()> onRent) {
     m_labUseDiamondCost->setString(written::count(rules[FunBuildController::kRentPrice]));
     m_btnUseDiamond->setEnabled(seconds > 0);
     closeOutside(m_sprBG);
-    m_observers.on(notice::toolAmountsChanged, [this] { onUpdateInfo(); });
-    onUpdateInfo();
+    m_observers.on(notice::toolAmountsChanged, [this] { onShown(); });
     return true;
 }
 
-void HireWorkerView::onUpdateInfo() { m_btnUseCard->setEnabled(tools().isHaveToolByID(itemIds::kSecondBuilder)); }
+void HireWorkerView::onShown() { m_btnUseCard->setEnabled(tools().isHaveToolByID(itemIds::kSecondBuilder)); }
 
 void HireWorkerView::onBtnUseDiamondClicked() {
     closeSelf();

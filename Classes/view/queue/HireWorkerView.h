@@ -10,10 +10,10 @@ public:
     static HireWorkerView* create(std::function<void()> onRent) { return make<HireWorkerView>(std::move(onRent)); }
     using PopupBaseView::init;
     bool init(std::function<void()> onRent);
+    void onShown() override;
 
 private:
     void bindLayout(const Layout& layout) override;
-    void onUpdateInfo();
     void onBtnUseDiamondClicked();
     void onBtnUseCardClicked();
 
