@@ -9,6 +9,7 @@
 #include "server/events/calendar.h"
 #include "server/mail/mail.h"
 #include "server/marches/marchStore.h"
+#include "server/reports/reports.h"
 #include "server/rewards.h"
 #include <random>
 
@@ -127,7 +128,9 @@ void visit(March& march, Site* monster) {
         removeSite(march.target);
         tellTileChanged(march.target);
     }
-    Dictionary* spoils = wireOf({{"reward", give(visitor, findingsOf(*holiday))}, {"userActMarchCntPerDay", visitsToday(visitor)}});
+    const Rewards found = findingsOf(*holiday);
+    Dictionary* spoils = wireOf({{"reward", give(visitor, found)}, {"userActMarchCntPerDay", visitsToday(visitor)}});
+    reportExpedition(visitor, {march.target, int((march.end - march.start) / 1000), found});
     turnHome(march, Turn::won, wireOf({{"mchp", left > 0}, {"mrn", left}, {"mId", holiday->monster}}), spoils);
 }
 

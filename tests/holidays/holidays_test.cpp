@@ -27,6 +27,7 @@ TEST_CASE("a visit to a jester brings tokens and no fight; the 21st of a day is 
     game.pass(7200);
     const int tokens = server::itemCount(game.anna, itemIds::kJesterToken);
     CHECK((tokens >= 1 && tokens <= 3));
+    CHECK(std::ranges::count(server::mailsOf(game.anna.uid), mailType::expedition, &server::StoredMail::type) == 1);
     CHECK(server::marchesOf(game.anna.uid).empty());
     CHECK(server::siteAt({1, index})->stock.at(0) == 99);
     game.realm->turn(game.now, [&] {

@@ -62,7 +62,7 @@ void attackChristmas(int index) {
     MarchOrder order{.target = tile->place(), .method = kFestiveMarch};
     if (tile->type == kMonsterTile) order.stamina = world().getMonsterUsePower(index);
     if (tile->type == kMonsterTile && order.stamina == 0) order.stamina = data().worldConfig.monsterEnergyCost;
-    if (payAndSend(order) && order.stamina > 0 && WorldMap::shown()) WorldMap::shown()->onExperienceAni(order.stamina);
+    payAndSend(order);
 }
 
 void sendScout(const worldGrid::Place& target, int food) {

@@ -106,7 +106,7 @@ class BlankTile : public NewBaseTileInfo {
         const bool invades = !isAtHome(m_tile) && world().canBattle_kill();
         const TileButton relocate{
             2, invades ? TileButtonLook{0, "79000008", "relocate"} : kTeleportButton, [this, invades] { onClickTeleport(invades); }};
-        if (isAtHome(m_tile)) return setButtons(withInvitation({relocate, {3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}}));
+        if (isAtHome(m_tile)) return setButtons(homeButtons(relocate));
         const bool isYoung = player().crossFightSrcServerId <= 0 && data().getTimeStamp() < kingdomMoveEnd() &&
                              buildings().getMainCityLv() < data().newTransKingdomLevel &&
                              tools().isItemEnough(itemIds::kStateRelocation, 1) && !world().isInGreatLaunchCenter();
@@ -114,14 +114,16 @@ class BlankTile : public NewBaseTileInfo {
         else if (invades) setButtons({relocate, {3, kInfoButton, [] { CCCommonUtils::showSingleFAQ("45214"); }}});
         else setButtons({{1, relocate.look, relocate.act}});
     }
-    std::vector<TileButton> withInvitation(std::vector<TileButton> buttons) const {
+    std::vector<TileButton> homeButtons(const TileButton& relocate) {
+        std::vector<TileButton> buttons{relocate};
+        if (canOccupy() && ownAlliance().rank >= kMovesMembersFromRank)
+            buttons.push_back({0, {22, "115285", "invite"}, holding(m_tile.index, [](int index) { openMemberInvitation(index); })});
         if (canOccupy() && ownAlliance().rank >= kOfficerRank && world().switches.hasTerritories)
-            buttons.push_back({4, {26, "115302", "place"}, [index = m_tile.index] {
+            buttons.push_back({0, {26, "115302", "place"}, [index = m_tile.index] {
                                    if (!isBarredByWar()) openTerritory(index, true);
                                }});
-        if (canOccupy() && ownAlliance().rank >= kMovesMembersFromRank)
-            buttons.push_back({1, {22, "115285", "invite"}, holding(m_tile.index, [](int index) { openMemberInvitation(index); })});
-        return buttons;
+        buttons.push_back({0, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()});
+        return linedUp(buttons);
     }
     void onClickTeleport(bool invades) {
         const bool entersCentre = !isAtHome(m_tile) && world().isInGreatLaunchCenter();
