@@ -129,9 +129,11 @@ template <MarchMethodType method> static Dictionary* checkBeforeMarch(Call& call
         return refusal(chosen == kEmptyTile ? kTooLate : kTargetGone);
     // The player chose a tile without an enemy on it, and one has come since.
     const March* holder = departure.site ? holderOf(*departure.site) : nullptr;
-    if (holder && call.params.getInt("wantToFight", -1) == 0 && !areFriends(holder->owner, call.player.uid)) return refusal(kTooLate);
+    const int wantToFight = call.params.getInt("wantToFight", -1);
+    if (holder && wantToFight == 0 && !areFriends(holder->owner, call.player.uid)) return refusal(kTooLate);
     if (const char* why = checkLeaving(departure, *marchKindOf(method))) return merged(refusal(why), departure.refusalFields);
-    return wireOf("needBreakShield", departure.endsShield && isShielded(call.player));
+    // Who chose an enemy was asked at his tile.
+    return wireOf("needBreakShield", wantToFight != 2 && departure.endsShield && isShielded(call.player));
 }
 
 // The march that the player may command under that name. A rally on its way obeys, as a whole, everybody who marches in it.

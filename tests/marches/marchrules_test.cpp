@@ -330,8 +330,10 @@ TEST_CASE("a city is scouted, warned, plundered and set on fire; a shield in tim
     startState(anna, 500000, 9000);
     addAmount(anna, kFood, 500);
     addAmount(ben, kFuel, 30000);
-    CHECK(kingdom.ask(anna, "world.march.check", fmt::format(R"({{"point": {}, "cityType": 1}})", tileAt(1110, 600)))
-              ->getBool("needBreakShield"));
+    for (const int wantToFight : {-1, 2}) {  // 2: he was asked before
+        const std::string check = fmt::format(R"({{"point": {}, "cityType": 1, "wantToFight": {}}})", tileAt(1110, 600), wantToFight);
+        CHECK(kingdom.ask(anna, "world.march.check", check)->getBool("needBreakShield") == (wantToFight != 2));
+    }
     Id uuid = kingdom.send(anna, 1110, 600, 0, R"("type": 1)");
     CHECK(amountOf(anna, kFood) == 0);
     CHECK_FALSE(isShielded(anna));
