@@ -5,6 +5,7 @@
 #include "Ext/GUI/WaitInterface.h"
 #include "Ext/QJCommonUtils.h"
 #include "Ext/utils/dailyReset.h"
+#include "Ext/utils/written.h"
 #include "QueueController.h"
 #include "commands/Request.h"
 #include "commands/troops/HireArmyCommands.h"
@@ -152,7 +153,7 @@ void QueueController::tickHireCamp() {
 static void tellOnWorldMap(int id) {
     if (sceneSwitch().currentSceneId != kWorldScene) return;
     const FunBuildInfo& building = *buildings().getFunbuildById(id);
-    CCCommonUtils::flyHint("", "", lang("137480", lang(building.name), " Lv" + std::to_string(building.level) + " "), 0, 2);
+    CCCommonUtils::flyHint("", "", lang("137480", lang(building.name), written::level(building.level)), 0, 2);
     sounds().playEffects("ui_buildfinish");
 }
 

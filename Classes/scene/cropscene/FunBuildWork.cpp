@@ -6,6 +6,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/tell.h"
+#include "Ext/utils/written.h"
 #include "FunBuild.h"
 #include "FunBuildState.h"
 #include "buildingParts.h"
@@ -104,7 +105,7 @@ void FunBuild::onPlayUpEnd(bool fromCreate) {
     const QueueInfo* job = queues().getQueueInfoById(queues().getQueueQidByKey(std::to_string(m_buildId)));
     const bool ranOut = job && job->finishTime <= data().getWorldTime();
     if (!ranOut) {
-        toast("137480", lang(record->name), fmt::format(" Lv{} ", record->level));
+        toast("137480", lang(record->name), written::level(record->level));
         sounds().playEffects("ui_buildfinish");
     }
     m_celebration.once(ranOut ? 0.6f : 2.6f, [this] { onStopUpEffect(); });
