@@ -290,7 +290,7 @@ TEST_CASE("map: an alliance's building has borders on its outer sides, and is dr
     OnMap game;
     data().playerInfo->allianceId = "ours";
     auto building = [](int y, const char* alliance) {
-        return fmt::format(R"({{"i": {}, "t": 14, "taid": "{}", "tid": 1, "tname": "Ash", "tstat": 2, "trange": 5}},
+        return fmt::format(R"({{"i": {}, "t": 14, "taid": "{}", "tid": 1, "tname": "Ash", "tItemId": "6002", "tstat": 2, "trange": 5}},
                               {{"i": {}, "t": 0, "taid": "{}", "tid": 1, "tdirection": "1_rb"}},
                               {{"i": {}, "t": 0, "taid": "{}", "tid": 2, "tdirection": "2_l"}})",
                            tileAt(303, y),
@@ -311,7 +311,8 @@ TEST_CASE("map: an alliance's building has borders on its outer sides, and is dr
     };
     game.showObjects(building(299, "ours"));
     CHECK(countNodes(&game.map(), "territoryOutline") == 1);
-    REQUIRE(border().size() == 1);  // none towards the same alliance's other land
+    CHECK(game.reads(lang("115442", 2)));  // "Ash" is the alliance's name
+    REQUIRE(border().size() == 1);         // none towards the same alliance's other land
     CHECK(shows(border()[0], "allianceLine_blue.png"));
 
     game.map().resetAAreaInfo(tileAt(303, 304), 4);  // another of its buildings is given up

@@ -84,9 +84,7 @@ private:
 
 static std::string buildingNameOf(const WorldCityInfo& tile) {
     constexpr const char* mines[] = {"115377", "115379", "115378", "115376"};
-    const auto& area = tile.territory;
-    if (tile.type == kTerritoryMineTile) return lang(mines[std::clamp(tile.territoryMine.resource, 0, 3)]);
-    return !area.nickname.empty() ? area.nickname : !area.name.empty() ? area.name : territoryName(area.itemId);
+    return tile.type == kTerritoryMineTile ? lang(mines[std::clamp(tile.territoryMine.resource, 0, 3)]) : territoryNameOf(tile);
 }
 
 void MapTerritory::drawBuilding(const TileBrush& brush) {

@@ -13,12 +13,13 @@
 
 using namespace territoryRules;
 
+std::string territoryNameOf(const WorldCityInfo& building) {
+    return building.territory.nickname.empty() ? territoryName(building.territory.itemId) : building.territory.nickname;
+}
+
 namespace {
 
 bool isOurs(const WorldCityInfo& tile) { return isOwnAlliance(tile.territory.allianceId); }
-std::string nameOf(const WorldCityInfo& tile) {
-    return tile.territory.nickname.empty() ? territoryName(tile.territory.itemId) : tile.territory.nickname;
-}
 WorldCityInfo* tileAt(int index) { return world().getWorldCityInfo(index); }
 
 class QJTerritoryInformationView : public PopupBaseView {
@@ -99,7 +100,7 @@ private:
                                         {"115311", "115325", "115319"}};
         if (!tile()) return;
         const auto& area = tile()->territory;
-        const std::string name = nameOf(*tile());
+        const std::string name = territoryNameOf(*tile());
         const Caption& caption = captions[std::clamp(area.state, 0, int(std::size(captions)) - 1)];
         const bool isMainOne = !QJTerritoryController::getTerritoryConfigData(area.itemId) ||
                                isMain(*QJTerritoryController::getTerritoryConfigData(area.itemId));
@@ -138,7 +139,7 @@ private:
                 {.kind = isFull ? TroopRowData::kFull : TroopRowData::kFree,
                  .text = isFull ? lang("115403")
                                 : lang(area.level > 0 && area.state <= kHalted ? "115434" : invitations[std::clamp(area.state, 0, 6)],
-                                       nameOf(*tile())),
+                                       territoryNameOf(*tile())),
                  .isGray = isFull});
         if (isOpen && isMainOne) rows.push_back({.kind = TroopRowData::kScience, .text = lang("115146")});
         m_list.show(std::move(rows));
@@ -163,7 +164,7 @@ private:
         else openTerritoryEffects(tile()->territory.itemId);
     }
     void onWithdrawClick() {
-        GivingUp building{nameOf(*tile()), tile()->territory.uid, m_index};
+        GivingUp building{territoryNameOf(*tile()), tile()->territory.uid, m_index};
         const Dictionary* record = QJTerritoryController::getTerritoryConfigData(tile()->territory.itemId);
         if (record && record->has("recycle")) building.lost = fmt::format("{:.0f}%", 100 - 100 * record->getDouble("recycle"));
         askToGiveUp(building);
@@ -193,7 +194,7 @@ public:
         m_index = index;
         m_kind = kind;
         closeOutside(m_clickArea);
-        const std::string name = nameOf(*tileAt(index));
+        const std::string name = territoryNameOf(*tileAt(index));
         m_titleLabel->setString(kind == kPlundered ? lang("171654") : kind == kTooFew ? lang("171662", name) : lang("171650"));
         m_plunderTips1->setString(kind == kTooFew ? lang("171663") : kind == kWatching ? lang("171664", name) : "");
         m_plunderTips2->setString(kind == kPlundering ? lang("171652") : kind == kPlundered ? lang("171656") : "");
@@ -215,7 +216,7 @@ private:
         if (!tile) return closeSelf();
         readTerritoryTile(*tile, reply);
         m_interval = reply.getDouble("plunderIntervalTime");
-        const std::string minutes = fmt::format("{:.0f}", m_interval / 60), name = nameOf(*tile);
+        const std::string minutes = fmt::format("{:.0f}", m_interval / 60), name = territoryNameOf(*tile);
         if (m_kind == kPlundering) m_plunderTips1->setString(lang("171651", tile->territory.name, name, minutes));
         if (m_kind == kPlundered) m_plunderTips1->setString(lang("171655", name, tile->territory.occupier.name, minutes));
         if (m_kind == kTooFew) {

@@ -18,6 +18,7 @@ PopupBaseView* openReinforcePicker();  // which ally to help
 
 PopupBaseView* openTerritory(int tile, bool places = false, int tab = 0);  // tab 1: the resource station
 PopupBaseView* openTerritoryStock();
+std::string territoryNameOf(const WorldCityInfo& building);  // as its alliance calls it
 PopupBaseView* openTerritoryInformation(const WorldCityInfo& building);
 PopupBaseView* openTerritoryPlacing(const std::string& uid, int tile);
 PopupBaseView* openFieldPlacing(int kind, int tile);

@@ -42,11 +42,7 @@ private:
         const bool isUs = isOwnAlliance(area.occupier.allianceId) || area.occupier.uid == player().uid;
         return isUs ? kTakenByUs : kTakenByOthers;
     }
-    std::string name() const {
-        const auto& area = now().territory;
-        return area.nickname.empty() ? territoryName(area.itemId) : area.nickname;
-    }
-    std::string favoriteName() const override { return nameWithTag(name(), now().territory.tag); }
+    std::string favoriteName() const override { return nameWithTag(territoryNameOf(now()), now().territory.tag); }
 
     void onDetailCallback(const Dictionary& detail) {
         m_maxSoldier = detail.getInt("maxSoldier");
@@ -59,7 +55,7 @@ private:
         if (isFading() || m_tile.type == kTerritoryMineTile) return;
         const auto defence = territoryDefenceOf(now());
         if (defence.stage < kBuilding) return;
-        setTitle(nameWithTag(name(), now().territory.tag) + "  " + written::brief((long long)defenceAt(defence, data().getTimeStamp())),
+        setTitle(favoriteName() + "  " + written::brief((long long)defenceAt(defence, data().getTimeStamp())),
                  "territory_def.png",
                  isWhole(defence.stage)                         ? palette::red
                  : isOneOf(defence.stage, {kHalted, kTornDown}) ? palette::amber

@@ -471,8 +471,7 @@ private:
     bool isUnguardedBuilding() const { return !m_tile.territory.itemId.empty() && m_tile.ownerName.empty(); }
     std::string targetName() const {
         if (m_tile.type == kVirtualPlayerTile) return nameWithTag(virtualName(m_tile.virtualPlayer), m_tile.virtualPlayer.allianceTag);
-        if (const auto& area = m_tile.territory; isUnguardedBuilding())
-            return nameWithTag(area.nickname.empty() ? territoryName(area.itemId) : area.nickname, area.tag);
+        if (isUnguardedBuilding()) return nameWithTag(territoryNameOf(m_tile), m_tile.territory.tag);
         return nameWithTag(m_tile.ownerName, m_tile.allianceTag);
     }
     void showDetail(const Dictionary& detail) {
