@@ -144,7 +144,7 @@ void FunBuild::playFortSkillEffect() {
     const int count = toInt(reward[1]);
     if (auto trap = troopState().fortMap.find(reward[0]); trap != troopState().fortMap.end()) trap->second.free += count;
     m_city.setUnMoveScence(false);
-    m_city.onMoveToBuildAndOpen(m_buildId, kMoveUpperLeft, 0.25f, true);
+    m_city.onMoveToBuildAndOpen(m_buildId, kMoveCentre, 0.25f, true);
     addEffects(m_centerNode, "Light_", {1, 2}, {-10, 460});
     addEffects(m_centerNode, "CollectionOut_", {1, 2, 3}, {0, -30});
     addEffect(m_centerNode, "Harvest_10", {-5, -55});
