@@ -139,3 +139,12 @@ TEST_CASE("the ring of a building at the screen's edge is seen whole, and the HU
         }
     }
 }
+
+TEST_CASE("a ring doesn't give way to the gain that has just flown over it") {
+    Game game({.level = 24});
+    UIComponent::getInstance()->showFlyCBView(0, 100);
+    DozizedoBaseScene::shown()->onMoveToBuildAndOpen(423000010, kMoveCentre, 0.1f, true);
+    game.play("wait 3; tap 423000010; wait 1");
+    const Rect box = boxInWindow(*game.find("m_btnhero"));
+    CHECK(box.intersection({{}, window()}) == box);
+}

@@ -518,7 +518,7 @@ TEST_CASE("gains show for a moment, and leave") {
     data.scene->addChild(gained);
     gained->onShowInfo(120, 0);
     data.run(1);
-    CHECK(gained->isVisible());
+    CHECK_FALSE(gained->isVisible());
     DropRdCCB* rain = DropRdCCB::create(4);
     data.scene->addChild(rain);
     data.run(2.9);

@@ -161,7 +161,7 @@ static void addPicturesBelow(const Node& node, std::vector<Rect>& places) {
 
 std::vector<Rect> HudAreas::coveredPlaces() const {
     std::vector<Rect> places;
-    addPicturesBelow(m_hud, places);
+    addPicturesBelow(*m_hud.getChildren().front(), places);  // its layout; what flies over that is soon gone
     return places;
 }
 

@@ -188,6 +188,7 @@ void FlyCBuildView::onShowInfo(int exp, int power) {
     show(m_expItemNode, m_expValue, exp, power > 0 ? 30 : 0);
     show(m_powerItemNode, m_powerValue, power, exp > 0 ? -30 : 0);
     setVisible(true);
+    getAnimationManager()->setAnimationCompletedCallback([this] { setVisible(false); });
     getAnimationManager()->runAnimationsForSequenceNamed("FadeIn");
     m_particleNode->removeAllChildren();
     scheduleOnce([this](float) { ParticleController::burst(m_particleNode, "Construction_", 8); }, 0.4f, "boom");
