@@ -530,8 +530,11 @@ TEST_CASE("the diner warns once that work ends its serving") {
     show(game, BuildUpgradeView2::create(460000011));
     game.play("tap m_instantBtn; until The Diner stops 1; tap m_btnCancel; wait 0.3");
     CHECK(diner->isInState());
+    game.loseAnswer("build.upgrade");
     game.play("tap m_upBtn; wait 1");
     CHECK(game.sent("build.upgrade").size() == 1);
+    CHECK(!diner->isInState());
+    game.reconnect();
     CHECK(!diner->isInState());
     CHECK(!notices.contains(kMealEnded));
 }

@@ -52,8 +52,10 @@ static void readItems(Ref*, Dictionary* init) { tools().initToolData(*init); }
 
 // These wait for a login that is complete, and buildings are read before.
 static void scheduleNotices(Ref*, Dictionary* init) {
-    const Dictionary* states = init->getDictionary("effectState");
-    if (const Dictionary* serving = states ? states->getDictionary("20150820") : nullptr) foodShops().initData(*serving);
+    if (const Dictionary* states = init->getDictionary("effectState")) {
+        if (const Dictionary* serving = states->getDictionary("20150820")) foodShops().initData(*serving);
+        else foodShops().setEndTime(0);
+    }
     buildings().updateAllOutPut();
     buildings().updateHavestPush();
     queues().scheduleNotices();
