@@ -134,6 +134,7 @@ TEST_CASE("a battle shows its tip only with the module") {
 TEST_CASE("the module's index of scout reports marks a lord's city") {
     Game game;
     WorldCityInfo city;
+    city.type = kCityTile;
     city.ownerName = "Ben";
     const std::string index = fmt::format(R"([{{"name": "Ben", "mailUid": "m1", "createTime": {}}}])", int(game.now()));
     mails().parseDetectInfo(index);

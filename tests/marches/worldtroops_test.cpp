@@ -297,6 +297,10 @@ TEST_CASE("the mark of a scouted city goes with its report") {
     onServer(game, [&](server::Player& scout) { server::reportScouting(scout, *server::siteAt(server::cityOf(bea))); });
     game.refresh();
     REQUIRE(game.wears(304, 300, ScoutIconTag));
+    WorldCityInfo field;  // where her troops gather
+    field.type = kResourceTile;
+    field.ownerName = "Bea";
+    CHECK(!freshScoutMark(field));
     mails().drop(mailState().detectMailMap.at("Bea").mailUid);
     CHECK(!game.wears(304, 300, ScoutIconTag));
 }

@@ -8,6 +8,7 @@
 #include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/data.h"
 
 static int staminaFor(const worldGrid::Place& target, int targetType) {
@@ -106,8 +107,7 @@ CommandBase* addFavorite(const std::string& name, int index, int type, bool from
 }
 
 const MailState::ScoutMail* freshScoutMark(const WorldCityInfo& tile) {
-    for (const std::string& key : {fmt::format("_31{}", tile.objectIndex()), tile.ownerName})
-        if (auto found = mailState().detectMailMap.find(key); found != mailState().detectMailMap.end())
-            if (worldNow() / 1000 - found->second.createTime < world().switches.scoutMarkMinutes * 60) return &found->second;
-    return nullptr;
+    const std::string key = tile.type == kCityTile ? tile.ownerName : fmt::format("_31{}", tile.objectIndex());
+    const auto* report = findIn(mailState().detectMailMap, key);
+    return report && worldNow() / 1000 - report->createTime < world().switches.scoutMarkMinutes * 60 ? report : nullptr;
 }

@@ -16,7 +16,8 @@ void onChangeMarchTime();  // the tutorial's march is there in a few seconds
 
 CommandBase* addFavorite(const std::string& name, int index, int type, bool fromTile);  // send it
 
-// The newest report on a tile, while it is fresh enough to be offered; else null. A virtual player's is kept under "_31" and its index.
+// The newest report on a tile, while it is fresh enough to be offered; else null.
+// That of a city is kept under its lord's name, any other's under "_31" and the tile.
 const MailState::ScoutMail* freshScoutMark(const WorldCityInfo& tile);
 
 // --- for features to come; nobody uses these yet
