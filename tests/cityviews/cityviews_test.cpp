@@ -1,5 +1,6 @@
 // The wishing well, and what a new level of the headquarters brings.
 #include "Ext/CCCommonUtils.h"
+#include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/cityviews/AvatarController.h"
 #include "controller/items/ToolController.h"
@@ -47,8 +48,9 @@ TEST_CASE("a new Assistance centre grants wishes at once, and its next level gre
     CHECK(sacrificeInfo().canFreePray());
     const int first = sacrificeInfo().wood;
     REQUIRE(buildings().startUpFunBuild(buildingIds::of(buildingTypes::kAssistanceCentre, kSite)));
-    game.wait(6);
+    game.play("open SacrificePopUpView; wait 6");
     CHECK(sacrificeInfo().wood > first);
+    CHECK(game.find(written::count(sacrificeInfo().wood)));
 }
 
 TEST_CASE("a wish that is refused or lost can be made again") {

@@ -1,10 +1,11 @@
 #pragma once
 // The wishing well's requests. They keep GlobalData's `sacrificeInfo` current.
 #include "commands/CommandBase.h"
+#include "records/city/notices.h"
 
 class SacrificeGetCommand : public CommandBase {
 public:
-    SacrificeGetCommand() : CommandBase("user.pray.info") { m_notification = "user.pray.info"; }
+    SacrificeGetCommand() : CommandBase("user.pray.info") { m_notification = notice::wishesCame; }
     void onReply(const Dictionary& params) override;
 };
 

@@ -24,6 +24,7 @@ constexpr char skinReady[] = "msg.maincity.custom";
 constexpr char skinTried[] = "MSG_TMP_SKIN_CHANGE";  // String: the item
 constexpr char skinsCame[] = "MSG_SKIN_CONFIG_INIT";
 constexpr char avatarPieceUsed[] = "MSG_AVATAR_ITEM_USE";  // String: the item, if it was one
+constexpr char wishesCame[] = "user.pray.info";            // how many are left, and what each gives
 constexpr char prayed[] = "user.pray";                     // Dictionary: the luck
 constexpr char recruitsCame[] = "MSG_USE_SKILL_RECRUIT_ARMY";
 constexpr char cityFireChanged[] = "msg_show_city_fire";

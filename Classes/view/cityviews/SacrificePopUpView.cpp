@@ -99,7 +99,8 @@ private:
     BIND_ALL(m_totalNode, m_infoList, m_battlePicNode, m_desText, m_desTime, m_middleRewardNode, m_hintNode, m_dropNode, m_getNumText,
              m_shareTip, m_shareBtn, m_tipTxt, m_tipNode, m_fblikebtn, m_fblikedbtn, onClickFblikeBtn, onTipBtnClick, onShareBtnClick,
              onCloseClick);
-    void fetch();
+    static void fetch() { (new SacrificeGetCommand)->withSpinner()->sendAndRelease(); }
+    void showCells();
     void refresh();
     void wish(SacrificeOneCell* cell);
     void pay(SacrificeOneCell* cell);
@@ -111,7 +112,7 @@ private:
     void onTipBtnClick() { openDialog(TipsView::create(lang("102327"))); }
     void onCloseClick() { closeSelf(); }
 
-    bool m_isAsked = false, m_isWaiting = false, m_wasFree = false;
+    bool m_isWaiting = false, m_wasFree = false;
     std::vector<SacrificeOneCell*> m_cells;
     CCSafeObject<Node> m_totalNode, m_infoList, m_battlePicNode, m_middleRewardNode, m_hintNode, m_dropNode, m_tipNode;
     CCSafeObject<Label> m_getNumText;
@@ -130,33 +131,29 @@ bool SacrificePopUpView::init() {
     m_observers.on(notice::prayed, [this](Dictionary* luck) {
         if (luck->has("hint")) celebrate(*luck);
     });
-    m_observers.on(notice::dayTurned, [this] { fetch(); });
+    m_observers.on(notice::wishesCame, [this] {  // also when the building has risen
+        if (m_cells.empty()) showCells();
+        else if (!sacrificeInfo().isFirstFree) m_tipNode->setVisible(false);
+        refresh();
+    });
+    m_observers.on(notice::dayTurned, [] { fetch(); });
     return true;
 }
 
-void SacrificePopUpView::fetch() {
-    auto* request = new SacrificeGetCommand;
-    request->withSpinner()->then(this, [this] {
-        if (std::exchange(m_isAsked, true)) {
-            if (!sacrificeInfo().isFirstFree) m_tipNode->setVisible(false);
-            return refresh();
-        }
-        for (const Wish& each : wishes) {
-            SacrificeOneCell* cell = SacrificeOneCell::create(each, [this](SacrificeOneCell* tapped) { wish(tapped); });
-            cell->setPositionX(160 * float(m_cells.size()));
-            m_infoList->addChild(cell);
-            cell->rise();
-            m_cells.push_back(cell);
-        }
-        if (sacrificeInfo().isFirstFree) play("NewTimeline");
-        if (const std::string& url = sacrificeInfo().urlRecieve; !url.empty()) {
-            LoadWebImg* picture = LoadWebImg::create();
-            picture->setLoadURL(url);
-            m_battlePicNode->addChild(picture);
-        }
-        refresh();
-    });
-    request->sendAndRelease();
+void SacrificePopUpView::showCells() {
+    for (const Wish& each : wishes) {
+        SacrificeOneCell* cell = SacrificeOneCell::create(each, [this](SacrificeOneCell* tapped) { wish(tapped); });
+        cell->setPositionX(160 * float(m_cells.size()));
+        m_infoList->addChild(cell);
+        cell->rise();
+        m_cells.push_back(cell);
+    }
+    if (sacrificeInfo().isFirstFree) play("NewTimeline");
+    if (const std::string& url = sacrificeInfo().urlRecieve; !url.empty()) {
+        LoadWebImg* picture = LoadWebImg::create();
+        picture->setLoadURL(url);
+        m_battlePicNode->addChild(picture);
+    }
 }
 
 void SacrificePopUpView::refresh() {
@@ -183,7 +180,7 @@ void SacrificePopUpView::pay(SacrificeOneCell* cell) {
     m_wasFree = price == 0;
     auto* request = new SacrificeBuyCommand(cell->wish().resource, price, well.*cell->wish().amount);
     request->busy(cell->button());
-    request->atEnd(this, [this] { m_isWaiting = false; })->orElse(this, [this] { fetch(); });  // it may have been granted
+    request->atEnd(this, [this] { m_isWaiting = false; })->orElse(this, [] { fetch(); });  // it may have been granted
     request->sendAndRelease();
 }
 
