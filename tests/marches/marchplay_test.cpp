@@ -81,12 +81,24 @@ TEST_CASE("a row speeds its march up, and a march too many names the research") 
     CHECK(!game.find("m_marchBtn"));
 }
 
-TEST_CASE("who was sped up to his horde comes home from there") {
-    OnMap game({.level = 12}, "server spawn horde 1 304 301");
-    game.tap(304, 301);
+static void hunt(OnMap& game, int x, int y) {
+    game.tap(x, y);
     game.wait(0.5);
     game.press("m_btn");
     game.marchOut();
+}
+
+TEST_CASE("nobody fights where his horde has gone") {
+    OnMap game({.level = 12}, "server spawn horde 1 304 301");
+    hunt(game, 304, 301);
+    game.play("server spawn nothing 1 304 301");
+    game.wait(game.ownMarch().end / 1000 - game.now() - 3);
+    CHECK(soldiersWho(Soldier::kAttacking) == 0);
+}
+
+TEST_CASE("who was sped up to his horde comes home from there") {
+    OnMap game({.level = 12}, "server spawn horde 1 304 301");
+    hunt(game, 304, 301);
     game.play(speedUp);
     const MarchInfo& march = *world().getMarchInfo(game.ownMarch().uuid);
     REQUIRE(march.state == kMarchReturning);
@@ -98,10 +110,7 @@ TEST_CASE("an army walks, spreads and shoots; the first kill opens its window, a
     OnMap game({.level = 12, .prepare = [](server::Player& lord) { lord.section("lord").set("pveLevel", 0); }},
                "server spawn horde 1 302 301");
     const int stamina = world().stamina.points;
-    game.tap(302, 301);
-    game.wait(0.5);
-    game.press("m_btn");
-    game.marchOut();
+    hunt(game, 302, 301);
     CHECK(world().stamina.points == stamina - 10);
     CHECK(soldiersWho(Soldier::kWalking) >= 15);
 

@@ -225,7 +225,8 @@ void MapMarches::turnRound(MarchInfo& march, double now) {
 void MapMarches::startBattle(MarchInfo& march) {
     removeDrawing(march.tag);
     if (WorldController::isAboutResTile(march.targetType)) return finishBattleAni(march.uuid);
-    if (!isArmyMarch(march) && !isZombieMarch(march)) return void(march.drawState = kDrawMoving);
+    const bool isGone = world().tileOrLand(march.farIndex()).type == kEmptyTile;
+    if (!isZombieMarch(march) && (isGone || !isArmyMarch(march))) return void(march.drawState = kDrawMoving);
 
     const Route route = routeOf(march);
     const bool returns = march.state == kMarchReturning;
