@@ -8,8 +8,8 @@
 #include "server/lord/commander.h"
 #include "server/queue/queues.h"
 #include "server/stock.h"
+#include "server/wire.h"
 #include <map>
-#include <set>
 
 namespace server {
 
@@ -196,29 +196,6 @@ static Dictionary* finishResearch(Call& call) {
     return reply;
 }
 
-// With all that research changes, for a client that has lost an answer.
-static Dictionary* tellSciences(Call& call) {
-    Player& player = call.player;
-    Dictionary* reply = Dictionary::create();
-    reply->setObject(allSciences(player), "science");
-    Array *lines = Array::create(), *goods = Array::create();
-    for (Dictionary* queue : rows(player.list("queue")))
-        if (queue->getInt("type") == kResearch) lines->addObject(queueInfo(player, *queue));
-    std::set<int> items;
-    for (auto& [id, record] : *configGroup("science2"))
-        for (auto [item, count] : pairs(levelRecord(toInt(id.view()), 1).getString("goods_need")))
-            if (items.insert(item).second) goods->addObject(addItem(player, item, 0));
-    constexpr int kSpeedUp = 2;  // an item's "type"
-    for (Dictionary* item : rows(player.list("items")))
-        if (configRecord(item->getString("itemId"))->getInt("type") == kSpeedUp) goods->addObject(copyOf(*item));
-    reply->setObject(lines, "queue");
-    reply->setObject(goods, "goods");
-    reply->setObject(amounts(player), "resource");
-    reply->set("gold", goldOf(player));
-    reply->set("sciencePower", sciencePower(player));
-    return reply;
-}
-
 static void fillSciences(Player& player, double, Dictionary& init) {
     init.setObject(allSciences(player), "science");
     Dictionary* effects = Dictionary::create();
@@ -317,7 +294,7 @@ constexpr WordRow scienceWords[] = {
 };
 
 constexpr HandlerRow scienceHandlers[] = {
-    {"science.data.init", tellSciences},
+    {"science.data.init", [](Call& call) { return wireOf("science", allSciences(call.player)); }},
     {"science.directly", [](Call& call) { return research(call, true); }},
     {"science.research", [](Call& call) { return research(call, false); }},
     {"science.upgrade", finishResearch},

@@ -4,6 +4,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/written.h"
+#include "commands/research/ScienceCommands.h"
 #include "controller/city/cityDefence.h"
 #include "controller/items/ToolController.h"
 #include "controller/payment/PayController.h"
@@ -423,7 +424,7 @@ TEST_CASE("states that come late fill the open tree, and move no effect twice") 
     openPanel(ScienceView::create(ScienceController::instituteId(), 249901, ScienceView::kAtTop, -1, -1, true));
     CHECK(!game.find("science 700100"));
     game.play("until science 700100 1");
-    ScienceController::getInstance()->confirm(kCrops);
+    (new ScienceDataInitCommand)->sendAndRelease();
     game.wait(1);
     CHECK(findNodes("science 700100").size() == 1);
     CHECK(effect(effectIds::kFoodOutput) == 6);
@@ -436,24 +437,19 @@ TEST_CASE("whatever is refused or lost, the popup is usable and both sides agree
     };
     replayWithMishaps({.level = 12}, story, [](Game& game, const Mishap& mishap) {
         if (mishap.request != "science.upgrade" && !mishap.isLost) CHECK(mishap.wasTold);
-        game.wait(2);
+        game.skip(11);  // its end is told once more
         CHECK(isOn(game, "m_upBtn"));
         checkAgreement(game);
     });
 }
 
-TEST_CASE("an answer that is lost on its way back is asked for until it comes") {
+TEST_CASE("a research whose answer is lost is found out") {
     for (const char* request : {"science.research", "science.directly"}) {
         Game game(withLevels({{kCrops, 8}}));
         openPopup(game, kCrops);
-        game.answer(request, nullptr);
-        game.answer("science.data.init", nullptr);
+        game.loseAnswer(request);
         game.play(request == std::string("science.research") ? "tap m_upBtn" : "tap m_instantBtn; wait .3; tap m_btnOk");
-        game.wait(0.5);
-        game.as(game.player(), request, R"({"itemId": "700100"})");
-        game.skip(36);
-        CHECK(!isOn(game, "m_upBtn"));
-        game.skip(11);
+        game.skip(40);
         CHECK(!ScienceController::getInstance()->isWaiting(kCrops));
         checkAgreement(game);
         checkSameStock(game);

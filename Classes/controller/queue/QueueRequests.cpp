@@ -58,7 +58,6 @@ void QueueController::speedUp(CommandBase* request, int qid, bool finishAfter, C
             // Without an answer it may have worked.
             buildings().confirmLater(toInt(before.key));
         } else buildings().getDataFromServer();  // an amount that was told since may hold already what is given back
-        if (before.type == queueTypes::kResearch) sciences().confirm(getItemId(before.key));
         postNotification(notice::queueTimeChanged);
         postNotification(notice::speedUpDone);
     });
@@ -198,7 +197,6 @@ void QueueController::startCancelQueue(int qid) {
     request->onReply([](const Dictionary& params) { getInstance()->endCancelQueue(params); });
     if (queue->type == queueTypes::kBuilding)
         request->undo([id = toInt(queue->key)] { buildings().confirmLater(id); });  // it may have worked
-    if (queue->type == queueTypes::kResearch) request->undo([id = getItemId(queue->key)] { sciences().confirm(id); });
     request->sendAndRelease();
 }
 

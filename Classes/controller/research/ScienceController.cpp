@@ -4,13 +4,13 @@
 #include "Ext/LocalController.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "commands/research/ScienceCommands.h"
+#include "commands/troops/ArmyCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityDefence.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/base/weak.h"
-#include "engine/scene/scheduler.h"
 #include "records/alliance/AllianceRecords.h"
 #include "records/city/notices.h"
 #include "records/core/EffectState.h"
@@ -65,33 +65,29 @@ int ScienceController::instituteId() { return std::max(0, buildings().getMaxLvBu
 
 // --- requests
 
-// A request that is lost may have been carried out. So may one that ends a research, even when it is refused.
-void ScienceController::ask(CommandBase* request, int scienceId, bool doubtsRefusal) {
+CommandBase* ScienceController::awaited(CommandBase* request, int scienceId) {
     m_asked.insert(scienceId);
-    request->setCallback(CallFunc::createWithObject([self = WeakObject<ScienceController>(this), scienceId, doubtsRefusal](Ref* object) {
-        ScienceController* sciences = self.get();
-        if (!sciences) return;
-        const int result = static_cast<NetResult*>(object)->getErrorCode();
-        sciences->m_asked.erase(sciences->m_asked.find(scienceId));
-        if (result == NetResult::kNoReply || (result != NetResult::kSuccess && doubtsRefusal)) sciences->confirm(scienceId);
+    request->setCallback(CallFunc::create([self = WeakObject<ScienceController>(this), scienceId] {
+        if (!self.get()) return;
+        self.get()->m_asked.erase(self.get()->m_asked.find(scienceId));
         postNotification(notice::sciencesChanged);
     }));
-    request->sendAndRelease();
     postNotification(notice::sciencesChanged);
+    return request;
 }
 
 bool ScienceController::startResearchScience(int scienceId, int gold) {
-    ask(new ScienceResearchCommand(scienceId, gold), scienceId, false);
+    awaited(new ScienceResearchCommand(scienceId, gold), scienceId)->sendAndRelease();
     return true;
 }
 
 bool ScienceController::startDirResearchScience(int scienceId) {
-    ask(new ScienceDirectlyCommand(scienceId), scienceId, false);
+    awaited(new ScienceDirectlyCommand(scienceId), scienceId)->sendAndRelease();
     return true;
 }
 
 bool ScienceController::startFinishScience(int scienceId, const std::string& queueUuid) {
-    ask(new ScienceResearchFinishCommand(scienceId, queueUuid), scienceId, true);
+    sendOrRepeat([=] { return sciences().awaited(new ScienceResearchFinishCommand(scienceId, queueUuid), scienceId); });
     return true;
 }
 
@@ -101,19 +97,8 @@ bool ScienceController::costCD(int queueKey, const std::string& itemId) {
 }
 
 void ScienceController::loadIfMissing() {
-    if (!scienceInfo().stateLoaded) reload();
+    if (!scienceInfo().stateLoaded) (new ScienceDataInitCommand)->sendAndRelease();
 }
-
-void ScienceController::confirm(int scienceId) {
-    constexpr float kAskAgain = 10;
-    const bool asks = !m_unsure.empty();
-    m_unsure.insert(scienceId);
-    if (asks) return;
-    reload();
-    Scheduler::getInstance().schedule(this, &ScienceController::reload, kAskAgain);
-}
-
-void ScienceController::reload(float) { (new ScienceDataInitCommand)->sendAndRelease(); }
 
 // --- replies
 
@@ -156,15 +141,6 @@ void ScienceController::retScienceData(const Dictionary& params) {
     const Array* states = params.getArray("science");
     if (!states) return;
     scienceInfo().initScienceState(states, applyScienceState);
-    // All else that a lost answer may have kept from us comes with them.
-    if (!std::exchange(m_unsure, {}).empty()) {
-        Scheduler::getInstance().unschedule(this, &ScienceController::reload);
-        eachDictionary(params.getArray("queue"), [](const Dictionary& queue) { queues().addQueueInfo(queue); });
-        eachDictionary(params.getArray("goods"), [](const Dictionary& item) { tools().pushAddTool(item); });
-        takeResearchAmounts(params);
-        updateSciencePower(params.getInt("sciencePower"));
-        postNotification(notice::queueRemoved);
-    }
     postNotification(notice::sciencesCame);
     postNotification(notice::sciencesChanged);
 }

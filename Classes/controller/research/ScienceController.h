@@ -15,13 +15,12 @@ public:
     bool startFinishScience(int scienceId, const std::string& queueUuid);
     bool costCD(int queueKey, const std::string& itemId);  // without an item: for gold
     void loadIfMissing();                                  // the states, when the login brought none
-    void confirm(int scienceId);                           // what became of it is unknown: asks until the server answers
 
     int getScienceLevel(int scienceId) const;
-    bool isWaiting(int scienceId) const { return m_asked.contains(scienceId) || m_unsure.contains(scienceId); }  // for the server
-    static std::vector<ScienceItemInfo*> running();                                                              // by queue
-    static int queueOf(int scienceId);                                                                           // 0: none works on it
-    static int instituteId();                                                                                    // 0: there is none
+    bool isWaiting(int scienceId) const { return m_asked.contains(scienceId); }  // for the server
+    static std::vector<ScienceItemInfo*> running();                              // by queue
+    static int queueOf(int scienceId);                                           // 0: none works on it
+    static int instituteId();                                                    // 0: there is none
 
     // --- from the server
     void initScience(const Dictionary& init);
@@ -59,12 +58,10 @@ public:
 
 private:
     ScienceController();
-    void ask(CommandBase* request, int scienceId, bool doubtsRefusal);
-    void reload(float = 0);
+    CommandBase* awaited(CommandBase* request, int scienceId);
     void takeNewLevel(const Dictionary& state);
 
     std::multiset<int> m_asked;
-    std::set<int> m_unsure;
     double m_startTime = 0, m_endTime = 0;  // world seconds
     int m_madType = -1;
     bool m_hasScientistNews = false;
