@@ -250,6 +250,7 @@ void WorldMapView::redrawAll() {
     m_marches->finishAllBattles();
     m_marches->clearAllMarch();
     m_tiles->releaseAll();
+    m_ground->showCoordinates();  // after a move that nobody heard of, this State is home
     updateDynamicMap();
 }
 
