@@ -475,14 +475,6 @@ TEST_CASE("buildings: the radar's repair, the burning wall, and skills") {
     game.wait(5);
     CHECK(!game.find("wallFire"));
 
-    const std::string trap = troopState().fortMap.begin()->first;
-    const int traps = troopState().fortMap[trap].free;
-    for (const char* count : {"|5|5", "|7"}) {
-        cityVisit().pendingTraps = trap + count;
-        for (int twice = 0; twice < 2; ++twice) postNotification("msg_show_fort_skill_effect");
-    }
-    CHECK(troopState().fortMap[trap].free == traps + 7);
-
     look(kField);
     postNotification("msg_show_skill_harvest", String::create("3600"));
     game.play("until HarvestSkillAni 2; wait 6");

@@ -1,14 +1,17 @@
 // The city's own windows with what other features bring to them, by taps.
 #include "Ext/GUI/PopupViewController.h"
+#include "controller/core/SceneController.h"
 #include "controller/marches/QJMissileController.h"
 #include "controller/quests/QuestController.h"
 #include "desktop/screen_names.h"
 #include "engine/base/convert.h"
 #include "records/queue/QueueState.h"
+#include "records/troops/TroopState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuild.h"
 #include "server/city/city.h"
 #include "server/payment/monthCards.h"
+#include "server/troops/army.h"
 #include "tests/payment/buyer.h"
 #include "view/marches/marches.h"
 #include "view/queue/AcceleratePropsView.h"
@@ -70,6 +73,22 @@ TEST_CASE("a skill's harvest is seen over the mines, and the idle workshop leads
     DozizedoScene::shown()->lookAt(buildings().getMaxLvBuildByType(buildingTypes::kArmory), kMoveCentre);
     game.play("wait 1; tap MakeItemTip; wait 1");
     CHECK(PopupViewController::getInstance()->getCurrentPopupView());
+}
+
+TEST_CASE("what a skill brings counts once, though the line drops on the way to the city") {
+    Game game({.level = 12});
+    game.play("server learn 615400 5; server learn 612100 1; login; wait 2");
+    for (const char* tapSkill : {"tap m_tab3; wait .5; tap skill615400", "tap m_tab4; wait .5; tap skill612100"}) {
+        goToWorld();
+        game.play(fmt::format("wait 4; open UseSkillPopUpView; wait 1; {}; wait .7; tap m_useBtn; wait .2", tapSkill));
+        game.reconnect();
+        game.play("wait 6");
+        CHECK(DozizedoScene::shown());
+        CHECK(std::abs(data().resourceInfo.wood - server::amountOf(game.player(), 0)) <= 10);
+        int traps = 0;
+        for (auto& [id, trap] : troopState().fortMap) traps += trap.free;
+        CHECK(traps == server::sizeOf(server::trapsOf(game.player())));
+    }
 }
 
 TEST_CASE("a new level's news waits for the window that bought it, and explains itself") {

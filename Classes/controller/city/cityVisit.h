@@ -2,7 +2,6 @@
 // What waits for the city, or is kept for it, while another scene is shown. Forgotten at logout.
 #include <functional>
 #include <map>
-#include <string>
 
 class DozizedoScene;
 
@@ -10,8 +9,6 @@ struct CityVisit {
     // --- what others leave here for the next visit
     std::function<void(DozizedoScene& city)> lead;  // to what the player comes for, as soon as the city's camera is free
     int islandBuilding = 0;                         // id or site: the island's camera goes there
-    std::string pendingTraps;                       // "trap id|count" of a skill
-    std::string pendingHarvest;                     // seconds of a skill, to be shown and booked in the city
 
     // --- what the city keeps of the last one
     static constexpr int kNoCamera = 99999;

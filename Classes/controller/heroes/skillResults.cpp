@@ -14,20 +14,25 @@
 #include "records/fillRecord.h"
 #include "records/troops/TroopState.h"
 
-// The city shows it when it is there.
+// What has come is the player's at once; the city only shows it.
+static void showInCity(const char* notice, const std::string& what) {
+    cityVisit().lead = [notice, what](DozizedoScene&) { postNotification(notice, String::create(what)); };
+    goToCity();
+}
+
 static void harvest(const std::string& skill, const Dictionary&) {
     const int seconds = toInt(CCCommonUtils::getPropById(skill, "para1")) * 3600;
-    cityVisit().pendingHarvest = std::to_string(seconds);
-    if (sceneSwitch().currentSceneId == kCityScene) postNotification(notice::harvestByHand);
-    else goToCity();
+    buildings().addOutPut(seconds);
+    showInCity(notice::harvestBySkill, std::to_string(seconds));
 }
 
 static void buildTraps(const std::string&, const Dictionary& reply) {
     const Dictionary* trap = reply.getDictionary("trap");
     if (!trap) return;
-    cityVisit().pendingTraps = fmt::format("{}|{}", trap->getString("id"), trap->getInt("free"));
-    if (sceneSwitch().currentSceneId == kCityScene) postNotification(notice::fortSkillUsed);
-    else goToCity();
+    const std::string id = trap->getString("id");
+    const int count = trap->getInt("free");
+    if (const auto own = troopState().fortMap.find(id); own != troopState().fortMap.end()) own->second.free += count;
+    showInCity(notice::fortSkillUsed, fmt::format("{}|{}", id, count));
 }
 
 static void takeStamina(const std::string&, const Dictionary& reply) {

@@ -114,10 +114,7 @@ void FunBuild::listen() {
     if (getType() == kHospital) m_observers.on(notice::guideTreat, [this] { onGuideCure(); });
     if (getType() == kInfantryBarracks) m_observers.on(notice::guideTrain, [this](Integer* which) { onGuideTrain(which->getValue()); });
     if (getType() == kWall) m_ownTick.every(1, [this] { showWallPop(); });
-    if (getType() == kTrapWorks) {
-        m_observers.on(notice::fortSkillUsed, [this] { playFortSkillEffect(); });
-        m_ownTick.once(0.45f, [this] { playFortSkillEffect(); });
-    }
+    if (getType() == kTrapWorks) m_observers.on(notice::fortSkillUsed, [this](String* traps) { playFortSkillEffect(traps->str()); });
     if (getType() == kRadar) {
         m_observers.on(notice::guideRepair, [this] { showFixBubble(); });
         m_observers.on(notice::guideWarningLight, [this] { afterWatchTowerFixed(true); });

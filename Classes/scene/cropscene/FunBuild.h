@@ -130,8 +130,8 @@ private:
     void onPlayParticle();  // troops leave
     void flyAmount(int amount, Vec2 from, int fontSize);
     void showHarvestAni(int seconds);
-    void playFortSkillEffect();
-    void showWatchTowerCrash();  // wrecked or whole, as the tutorial has left the radar
+    void playFortSkillEffect(const std::string& traps);  // "id|count"
+    void showWatchTowerCrash();                          // wrecked or whole, as the tutorial has left the radar
     void showFixBubble();
     void showFixEffect();
     void radarZombiesFly();

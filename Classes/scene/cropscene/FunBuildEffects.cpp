@@ -12,7 +12,6 @@
 #include "cityFlights.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityDefence.h"
-#include "controller/city/cityVisit.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
@@ -22,7 +21,6 @@
 #include "records/data.h"
 #include "records/marches/MissileState.h"
 #include "records/stages/StageState.h"
-#include "records/troops/TroopState.h"
 #include "view/stages/defence.h"
 #include "view/tutorial/tutorial.h"
 #include "view/upgrade/CityDefenseView.h"
@@ -138,11 +136,9 @@ void FunBuild::showHarvestAni(int seconds) {
     }));
 }
 
-void FunBuild::playFortSkillEffect() {
-    const auto reward = CCCommonUtils::splitString(std::exchange(cityVisit().pendingTraps, ""), "|");
+void FunBuild::playFortSkillEffect(const std::string& traps) {
+    const auto reward = CCCommonUtils::splitString(traps, "|");
     if (reward.size() != 2) return;
-    const int count = toInt(reward[1]);
-    if (auto trap = troopState().fortMap.find(reward[0]); trap != troopState().fortMap.end()) trap->second.free += count;
     m_city.setUnMoveScence(false);
     m_city.onMoveToBuildAndOpen(m_buildId, kMoveCentre, 0.25f, true);
     addEffects(m_centerNode, "Light_", {1, 2}, {-10, 460});
@@ -157,7 +153,7 @@ void FunBuild::playFortSkillEffect() {
     picture->setOpacity(0);
     picture->runAction(
         Sequence::create(DelayTime::create(0.15f), FadeIn::create(0.2f), MoveTo::create(0.4f, {0, 100}), FadeOut::create(0.25f)));
-    flyAmount(count, {130, 120}, 28);
+    flyAmount(toInt(reward[1]), {130, 120}, 28);
 }
 
 // --- the radar, which a beginner mends

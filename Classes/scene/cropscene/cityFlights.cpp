@@ -8,7 +8,6 @@
 #include "FlyCell.h"
 #include "FunBuild.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityVisit.h"
 #include "controller/core/RewardController.h"
 #include "controller/platform/GATrackingController.h"
 #include "engine/base/convert.h"
@@ -179,7 +178,7 @@ void cityFlights::onFlyTroopParticle(DozizedoBaseScene& city, Vec2 start, Gain g
 
 CityGains::CityGains(DozizedoScene& city) : CityPart(city) {
     m_observers.on(notice::defenceKill, [this](Dictionary* reply) { cityFlights::onFlyTDBattleReward(m_city, *reply); });
-    m_observers.on(notice::harvestByHand, [this] { showHarvestEffect(); });
+    m_observers.on(notice::harvestBySkill, [this] { showHarvest(); });
     m_observers.on(notice::sciencePowerGained, [this] {
         if (const FunBuild* institute = m_city.getFunBuildByBuild(buildings().getMaxLvBuildByType(buildingTypes::kInstitute)))
             cityFlights::onFlyTroopParticle(
@@ -187,18 +186,8 @@ CityGains::CityGains(DozizedoScene& city) : CityPart(city) {
     });
 }
 
-void CityGains::onBuildingsUp() {
-    m_harvest.once(0.7f, [this] { showHarvestEffect(); });
-}
-
-void CityGains::showHarvestEffect() {
-    const std::string seconds = std::exchange(cityVisit().pendingHarvest, "");
-    if (seconds.empty()) return;
+// To the mines, over which it is seen.
+void CityGains::showHarvest() {
     for (auto& mine : buildingTypes::producers)
-        if (const int id = buildings().getMaxLvBuildByType(mine.type); id > 0) {
-            m_city.lookAt(id, kMoveCentre);
-            break;
-        }
-    buildings().addOutPut(toInt(seconds));
-    postNotification(notice::harvestBySkill, String::create(seconds));
+        if (const int id = buildings().getMaxLvBuildByType(mine.type); id > 0) return m_city.lookAt(id, kMoveCentre);
 }

@@ -6,11 +6,9 @@
 class CityGains : public CityPart {
 public:
     explicit CityGains(DozizedoScene& city);
-    void onBuildingsUp() override;
 
 private:
-    void showHarvestEffect();
-    Timer m_harvest{this};
+    void showHarvest();
 };
 
 namespace cityFlights {
