@@ -249,6 +249,15 @@ TEST_CASE("city: a missile that hit while he was on the map leaves its gas for h
     CHECK(findNodes("missileGas").at(0)->getChildrenCount() == 3);
 }
 
+TEST_CASE("city: the letter over the help desk is tapped where it hangs") {
+    Game game({.level = 12});
+    game.push("push.elva.alert", Dictionary::create());
+    const Vec2 desk = city().anchor("m_questNPC")->getPosition();
+    city().onMoveToPos(desk.x, desk.y, kMoveCentre, 0, 1, true);
+    game.play("until m_elvaChatNode 3; tap m_elvaChatNode; wait .5");
+    CHECK(!game.find("m_elvaChatNode"));
+}
+
 TEST_CASE("city: the boards' figures") {
     for (auto [amount, text] :
          {std::pair(0, "+0"), {1000, "+1,000"}, {1001, "+1.0K"}, {-1550, "-1.5K"}, {999999, "+999.9K"}, {2500000, "+2.5M"}})

@@ -22,13 +22,15 @@ void HelpDesk::onBuildingsUp() {
     m_desk = SpeBuild::standOn(m_city, specialIds::kHelpDesk, m_city.anchor("m_questNPC"));
     if (!m_desk) return;
     m_offer = CCLabelVQ::create("", 20, {180, 0}, TextHAlignment::center);
+    m_offer->setFntFile("Arial_Bold.fnt");  // black needs no border
     m_offer->setName("helpOffer");
     m_offer->setAnchorPoint(kAnchorMiddle);
     m_offer->setColor({0, 0, 0});
     if (Node* holder = m_desk->member("m_guideHelp")) holder->addChild(m_offer);
     typeOffer(0);
     m_city.onTap(TapRank::signs, [this](Touch* touch) {
-        for (Node* area : {m_desk->getGuideNode(), m_desk->member("m_tipsHelpBg"), m_city.anchor("m_desNode1")})
+        for (Node* area :
+             {m_desk->getGuideNode(), m_desk->member("m_tipsHelpBg"), m_desk->member("m_elvaChatNode"), m_city.anchor("m_desNode1")})
             if (area && area->isVisible() && isTouchInside(area, touch)) {
                 onElvaChatClick();
                 return true;
