@@ -31,7 +31,7 @@ TEST_CASE("alliance: one tap on a suggestion joins and pays, once") {
     CHECK((me().isInAlliance() && ownAlliance().rank == 1 && me().sanBuQuStage == 2));
     game.play(std::string(kToManagement) + "; tap entry:115039; wait 1; tap m_btnOk; wait 1");
     CHECK((!me().isInAlliance() && !game.find("AllianceFunView") && isMarked("m_chatworld") && alliances().events.empty()));
-    game.play("open AlertAddAllianceView; wait 1; tap m_btnJoin; until AllianceInfoView");
+    game.play("until recruiter 3; open AlertAddAllianceView; wait 1; tap m_btnJoin; until AllianceInfoView");
     CHECK(gold() == before + 200);
 }
 

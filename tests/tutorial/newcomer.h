@@ -3,6 +3,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/shorthands.h"
 #include "controller/core/SceneController.h"
+#include "desktop/screen_names.h"
 #include "records/data.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuild.h"
@@ -51,6 +52,7 @@ inline void checkFreeCity(Game& game) {
     for (int i = 0; i < 8 && topWindow(); ++i) game.play("close; wait .5");
     game.wait(1);
     guide().setGuide("");  // a lesson may have waited for the windows
+    CHECK(findNodes("ZombieManager").size() == 1);
     dragToHeadquarters(game);
     game.play("tap 400000000; wait 1");
     CHECK(game.find("m_btn1"));

@@ -2,6 +2,7 @@
 #include "controller/city/FunBuildController.h"
 #include "newcomer.h"
 #include "records/stages/StageState.h"
+#include "scene/cropscene/special/CitySpecials.h"
 #include "server/city/city.h"
 #include "tests/logged.h"
 #include "view/tutorial/guideTips.h"
@@ -23,6 +24,7 @@ TEST_CASE("from the comic to the first reward by what each step asks") {
     CHECK(game.now() - birth < kLongest);
     CHECK((step().empty() || step() == "70999990" || step() == "71000000"));  // the first quest brings the first lesson
     CHECK(!GuideController::needGuide());
+    CHECK(DozizedoScene::shown()->part<CitySpecials>().find(specialIds::kMerchant)->isBuildVisible());
     CHECK(buildings().getBuildNumByType(buildingTypes::kFarm) == 2);
     CHECK(settings().getStringForKey("hideQuestGuide").empty());
     game.logInAgain();

@@ -84,7 +84,7 @@ void CityGuide::onExit() {
 void CityGuide::startGuide() {
     if (settings().getBoolForKey(player().uid + "skipGuide")) return;
     if (data().cityPoint > 0) startTutorial();
-    if (!isInNewGuide()) m_city.addToMovingLayer(makeCityZombies(), 2000);
+    letZombiesIn();
     if (!m_city.isFreshStart() || isInTutorial()) return;
     if (const PopupBaseView* top = popups().getCurrentPopupView(); top && top->goesFirst()) return;
 
@@ -96,7 +96,13 @@ void CityGuide::startGuide() {
         openDailyRewards();
 }
 
+// Not before the opening is over.
+void CityGuide::letZombiesIn() {
+    if (!isInNewGuide() && !std::exchange(m_hasZombies, true)) m_city.addToMovingLayer(makeCityZombies(), 2000);
+}
+
 void CityGuide::guideEnd() {
+    letZombiesIn();
     if (data().appsflyerOpt == 2) CCDevice::initAppsFlyer();
     AppLibHelper::tutorialCompleteAppsflyer(player().uid);
     m_city.setGuideEnded(true);

@@ -61,6 +61,7 @@ public:
     void showAttention();  // the camera goes to what is being built
 
 private:
+    void letZombiesIn();
     void guideEnd();
     void showBuildOutWall();
     void onCargoGetFinish();
@@ -73,7 +74,7 @@ private:
     CCSafeObject<Node> m_battles, m_fires, m_questHand;
     float m_countdown = 10, m_questTime = 10, m_addedTime = 3;
     int m_limitLevel = 5;
-    bool m_questHandShown = false;
+    bool m_hasZombies = false, m_questHandShown = false;
     std::function<void()> m_clickOver;
     Timer m_questTick{this}, m_clickTime{this}, m_unlock{this}, m_justEnded{this}, m_hint{this};
 };

@@ -16,6 +16,7 @@ CityRecruiters::CityRecruiters(DozizedoScene& city) : CityPart(city) {
             if (recruiter) recruiter.get()->removeFromParent();
         m_recruiters.clear();
     });
+    m_observers.on(notice::allianceLeft, [this] { onBuildingsUp(); });
 }
 
 void CityRecruiters::onBuildingsUp() {

@@ -9,7 +9,6 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/social/FriendsController.h"
 #include "records/GlobalData.h"
-#include "records/city/notices.h"
 #include "scene/cropscene/FunBuildBtnsView.h"
 #include "scene/cropscene/citySites.h"
 #include "view/battle/battle.h"
@@ -50,9 +49,6 @@ CitySpecials::CitySpecials(DozizedoScene& city) : CityPart(city), m_ring(SpeBuil
     city.onTap(TapRank::monthCard, [this](Touch* touch) { return m_monthCard && m_monthCard->takeTap(touch); });
     city.onTap(TapRank::specials, [this](Touch* touch) { return takeTap(touch); });
     city.onTap(TapRank::signs, [this](Touch* touch) { return takeTapOnSigns(touch); });
-    m_observers.on(notice::headquartersUpgraded, [this] {
-        if (SpeBuild* lottery = find(kLottery)) lottery->updateLockAni();
-    });
 }
 
 CitySpecials::~CitySpecials() = default;

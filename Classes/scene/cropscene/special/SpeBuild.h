@@ -36,7 +36,6 @@ public:
     bool showBoxBuildBtnsView();  // true: the ring opened
 
     void onPlayUnlock(std::function<void()> gone);  // land fades away
-    void updateLockAni();                           // the lottery's
     void showElvaChat();                            // the help desk: support has answered
     void onElvaChatBtnClick();
 
@@ -87,8 +86,8 @@ private:
         setUpLottery(), setUpCargo(), setUpHeroHall(), setUpLastLine(), setUpSignToFriends();
     void tapLand(), tapFlag(), tapTalents(), tapMine(), tapTavern(), tapClosedSite(), tapMerchant(), tapShip(), tapLottery(), tapCargo(),
         tapHeroHall(), tapLastLine(), tapSignToIsland(), tapSignToCity(), tapSignToFriends();
-    void checkMine(), dailyQuestCallBack(), showShipBubble(), showBuffTime(), addPracticeIconTip(), showLotteryAct(), checkCargo(),
-        reloadHreoIcon();
+    void checkMine(), dailyQuestCallBack(), showMerchant(), showShipBubble(), showBuffTime(), updateLockAni(), addPracticeIconTip(),
+        showLotteryAct(), checkCargo(), reloadHreoIcon();
 
     Layout m_layout;
     Vec2 m_corner;

@@ -29,6 +29,7 @@
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/account/accountKinds.h"
+#include "records/city/notices.h"
 #include "records/core/notices.h"
 #include "records/dailyrewards/notices.h"
 #include "records/data.h"
@@ -38,6 +39,7 @@
 #include "records/payment/StoreState.h"
 #include "records/payment/notices.h"
 #include "records/social/notices.h"
+#include "records/tutorial/notices.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "scene/cropscene/buildingParts.h"
 #include "scene/stages/TDStageSelectScene.h"
@@ -274,7 +276,6 @@ void SpeBuild::tapTavern() { showBoxBuildBtnsView(); }
 // --- the trader
 
 void SpeBuild::setUpMerchant() {
-    if (needsTutorial()) return setAllBuildVisible(false);
     if (tools().getMerchante_state() != ToolController::kMerchantAway) {
         tools().setMerchante_state(ToolController::kMerchantHere);
         timelines()->runAnimationsForSequenceNamed("1");
@@ -283,6 +284,14 @@ void SpeBuild::setUpMerchant() {
     tip->setPositionY(80);
     tip->setAnimationAndPlay(120, 5);
     m_tipNode->addChild(tip);
+    showMerchant();
+    for (const char* name : {notice::guideEnded, notice::headquartersUpgraded}) m_observers.on(name, [this] { showMerchant(); });
+}
+
+// He comes when the tutorial is over, and from a level on his goods glow.
+void SpeBuild::showMerchant() {
+    setAllBuildVisible(!needsTutorial());
+    m_effectNode->removeAllChildren();
     if (buildings().getMainCityLv() < kMerchantLevel) return;
     for (Vec2 place : {Vec2(215, 45), Vec2(245, 55), Vec2(265, 65)}) addParticles("BaoZangGlow_", {1, 2}, place);
     for (Vec2 place : {Vec2(110, 75), Vec2(125, 70), Vec2(140, 63), Vec2(150, 57)}) addParticles("BaoZangGlow_", {3}, place);
@@ -358,8 +367,12 @@ static bool isLotteryAllowed() { return luckyDraw().open && buildings().getMainC
 
 void SpeBuild::setUpLottery() {
     setLock(!isLotteryAllowed() || luckyDraw().guide);
-    updateLockAni();
-    addPracticeIconTip();
+    const auto showAllowed = [this] {
+        updateLockAni();
+        addPracticeIconTip();
+    };
+    showAllowed();
+    m_observers.on(notice::headquartersUpgraded, showAllowed);
     m_observers.on(notice::practiceTip, [this] { addPracticeIconTip(); });
     m_check.every(1.5f, [this] { timelines()->runAnimationsForSequenceNamed("2"); });
 }
