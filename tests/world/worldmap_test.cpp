@@ -329,13 +329,12 @@ TEST_CASE("map: an alliance's building has borders on its outer sides, and is dr
     CHECK(shows(border()[0], "allianceLine_red.png"));
 }
 
-TEST_CASE("map: a city that moves is seen to, and taps count again afterwards") {
+TEST_CASE("map: a city that moves takes no tap until it stands, and all else does") {
     OnMap game;
     game.map().doTeleport(1, tileAt(304, 300), "Bea");
-    game.wait(3);
-    game.tap(300, 300);
-    CHECK(game.buttons() == "no popup");
     game.wait(1);
+    game.tap(304, 300);
+    CHECK(game.buttons() == "no popup");
     game.tap(300, 300);
     CHECK(game.offers("enter"));
 }

@@ -8,7 +8,6 @@
 
 void MapEffects::clear() {
     m_view.layers().effects->removeAllChildren();
-    m_teleports = 0;
     m_lastOwnFight.reset();
 }
 
@@ -21,7 +20,7 @@ Node* MapEffects::stageAt(Vec2 point, float seconds) {
 
 // --- coming and going
 
-void MapEffects::moveObject(const WorldCityInfo& object, Node* picture, bool arrives, float wait, std::function<void()> done) {
+void MapEffects::moveObject(const WorldCityInfo& object, Node* picture, bool arrives, float wait) {
     constexpr float kMove = 0.25f, kSettle = 1.5f;
     const Vec2 middle = middleOfObject(object), above{0, 50};
     std::vector<int> covered;
@@ -48,12 +47,11 @@ void MapEffects::moveObject(const WorldCityInfo& object, Node* picture, bool arr
     picture->runAction(Sequence::create(
         DelayTime::create(wait), Spawn::create(FadeTo::create(kMove, arrives ? 255 : 0), MoveTo::create(kMove, arrives ? Vec2() : above))));
     stage->runAction(callAfter(arrives ? seconds - kSettle : wait, dust));
-    stage->runAction(callAfter(seconds, [this, covered, point = object.point, done = std::move(done)] {
+    stage->runAction(callAfter(seconds, [this, covered, point = object.point] {
         for (int index : covered) {
             m_view.streaming().letGo(index);
             m_view.ground().coverGround(WorldController::getPointByIndex(index), false);
         }
-        if (done) done();
         m_view.followNews(point, 0);
     }));
 }
@@ -64,12 +62,7 @@ void MapEffects::doTeleport(bool arrives, int index, const std::string& ownerNam
     city.type = kCityTile;
     city.mainIndex = index;
     city.serverId = world().getCurrentServerId();
-    ++m_teleports;
-    moveObject(city,
-               isBand ? standingSprite("virtualPlayerIcon.png") : citySprite(findPlayerTile(ownerName)),
-               arrives,
-               arrives ? 2.5f : 2,
-               [this] { --m_teleports; });
+    moveObject(city, isBand ? standingSprite("virtualPlayerIcon.png") : citySprite(findPlayerTile(ownerName)), arrives, arrives ? 2.5f : 2);
 }
 
 void MapEffects::doAddResTile(int index, int resourceType) {

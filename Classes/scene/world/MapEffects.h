@@ -14,8 +14,7 @@ public:
     void doTeleport(bool arrives, int index, const std::string& ownerName);
     void doAddResTile(int index, int resourceType);
     // After `wait` seconds the picture drops onto the object's tiles or rises from them. Then the server is asked what is there.
-    void moveObject(const WorldCityInfo& object, Node* picture, bool arrives, float wait, std::function<void()> done = nullptr);
-    bool isTeleporting() const { return m_teleports > 0; }  // no tap counts meanwhile
+    void moveObject(const WorldCityInfo& object, Node* picture, bool arrives, float wait);
     void playFreshResAni(int index);
 
     void addBombAction(int index);
@@ -33,6 +32,5 @@ private:
     Node* stageAt(Vec2 point, float seconds);
 
     WorldMapView& m_view;
-    int m_teleports = 0;
     std::optional<Vec2> m_lastOwnFight;
 };

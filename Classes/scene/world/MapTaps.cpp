@@ -1,7 +1,7 @@
 #include "MapTaps.h"
-#include "MapEffects.h"
 #include "MapGuide.h"
 #include "MapMarches.h"
+#include "MapStreaming.h"
 #include "mapKit.h"
 #include "view/hud/UIComponent.h"
 #include "view/marches/marches.h"
@@ -19,15 +19,16 @@ void MapTaps::onTouchDown() {
 void MapTaps::tap(Vec2 point) {
     const bool hasClosedOne = m_closedByTouch;
     m_closedByTouch = false;
-    if (hasClosedOne || isLocked || m_view.effects().isTeleporting()) return;
+    if (hasClosedOne || isLocked) return;
     if (worldLesson().fieldMonster) return openTilePanel(m_view.guide().scriptedMonsterIndex());
     const int index = m_view.ground().indexAt(point);
     const bool tileWins = isOneOf(world().tileOrLand(index).type, {kCityTile, kThroneTile}) &&
                           !settings().getBoolForKey("ISetting_CastleClickPriority", false);
     if (const std::string march = tileWins ? "" : m_view.marches().marchAt(point); !march.empty()) return showTroopInfo(march, true);
+    const bool isKnown = world().getWorldCityInfo(index);
+    if (!isKnown && m_view.streaming().isHeld(index)) return;  // a city is just coming down there, or leaves
     // Land of a neighbour has the same indexes as the far end of this kingdom.
-    if (world().getWorldCityInfo(index) || m_view.ground().getServerIdByViewPoint(point) == world().getCurrentServerId())
-        openTilePanel(index);
+    if (isKnown || m_view.ground().getServerIdByViewPoint(point) == world().getCurrentServerId()) openTilePanel(index);
     else if (NewBaseTileInfo* open = popup()) open->closeThis();
 }
 
