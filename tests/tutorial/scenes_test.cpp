@@ -17,6 +17,8 @@
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuild.h"
 #include "scene/stages/TDStageSelectScene.h"
+#include "scene/world/DynamicTiledMap.h"
+#include "scene/world/WorldMapView.h"
 #include "server/wire.h"
 #include "tests/cityPlay.h"
 #include "tests/game.h"
@@ -264,10 +266,14 @@ TEST_CASE("the lesson of a field waits while another tile's ring opens") {
     Game game;
     game.play("guide 71000410; wait 1; guide follow; wait 5");
     REQUIRE(step() == "6031200");
-    openTilePopup(world().tileOrLand(WorldController::getIndexByPoint(world().getSelfPoint())));
-    game.wait(1);
+    const Vec2 field = WorldMapView::instance()->ground().shownTile();
+    const auto openRing = [&game](Vec2 tile) {
+        openTilePopup(world().tileOrLand(WorldController::getIndexByPoint(tile)));
+        game.wait(1);
+    };
+    openRing(world().getSelfPoint());
     CHECK(step() == "6031200");
-    game.play("guide follow; wait 2");
+    openRing(field);
     CHECK(step() == "6031300");
 }
 
