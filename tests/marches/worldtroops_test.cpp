@@ -323,8 +323,21 @@ TEST_CASE("a shielded city refuses; another is attacked and burns") {
     game.tap(304, 300);
     game.press("attack");
     game.marchOut();
+    server::startState(bea, 500002, 600);
     game.arrive();
-    game.skip(12);
+    game.skip(4);
+    CHECK_FALSE(game.wears(304, 300, WarFireTag));  // nobody fights a shield that came in time
+    game.skip(60);
+
+    server::endShield(bea);
+    game.refresh();
+    game.tap(304, 300);
+    game.press("attack");
+    game.marchOut();
+    game.arrive();
+    game.skip(4);
+    CHECK(game.wears(304, 300, WarFireTag));
+    game.skip(8);
     CHECK(game.wears(304, 300, CityFireTag));
 }
 

@@ -283,7 +283,7 @@ void onRecall(Dictionary* params) {
     const bool hasStayed = march->state == kMarchStaying;
     turnHome(*march, *params, 0);
     march->officer = params->getString("officer");
-    march->redraw = true;
+    march->drawState = kDrawRemove;  // also where the map has begun to show a fight for what is gone, or shielded by now
     if (hasStayed) leaveTile(*march, params->has("empty"));
     refreshOwnRow(*march);
 }
