@@ -173,9 +173,10 @@ void AmountPicker::setRange(int least, int most) {
     if (m_slider) {
         // The slider tells of each step between the old range and the new one.
         m_showing = true;
-        m_slider->setMaximumValue(float(m_most));
+        const float end = float(std::max(m_most, 1));  // of nothing, nothing is chosen
+        m_slider->setMaximumValue(end);
         m_slider->setMinimumValue(float(m_least));
-        m_slider->setMaximumValue(float(m_most));
+        m_slider->setMaximumValue(end);
         m_showing = false;
     }
     setAmount(m_amount);
