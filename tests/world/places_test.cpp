@@ -142,6 +142,14 @@ TEST_CASE("the list of kingdoms is zoomed within its limits, and a pinch is no t
     }
 }
 
+TEST_CASE("a kingdom that was tapped is shown, though the list comes again meanwhile") {
+    OnMap game;
+    game.play("open ServerListPopUpView; wait 1; tap kingdom2; wait 0.1");
+    world().getServerList();
+    game.wait(3);
+    CHECK(world().getCurrentServerId() == 2);
+}
+
 TEST_CASE("favourites are added, filtered, renamed from another kingdom, visited and deleted") {
     OnMap game({.level = 12}, "server spawn field 1 302 300");
     game.tap(302, 300);

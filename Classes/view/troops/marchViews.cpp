@@ -484,6 +484,7 @@ public:
         getFormationDetail(m_index);
     }
     void onNewLogin() override {
+        makeTabs();
         setHero(m_heroId);
         SoldierChoiceView::onNewLogin();
     }
@@ -513,10 +514,14 @@ private:
         selectionChanged();
     }
 
+    void makeTabs() {
+        m_tabs.make(m_formationNode, marchTroops().getMarchFormationCount(), [this](int tapped) { getFormationDetail(tapped); });
+        m_tabs.mark(m_index);
+    }
+
     void getFormationDetail(int index) {
         m_index = index;
-        m_tabs.make(m_formationNode, marchTroops().getMarchFormationCount(), [this](int tapped) { getFormationDetail(tapped); });
-        m_tabs.mark(index);
+        makeTabs();
         const QJFormationInfo* saved = marchTroops().getFormatDataByIndex(index);
         const QJFormationInfo formation = saved ? *saved : QJFormationInfo();
         m_nameBox->setText(formation.name);

@@ -66,10 +66,16 @@ private:
     void doWhenDataBack() {
         const WorldController& map = world();
         const int blocks = int(std::ceil(std::sqrt(4 * std::ceil(double(map.serverList.size()) / 9))) + 5) / 2, middle = blocks * 3 / 2;
-        m_mapNode->removeAllChildren();
+        // News of the same grid leave the map where the player has moved it, and to where it glides.
+        const Size size(blocks * 1000, blocks * 1000);
+        const bool isNewGrid = !m_pan || m_pan->picture()->getContentSize().width != size.width;
+        if (isNewGrid) {
+            m_mapNode->removeAllChildren();
+            m_pan = PanArea::in(m_mapNode, size, [this](Vec2 point) { onSingleTouchEnd(point); });
+            m_pan->allowZoom(0.77f, 1.25f);
+        }
+        m_pan->picture()->removeAllChildren();
         m_places.clear();
-        m_pan = PanArea::in(m_mapNode, Size(blocks * 1000, blocks * 1000), [this](Vec2 point) { onSingleTouchEnd(point); });
-        m_pan->allowZoom(0.77f, 1.25f);
         for (int i = 0; i < 4 * blocks * blocks; ++i) {
             Sprite* ground =
                 placeOn(m_pan->picture(), Sprite::create("kingdoms_ground.png"), Vec2(i % (2 * blocks), i / (2 * blocks)) * 500);
@@ -86,7 +92,7 @@ private:
         const bool hasCentre = map.kingdomServer.id != -1 && CCCommonUtils::checkIsOpenByKey("great_fortress_appear");
         m_centreBtn->setVisible(hasCentre);
         if (hasCentre) addServerCell(map.kingdomServer, (getRealPt(middle - 1, middle - 1) + getRealPt(middle, middle)) / 2 + Vec2(0, 130));
-        if (m_places.contains(map.getSelfServerId())) m_pan->centreOn(m_places[map.getSelfServerId()] + Vec2(170, -190));
+        if (isNewGrid && m_places.contains(map.getSelfServerId())) m_pan->centreOn(m_places[map.getSelfServerId()] + Vec2(170, -190));
     }
 
     // To the next slot above or to the right. Each gap of the pattern has its picture.
