@@ -321,7 +321,6 @@ TEST_CASE("the wall's defenders change only with the reply, and the march window
 
     (new StationHeroCMD(buildings().getFunbuildById(buildingIds::kWall)->uuid, "240030"))->sendAndRelease();
     setUp(game, {.target = placeAt(5)});
-    marchTroops().asksAboutDefenders = true;  // the question's box was ticked
     game.play("tap QJHeroInfoCell; wait 0.2; tap m_marchBtn; until " + lang("102193") + " 1; close");
     CHECK(game.sent("world.march").empty());
 }

@@ -278,11 +278,15 @@ private:
 
     void onClickMarchBtn() {
         if (m_isAsking) return;
-        if (takesDefender() && marchTroops().asksAboutDefenders)
-            YesNoDialog::open({.text = lang("102193"),
-                               .yes = CallFunc::create(live([this] { checkTarget(); })),
-                               .ticked = CallFunc::create([] { marchTroops().asksAboutDefenders ^= true; })});
-        else checkTarget();
+        if (!takesDefender() || !marchTroops().asksAboutDefenders) return checkTarget();
+        m_asksAgain = true;
+        const auto sendThem = [this] {
+            marchTroops().asksAboutDefenders = m_asksAgain;  // who says no is asked the next time
+            checkTarget();
+        };
+        YesNoDialog::open({.text = lang("102193"),
+                           .yes = CallFunc::create(live(sendThem)),
+                           .ticked = CallFunc::create(live([this] { m_asksAgain ^= true; }))});
     }
 
     void ask(CommandBase* request) {
@@ -395,7 +399,8 @@ private:
     MarchSetUp m_setUp;
     WorldCityInfo m_tile;
     int m_cityZone = 0;
-    bool m_showsHeroes = false, m_wasFull = false, m_warnsOfLoad = false, m_isApplyingFormation = false, m_isAsking = false;
+    bool m_showsHeroes = false, m_wasFull = false, m_warnsOfLoad = false, m_isApplyingFormation = false, m_isAsking = false,
+         m_asksAgain = true;
     CCSafeObject<Node> m_armyNode1, m_armyNode2, m_gmDemoBattle, m_addNode, m_iconContainer, m_helpBtn, m_stamineNode, m_heroNode,
         m_formationNode;
     CCSafeObject<CCLabelVQ> m_msg2Label, m_hintText, m_teamText, m_timeText, m_timeLabel;
