@@ -6,6 +6,7 @@
 #include "controller/troops/TroopsController.h"
 #include "controller/world/WorldController.h"
 #include "engine/ui/control_button.h"
+#include "records/marches/notices.h"
 #include "records/troops/HireArmyShop.h"
 #include "server/lord/commander.h"
 #include "server/marches/march.h"
@@ -184,6 +185,9 @@ TEST_CASE("a formation with a hero stays on its tab, and gives exactly its count
     TextInput::getInstance().deleteBackward();
     game.refuse("formation.save");
     game.play("type b\\n; tap m_marchBtn; wait 1; tap m_marchBtn; wait 1");
+    enter(game, 124, "EditBox#2");
+    postNotification(notice::formationsChanged);  // had the answer come only now
+    CHECK(marchTroops().chosen("107003") == 124);
 
     game.logInAgain();
     REQUIRE(marchTroops().getFormatDataByIndex(3));

@@ -478,7 +478,8 @@ public:
         marchTroops().setSelectArmyMaxItem(0);
         makeList(true, m_heroes.make(m_heroNode, QJHeroInfoCell::kPlain, [this](const std::string& id) { tapHero(id); }));
         m_observers.on(notice::formationsChanged, [this] {
-            getFormationDetail(m_index);
+            makeTabs();
+            selectionChanged();  // what was changed since stays
             toast("111605");
         });
         return true;
