@@ -552,7 +552,10 @@ TEST_CASE("an incoming horde is judged against the player's force") {
         openMonsterAttackUp();
         game.wait(0.5);
         for (const std::string each : {"m_green", "m_yellow", "m_red"}) CHECK(bool(game.find(each)) == (each == sign));
-        game.play("close; wait 0.5");
+        horde.arrival = data().getWorldTime();
+        enemyInfo().enemies = {raider, horde};
+        game.wait(1);
+        CHECK(!game.find("MonsterAttackUp"));  // nothing comes any more
     }
 }
 

@@ -13,6 +13,7 @@
 #include "records/alliance/AllianceRecords.h"
 #include "records/core/notices.h"
 #include "records/data.h"
+#include "records/marches/notices.h"
 #include "records/world/notices.h"
 #include "scene/world/MapGuide.h"
 #include "scene/world/mapKit.h"
@@ -191,6 +192,7 @@ public:
         showHorde(horde->uid);
         m_nameAndLvText->setString(lang("77001000"));
         m_vs_label->setString("VS");
+        m_observers.on(notice::enemiesChanged, [this] { onShown(); });
         scheduleUpdate();
         return true;
     }

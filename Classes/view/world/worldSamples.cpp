@@ -94,7 +94,7 @@ constexpr const char *kInRuin = "server station ruin; wait 5", *kOnMap = "tap m_
 
 // clang-format off
 constexpr WindowRow worldWindows[] = {
-    {"ActBossPopUp",               [] { return openActBoss(sampleTile(kBossTile, "9429")); }},
+    {"ActBossPopUp",               [] { return openActBoss(sampleTile(kBossTile, "9445")); }},
     {"AddFavorite",                openSampleFavorite},
     {"BlackCloud",                 [] { return openSampleClouds(false); }},
     {"BuildingCrashView",          openBuildingCrash},
