@@ -201,7 +201,7 @@ TEST_CASE("traps fill the wall, and 251 of 1,000 are dismissed") {
     CHECK((!isOn(game, "m_trainBtn") && !isOn(game, "m_immediateBtn")));
 
     openUnit("108000", kTrapWorks);
-    game.play("wait 0.6; tap m_jieguSp; wait 0.1; tap m_infoBt0");
+    game.play("wait 0.6; tap m_jieguSp; wait 0.1; tap 320,900");
     CHECK(!game.find("m_okBtn"));  // a tap beside it hides the panel
     game.play("tap m_jieguSp; wait 0.1");
     enter(game, 250);

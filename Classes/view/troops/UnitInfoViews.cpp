@@ -29,10 +29,10 @@ protected:
         CCCommonUtils::setButtonTitle(m_okBtn, lang(type->isArmy ? "102135" : "102121"));
         m_dismissal.make(this, m_okBtn);
         setModelLayerTouchCallback(live([this](Touch* touch) {
-            if (isTouchInside(m_jieguSp, touch)) m_jieguNode->setVisible(true);
+            if (m_jieguNode->isVisible()) m_jieguNode->setVisible(isTouchInside(m_jieguNode, touch));
+            else if (isTouchInside(m_jieguSp, touch)) m_jieguNode->setVisible(true);
             else touchedBeside(touch);
         }));
-        m_jieguNode->setTouchFunction([this](Touch* touch) { m_jieguNode->setVisible(isTouchInside(m_jieguNode, touch)); });
         m_observers.on(notice::armyChanged, [this] { refreshNum(); });
         return true;
     }
@@ -42,7 +42,7 @@ protected:
 
     std::string m_unitId;
     int m_buildingId = 0;
-    CCSafeObject<Node> m_soldierIconNode, m_touchNode;
+    CCSafeObject<Node> m_soldierIconNode, m_touchNode, m_jieguNode;
 
 private:
     BIND_ALL(m_unitName, m_desLb, m_soldierIconNode, m_touchNode, m_jieguSp, m_numValue, m_jieguNode, m_okBtn, onOkclick);
@@ -60,7 +60,6 @@ private:
     }
 
     CCSafeObject<Node> m_jieguSp;
-    CCSafeObject<CCModelLayerColor> m_jieguNode;  // the panel to dismiss some
     CCSafeObject<CCLabelVQ> m_unitName, m_desLb, m_numValue;
     CCSafeObject<ControlButton> m_okBtn;
     Dismissal m_dismissal;
