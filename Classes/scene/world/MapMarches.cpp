@@ -174,6 +174,7 @@ bool MapMarches::advance(MarchInfo& march, double now, float seconds) {
     drawing.figure->setPosition(position);
     drawing.figure->setVisible(isHere && m_view.ground().isLaidOut(position));
     drawing.line->setVisible(isHere);
+    drawing.line->getChildren()[0]->setColor(marchLineColor(march));  // the city that it comes for may move away, and back
     if (isHere) m_view.taps().follow(march, position);
     if (step.isThere) turnRound(march, now);
     return isNew;
@@ -195,7 +196,6 @@ void MapMarches::addLine(const MarchInfo& march, Drawing& drawing, const Route& 
     const float speed = march.duration > 0 && span > 0 ? float(march.duration * 80 / span) : 80;
     Node* line =
         CCLineBatchedSprite::create(route.start, route.destination, 25, speed, march.method == kMissileMarch ? "missileFoot.png" : "");
-    line->setColor(marchLineColor(march));
     line->setName("marchLine");
     // The line hides itself where it is off the screen.
     drawing.line = Node::create();
