@@ -85,7 +85,7 @@ private:
         m_beforelevel->setString(lang("109113", now.level));
         m_afterlevel->setString(isAtTop ? "" : lang("109113", now.level + 1));
         m_progress->setString(isAtTop ? lang("102183") : written::count(now.exp) + "/" + written::count(now.totalExp));
-        m_neednum->setString(lang("refit_cost", written::count(now.singleCostAmount)));
+        m_neednum->setString(isAtTop ? "" : lang("refit_cost", written::count(now.singleCostAmount)));
         m_neednum->setColor(partsHeld() < now.singleCostAmount ? palette::red : palette::bone);
         m_allnum->setString(lang("104907", written::count(partsHeld())));
         m_trainBtn->setEnabled(!isAtTop);
