@@ -397,7 +397,10 @@ TEST_CASE("who left during the barracks' lesson is called to the truck at his ne
     CHECK(step() == "6120300");
     game.play("guide follow; wait 2");
     CHECK(DozizedoScene::shown()->part<CityGuide>().isInCargoBattle);
-    game.wait(80);
+    guide().willGuide("71000300");  // another lesson waits for the end of the battle
+    game.wait(2);
+    CHECK(step().empty());
+    game.wait(78);
     CHECK(step() == "6120399");
     game.play("login; close; wait 2");
     CHECK(step().empty());

@@ -321,7 +321,7 @@ void GuideController::beginWaitingLesson() {
     m_lessons.clearTicks = popups().getCurrentPopupView() || ScreenCover::shown() ? 0 : m_lessons.clearTicks + 1;
     if (m_lessons.waiting.empty() || m_lessons.clearTicks < kBetweenWindows) return;
     // The way out of the city has closed its windows too.
-    if (!m_step.empty() || !DozizedoScene::shown() || SceneTransition::isRunning() || needGuide()) return;
+    if (!isSilent() || SceneTransition::isRunning() || needGuide()) return;
     const auto ready = std::ranges::find_if(m_lessons.waiting, hasWhatItAwaits);
     if (ready == m_lessons.waiting.end()) return;
     const std::string lesson = *ready;
