@@ -276,15 +276,10 @@ static std::vector<int> wayBack(March& march) {
     return back;
 }
 
-// Nobody is left who would have to walk.
-static std::vector<int> wayOfFallen(std::vector<int> way) {
-    constexpr int kMessenger = 10'000;  // milliseconds
-    return {std::min(kMessenger, std::accumulate(way.begin(), way.end(), 0))};
-}
-
 void turnHome(March& march, Turn why, Dictionary* news, Dictionary* spoils) {
     constexpr const char* pushes[] = {"push.world.march.retreat", "push.world.march.win", "push.world.march.fail", "push.world.march"};
     constexpr const char* hordePushes[] = {pushes[0], "push.monster.siege.def.fail", "push.monster.siege.def.win", pushes[3]};
+    constexpr int kMessenger = 10'000;  // milliseconds: nobody is left who would have to walk
     if (!news) news = Dictionary::create();
     const std::vector<March*> companions = march.state == kMarchGoing ? companionsOf(march) : std::vector<March*>();
     if (march.state == kMarchGoing && marchNow() < march.end) withdrawWarnings(march);
@@ -292,7 +287,7 @@ void turnHome(March& march, Turn why, Dictionary* news, Dictionary* spoils) {
     const bool hasFallen = march.troops.empty() && !march.fallen.empty();
     const std::vector<int> way = wayBack(march);
     if (!findMarch(march.uuid)) return;  // its lord's city has just fallen
-    setOut(march, kMarchReturning, hasFallen ? wayOfFallen(way) : way);
+    setOut(march, kMarchReturning, hasFallen ? std::vector{kMessenger} : way);
     tellOfMarch(march, (march.owner.empty() ? hordePushes : pushes)[int(why)], news, spoils);
     tellWarCounts(march);
     for (March* other : companions)

@@ -68,6 +68,16 @@ TEST_CASE("a rally gathers, marches as one, shares the booty, and each goes stra
     CHECK(game.ask(game.cora, "al.fight.bulletin", R"({"start": 0, "end": 20})")->getArray("result")->count() == 1);
 }
 
+TEST_CASE("a messenger tells each lord of a rally that has fallen, in the same time") {
+    Allies game;
+    const server::Id team = game.rally(), member = game.join(game.ben, team);
+    server::hasten(server::editMarch(member), 1e9);
+    server::addUnits(game.rex, "107000", 100'000);
+    game.pass(300);
+    game.arrive(team);
+    for (const server::Id& march : {team, member}) CHECK(server::findMarch(march)->end - server::findMarch(march)->start == 10'000);
+}
+
 TEST_CASE("a rally takes the throne for its leader, also when a member has brought more; who stays there when he leaves holds it") {
     for (const bool leaves : {false, true}) {
         INFO("the leader leaves: ", leaves);
