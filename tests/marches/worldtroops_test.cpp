@@ -215,6 +215,14 @@ TEST_CASE("a tap on a march opens its panel, and the camera goes with it") {
         CHECK_MESSAGE(game.find(window), window);
         game.play("close; wait 1; " + tapOwn);
     }
+
+    game.play("server item 200004 1; wait 0.1");
+    const MarchInfo& march = world().marches.begin()->second;
+    const Vec2 before = *game.map().marches().getMarchPoint(march);
+    afterMarchCancel(march.uuid, tools().getToolInfoById(itemIds::kRecallOrder).uuid);
+    game.wait(0.3);
+    CHECK(march.state == kMarchReturning);
+    CHECK(game.map().marches().getMarchPoint(march)->distance(before) < 10);  // it turns where it is
 }
 
 TEST_CASE("troops come out of their city's wall and go in there: nobody is seen on the roofs") {

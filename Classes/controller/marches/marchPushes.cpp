@@ -283,7 +283,9 @@ void onRecall(Dictionary* params) {
     const bool hasStayed = march->state == kMarchStaying;
     turnHome(*march, *params, 0);
     march->officer = params->getString("officer");
-    march->drawState = kDrawRemove;  // also where the map has begun to show a fight for what is gone, or shielded by now
+    march->redraw = true;
+    // The map may have begun to show a fight, for what is gone or shielded by now.
+    if (march->drawState != kDrawMoving) march->drawState = kDrawRemove;
     if (hasStayed) leaveTile(*march, params->has("empty"));
     refreshOwnRow(*march);
 }
