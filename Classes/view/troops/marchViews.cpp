@@ -284,9 +284,8 @@ private:
             marchTroops().asksAboutDefenders = m_asksAgain;  // who says no is asked the next time
             checkTarget();
         };
-        YesNoDialog::open({.text = lang("102193"), .yes = CallFunc::create(live(sendThem)), .ticked = CallFunc::create(live([this] {
-                                                                                                m_asksAgain ^= true;
-                                                                                            }))});
+        const auto tick = [this] { m_asksAgain ^= true; };
+        YesNoDialog::open({.text = lang("102193"), .yes = CallFunc::create(live(sendThem)), .ticked = CallFunc::create(live(tick))});
     }
 
     void ask(CommandBase* request) {
