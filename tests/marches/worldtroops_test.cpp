@@ -137,6 +137,7 @@ TEST_CASE("a horde that is too strong offers the search, and the one found is be
     game.refuse("world.march");
     game.press("m_btn");
     game.marchOut();
+    CHECK(!game.find("staminaCost"));
     game.play("wait 2; close; wait 1");
     CHECK(world().stamina.points == stamina);
 

@@ -128,6 +128,7 @@ void countUsedItem(const Dictionary& params, const std::string& itemUuid) {
 }
 
 void WorldMarchCommand::onReply(const Dictionary& params) {
+    if (m_stamina > 0 && WorldMap::shown()) WorldMap::shown()->onExperienceAni(m_stamina);
     data().resourceInfo.setResourceData(&params);
     FunBuildController::setGold(params, "gold");
     if (m_method == kDiscoveryMarch) countExpeditions(params);

@@ -26,10 +26,7 @@ static bool payAndSend(const MarchOrder& order) {
         return false;
     }
     (new WorldMarchCommand(order))->sendAndRelease();
-    if (WorldMap* map = WorldMap::shown()) {
-        if (order.stamina > 0) map->onExperienceAni(order.stamina);
-        map->gotoTilePoint(world().getSelfPoint(), false, world().getSelfServerId());
-    }
+    if (WorldMap* map = WorldMap::shown()) map->gotoTilePoint(world().getSelfPoint(), false, world().getSelfServerId());
     return true;
 }
 

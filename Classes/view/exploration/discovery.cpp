@@ -166,7 +166,6 @@ private:
         if (isCostly()) return setOut(m_tile.place(), kUnowned);
         const int stamina = toInt(factOf(m_tile, "cost_exp"));
         if (world().stamina.points < stamina) return refuse(lang("137490"));
-        if (WorldMap* map = WorldMap::shown()) map->onExperienceAni(stamina);
         (new WorldMarchCommand({.target = m_tile.place(), .method = kDiscoveryMarch, .ownerFlag = true, .stamina = stamina}))
             ->sendAndRelease();
     }
