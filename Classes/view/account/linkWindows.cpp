@@ -393,7 +393,10 @@ void remindToLink() {
     constexpr int kSilentUpTo = 19;
     const std::string today = CCCommonUtils::timeStampToYMD(data().getTimeStamp());
     const bool isLinked = !linkedId(accountKind("fb")).empty() || !linkedId(accountKind("gp")).empty();
-    if (isInTutorial() || player().level <= kSilentUpTo || isLinked || settings().getStringForKey("bindingTime") == today) return;
+    // It fills the screen, below any dialog: there it would be found only afterwards.
+    if (isInTutorial() || popups().getCurrentPopupView() || player().level <= kSilentUpTo || isLinked ||
+        settings().getStringForKey("bindingTime") == today)
+        return;
     settings().setStringForKey("bindingTime", today);
     settings().flush();
     openAccount();
