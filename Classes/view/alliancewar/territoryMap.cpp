@@ -146,8 +146,7 @@ public:
         for (const std::string& id : territories().getTerritoryIDList())
             if (territories().getTerritoryInfo(id)->uid == uid) m_id = id;
         const Dictionary* record = QJTerritoryController::getTerritoryConfigData(m_id);
-        makeLikeness(
-            CCLoadSprite::createSprite(QJTerritoryController::getCityPicArr(m_id, 1).pic), tile, !record || isMain(*record) ? 3 : 2);
+        makeLikeness(standingSprite(QJTerritoryController::getCityPicArr(m_id, 1).pic), tile, !record || isMain(*record) ? 3 : 2);
         startWhereItFits();
         return true;
     }
