@@ -133,4 +133,5 @@ TEST_CASE("a tap on a jester sends a visit, which brings tokens home") {
     untilHome(game);
     const int tokens = server::itemCount(game.player(), itemIds::kJesterToken);
     CHECK((tokens >= 1 && tokens <= 3));
+    CHECK(world().activityMarchesToday == 1);
 }

@@ -99,7 +99,6 @@ void onMarch(Dictionary* params) {
     if (params->has("prt")) endShieldOf(march);
     if (march.isOwn()) {
         if (!known) marchTroops().retSaveBattle();
-        world().activityMarchesToday = params->getInt("userActMarchCntPerDay", world().activityMarchesToday);
         if (params->has("remainMissileCount")) QJMissileController::updateNum(march.missileId, params->getInt("remainMissileCount"));
         tellOfOwnMarch(march, *params);
         refreshOwnRow(march);

@@ -21,6 +21,8 @@ void WorldController::addStamina(int points) {
 }
 
 void WorldController::readStamina(const Dictionary& params) {
+    // Visits that cost stamina are counted in the same messages.
+    activityMarchesToday = params.getInt("userActMarchCntPerDay", activityMarchesToday);
     if (params.has("stamina")) resetStaime(params.getInt("stamina"), params.getDouble("lastStaminaTime", stamina.time));
 }
 

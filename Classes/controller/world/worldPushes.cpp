@@ -166,7 +166,6 @@ void readWorld(Ref*, Dictionary* init) {
     world().resetTime(data().getMarchTime());
     world().doWhenBackToGame(section->getArray("m"), false);
     world().readStamina(*section);
-    world().activityMarchesToday = section->getInt("userActMarchCntPerDay");
     enemyInfo().initEnemyData(*section);
 }
 
