@@ -5,7 +5,6 @@
 #include "commands/marches/MarchCommands.h"
 #include "controller/marches/marchActions.h"
 #include "controller/world/WorldController.h"
-#include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
 #include "exploration.h"
 #include "records/data.h"
