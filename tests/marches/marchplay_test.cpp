@@ -96,6 +96,26 @@ TEST_CASE("nobody fights where his horde has gone") {
     CHECK(soldiersWho(Soldier::kAttacking) == 0);
 }
 
+TEST_CASE("the fight for a camp is seen") {
+    OnMap game({.level = 12, .prepare = [](server::Player& lord) { server::endShield(lord); }});
+    server::Player& bea = game.neighbour("Bea", 310, 300);
+    int x = 302;
+    while (!world().tileOrLand(tileAt(x, 299)).isFreeLand()) ++x;
+    server::addUnits(bea, "107000", 10);
+    const std::string order = fmt::format(R"({{"point": {}, "soldiers": {{"107000": 10}}}})", tileAt(x, 299));
+    server::hasten(server::editMarch(game.as(bea, "world.march", order).getString("uuid")), 1e9);
+    game.wait(2);
+    REQUIRE(game.typeAt(x, 299) == kCampTile);
+    game.play("server units 107000 500; wait .2");
+    game.tap(x, 299);
+    game.wait(1);
+    game.press("attack");
+    game.marchOut();
+    server::hasten(server::editMarch(game.ownMarch().uuid), 1e9);
+    game.wait(1.5);
+    CHECK(soldiersWho(Soldier::kAttacking) > 0);
+}
+
 TEST_CASE("who was sped up to his horde comes home from there") {
     OnMap game({.level = 12}, "server spawn horde 1 304 301");
     hunt(game, 304, 301);

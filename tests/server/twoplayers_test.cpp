@@ -140,8 +140,8 @@ TEST_CASE("two players meet, found an alliance, help each other, part, and fight
     anna.press("m_btnOk", "m_btnScout");
     anna.press("m_btnScout", "BuildQueueView");
     anna.press("m_mailBG", std::string("Scouted: (EAS)") + kBen);
-    anna.press("Reports", "Scouting report");
-    anna.press("Scouting report", "Can be taken");
+    anna.press("Reports", "Target scouted");
+    anna.press("Target scouted", "Can be taken");
     anna.play("close");
     anna.seeNoMore("BuildQueueView");
     anna.press(his, "attack");

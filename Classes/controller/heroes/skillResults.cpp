@@ -9,6 +9,7 @@
 #include "controller/troops/ArmyController.h"
 #include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/city/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -31,7 +32,7 @@ static void buildTraps(const std::string&, const Dictionary& reply) {
     if (!trap) return;
     const std::string id = trap->getString("id");
     const int count = trap->getInt("free");
-    if (const auto own = troopState().fortMap.find(id); own != troopState().fortMap.end()) own->second.free += count;
+    if (ArmyInfo* own = findIn(troopState().fortMap, id)) own->free += count;
     showInCity(notice::fortSkillUsed, fmt::format("{}|{}", id, count));
 }
 

@@ -213,7 +213,8 @@ void MapMarches::turnRound(MarchInfo& march, double now) {
     }
     std::swap(march.startIndex, march.targetIndex);
     march.state = kMarchReturning;
-    march.drawState = kDrawBattle;
+    const bool isGone = world().tileOrLand(march.farIndex()).type == kEmptyTile;
+    march.drawState = isGone && !isZombieMarch(march) ? kDrawRemove : kDrawBattle;
     march.pieces.clear();
     march.startTime = now + (march.targetType == kMonsterTile ? 2000 : 0);
     march.duration = world().getMarchTime(march.getStartPoint().distance(march.getEndPoint()), kCityTile, kAttackMarch);
@@ -225,8 +226,7 @@ void MapMarches::turnRound(MarchInfo& march, double now) {
 void MapMarches::startBattle(MarchInfo& march) {
     removeDrawing(march.tag);
     if (WorldController::isAboutResTile(march.targetType)) return finishBattleAni(march.uuid);
-    const bool isGone = world().tileOrLand(march.farIndex()).type == kEmptyTile;
-    if (!isZombieMarch(march) && (isGone || !isArmyMarch(march))) return void(march.drawState = kDrawMoving);
+    if (!isArmyMarch(march) && !isZombieMarch(march)) return void(march.drawState = kDrawMoving);
 
     const Route route = routeOf(march);
     const bool returns = march.state == kMarchReturning;
