@@ -38,6 +38,10 @@ TEST_CASE("hud: the watchtower is red for any enemy that isn't ignored") {
         CHECK(shown("m_watchNode") == each.red);
         CHECK(shown("m_greenWatchNode") == each.green);
     }
+    game.sendMarches({ignored});
+    game.push("push.world.march.fail", dict({{"uuid", "ignored"}}));  // he has arrived, by the server's clock
+    game.wait(1);
+    CHECK(!shown("m_watchNode"));
     for (int level = -1; level <= 10; ++level) {
         enemyInfo().warningLevel = level;
         postNotification("enemy_info_change");

@@ -73,6 +73,8 @@ void EnemyInfoController::onInitIgnoreList(const std::string& uuid) {
 }
 
 void EnemyInfoController::onEnterFrame() {
+    for (const EnemyInfo& enemy : enemies)
+        if (hasArrived(enemy)) onUnIgnoreEnemy(enemy.uuid);
     // All at once: a crowd of called-off marches must not hide the one that comes.
     if (std::erase_if(enemies, hasArrived)) postNotification(notice::enemiesChanged);
     int level = -1;

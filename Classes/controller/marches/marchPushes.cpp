@@ -204,7 +204,6 @@ void takeSpoils(MarchInfo& march, const Dictionary& params) {
 void onWon(Dictionary* params) {
     constexpr int kOldMine = 4, kOldRuin = 5;  // tile types that only older servers have
     const std::string uuid = params->getString("uuid");
-    enemyInfo().onUnIgnoreEnemy(uuid);
     MarchInfo* found = ownMarchLedBy(uuid);
     if (!found && !(found = world().getMarchInfo(uuid))) return;
     MarchInfo& march = *found;
@@ -242,7 +241,6 @@ void onWon(Dictionary* params) {
 
 void onLost(Dictionary* params) {
     constexpr double kProvisionalWay = 10000;
-    enemyInfo().onUnIgnoreEnemy(params->getString("uuid"));
     MarchInfo* found = world().getMarchInfo(params->getString("uuid"));
     if (!found) return;
     MarchInfo& march = *found;
