@@ -42,6 +42,9 @@ TEST_CASE("hud: the watchtower is red for any enemy that isn't ignored") {
     game.push("push.world.march.fail", dict({{"uuid", "ignored"}}));  // he has arrived, by the server's clock
     game.wait(1);
     CHECK(!shown("m_watchNode"));
+    game.sendMarches({{.type = kZombieMarch}, {.type = kReinforceMarch, .ally = true}});
+    game.wait(1);
+    CHECK(hud().findByName("redFrame"));
     for (int level = -1; level <= 10; ++level) {
         enemyInfo().warningLevel = level;
         postNotification("enemy_info_change");

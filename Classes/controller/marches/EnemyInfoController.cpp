@@ -79,9 +79,11 @@ void EnemyInfoController::onEnterFrame() {
     if (std::erase_if(enemies, hasArrived)) postNotification(notice::enemiesChanged);
     int level = -1;
     for (const EnemyInfo& enemy : enemies) {
-        if (isOneOf(level, {kAttackMarch, kRallyMarch, kKnightMarch})) break;  // nothing is worse
         if (isIgnored(enemy.uuid) || (isOneOf(enemy.defenceType, {kTerritoryTile, kTerritoryMineTile}) && isOfOwnAlliance(enemy))) continue;
-        level = enemy.type == kAttackMarch && isFriend(enemy) ? -1 : enemy.type;
+        const int kind = enemy.type == kAttackMarch && isFriend(enemy) ? -1 : enemy.type;
+        const bool isWorst = isOneOf(kind, {kAttackMarch, kRallyMarch, kKnightMarch});
+        if (isWorst || level != kZombieMarch) level = kind;
+        if (isWorst) break;
     }
     if (warningLevel != level) {
         warningLevel = level;
