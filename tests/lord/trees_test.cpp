@@ -4,6 +4,7 @@
 #include "controller/lord/TalentController.h"
 #include "controller/stages/TDGameController.h"
 #include "records/data.h"
+#include "records/heroes/HeroState.h"
 #include "records/lord/SkillCDInfo.h"
 #include "server/city/city.h"
 #include "server/lord/armedSkills.h"
@@ -112,27 +113,29 @@ TEST_CASE("a refused level goes back") {
 
 TEST_CASE("a hero's tree is saved once, and a refusal takes all of it back") {
     Game game({.level = 12});
-    Dictionary* dict = Dictionary::create();
-    dict->set("uuid", "240040");
-    dict->set("level", 9);
-    CCSafeObject<GeneralInfo> hero = GeneralInfo::create(*dict);
-    openHeroTree(hero, "50001");
+    openHeroTree(kLordHero, "50001");
     game.wait(0.5);
+    const std::string free = game.text("m_expNum");
     game.refuse("user.hero");
     learn(game, kBuildingSpeed, 2);
     CHECK(game.sent("user.hero").empty());
-    CHECK(hero->getSkill("50001", kBuildingSpeed)->level == 2);
+    CHECK(game.text("m_expNum") != free);
     game.play("key back; wait 1");
     REQUIRE(game.sent("user.hero").size() == 1);
     CHECK(game.sent("user.hero")[0]->getDictionary("skill")->getInt(kBuildingSpeed) == 2);
-    CHECK(hero->getSkill("50001", kBuildingSpeed)->level == 0);
+    CHECK(game.text("m_expNum") == free);
 
     game.refuse("user.hero");
     learn(game, kBuildingSpeed, 3);  // at its top it is saved at once
     CHECK(game.sent("user.hero").size() == 2);
-    CHECK(hero->getSkill("50001", kBuildingSpeed)->level == 0);
+    CHECK(game.text("m_expNum") == free);
+    game.loseAnswer("user.hero");
     game.play("tap m_updateBtn; wait .4; key back; wait 1");  // what is learned after a refusal is saved too
     CHECK(game.sent("user.hero").size() == 3);
+    game.reconnect();  // and known once the line is back, so that he can go on
+    learn(game, kBuildingSpeed, 1);
+    game.play("key back; wait 1; key back; wait .5");
+    CHECK(ownHero(kLordHero)->getSkill("50001", kBuildingSpeed)->level == 2);
 }
 
 TEST_CASE("the server refuses trees that nobody could have") {
@@ -336,4 +339,7 @@ TEST_CASE("talents are saved when their tree closes, and help in fights") {
     game.play(reset);
     CHECK(server::itemCount(game.player(), itemIds::kFreshStart) == items - 1);
     CHECK(TalentController::getInstance()->freePoints == 11);
+    game.play("tap talent 5701; until TalentUpdatePopUpView 1; wait .3; tap m_updateBtn; wait .2");
+    game.reconnect();  // what isn't saved yet stays
+    CHECK(TalentController::getInstance()->freePoints == 10);
 }

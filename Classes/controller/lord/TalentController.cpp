@@ -51,11 +51,14 @@ std::map<int, int> TalentController::levels() const {
 }
 
 void TalentController::initController(const Dictionary& init) {
+    std::map<int, int> unsaved = levels();
+    std::erase_if(unsaved, [this](auto& learned) { return learned.second == m_saved[learned.first]; });
     for (auto& [id, talent] : talents) talent.level = 0;
     eachDictionary(init.getArray("talent"), [this](const Dictionary& entry) {
         if (const auto talent = talents.find(entry.getInt("id")); talent != talents.end()) talent->second.level = entry.getInt("level");
     });
     m_saved = levels();
+    for (auto [id, level] : unsaved) talents[id].level = level;  // the line was down while he learned
     makeEndowment();
 }
 

@@ -139,23 +139,9 @@ private:
         else openCards(m_heroId);
     }
 
-    // His tree is a general's: the window edits it through a record of that kind.
-    void onSkillClick() {
-        const HeroInfo* hero = ownHero(m_heroId);
-        if (!hero) return;
-        m_general = CCSafeObject<GeneralInfo>::adopt(new GeneralInfo);
-        m_general->uuid = m_heroId;
-        m_general->level = hero->heroLevel;
-        for (const char* ability : abilityGroups::kOfLord) {
-            m_general->addAbility(ability);
-            for (auto& [id, skill] : m_general->abilitySkills[ability])
-                if (const GeneralSkillInfo* own = hero->getSkill(ability, id)) skill->level = own->level;
-        }
-        openHeroTree(m_general);
-    }
+    void onSkillClick() { openHeroTree(m_heroId); }
 
     std::string m_heroId;
-    CCSafeObject<GeneralInfo> m_general;
     CCSafeObject<Node> m_bustPic, m_leaderNode, m_bar, m_heroSkillNode, m_skillNumNode, m_equipAllNode, m_tableNode;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_lv_lable, m_lable2, m_expTxt;
     CCSafeObject<ControlButton> m_pieceAdd, m_clickSkill;

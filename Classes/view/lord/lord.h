@@ -30,7 +30,7 @@ void openPlayerMenu(const PlayerMenu& menu);
 // --- trees
 PopupBaseView* openSkillTree(const std::string& abilityId = "50000", const std::string& focusSkill = "");  // the lord's own
 PopupBaseView* openSkillTree(GeneralInfo* general, const std::string& abilityId);                          // of a report: only to look at
-PopupBaseView* openHeroTree(GeneralInfo* hero, const std::string& abilityId = "50000");                    // saved through "user.hero"
+PopupBaseView* openHeroTree(const std::string& heroId, const std::string& abilityId = "50000");            // saved through "user.hero"
 PopupBaseView* openTowerTalents(const std::string& focusSkill = "");
 bool canLearnTowerTalent();
 PopupBaseView* openTalents();

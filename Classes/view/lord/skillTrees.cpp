@@ -19,6 +19,7 @@
 #include "lord.h"
 #include "lordParts.h"
 #include "records/data.h"
+#include "records/heroes/HeroState.h"
 #include "records/heroes/notices.h"
 #include "records/lord/notices.h"
 #include "records/stages/StageState.h"
@@ -43,9 +44,16 @@ struct Tree {
     TreeUse use;
     CCSafeObject<GeneralInfo> general;
 
-    void readLord() {  // anew after each login, which makes new skills; the copy shares them
+    // Anew after each login. That makes new skills for the lord, which the copy shares; of a hero's own it has the levels.
+    void readLevels() {
         const bool isLords = use == TreeUse::own || use == TreeUse::defence;
         if (isLords && lordGeneral()) general = autoreleased(new GeneralInfo(*lordGeneral()));
+        const HeroInfo* hero = use == TreeUse::hero ? ownHero(general->uuid) : nullptr;
+        if (!hero) return;
+        general->level = hero->heroLevel;
+        for (const char* ability : abilityGroups::kOfLord)
+            for (auto& [id, skill] : general->abilitySkills[ability])
+                if (const GeneralSkillInfo* own = hero->getSkill(ability, id)) skill->level = own->level;
     }
     bool isLocked(const GeneralSkillInfo& skill) const { return skill.isLocked(use != TreeUse::own, general); }
     int freePoints(const std::string& ability) const {
@@ -164,7 +172,7 @@ public:
     }
     void onShown() override { setTitleName(lang(m_tree.use == TreeUse::defence ? "defence_trees" : "192077")); }
     void onNewLogin() override {
-        m_tree.readLord();
+        m_tree.readLevels();
         refresh();
     }
     void onExit() override {
@@ -413,12 +421,13 @@ public:
         m_descriptionText->setString(description());
         for (const char* name : {notice::skillsSaved, notice::skillsRefused, notice::towerTalentSaved, notice::towerTalentRefused})
             m_observers.on(name, [this] { answered(); });
+        m_observers.on(notice::towerTalentsChanged, [this] { refresh(); });
         refresh();
         return true;
     }
     void onShown() override { tellGuide("TowerTalent_slot"); }
     void onNewLogin() override {
-        m_tree.readLord();
+        m_tree.readLevels();
         if (GeneralSkillInfo* skill = m_tree.general->getSkill(m_skill->abilityId(), m_skill->skillId())) m_skill = skill;
         refresh();
     }
@@ -535,7 +544,7 @@ void openStudy(const Tree& tree, GeneralSkillInfo* skill) { openDialog(SkillStud
 
 Tree ownTree(TreeUse use) {
     Tree tree{use};
-    tree.readLord();
+    tree.readLevels();
     return tree;
 }
 
@@ -551,7 +560,13 @@ PopupBaseView* openSkillTree(const std::string& abilityId, const std::string& fo
 PopupBaseView* openSkillTree(GeneralInfo* general, const std::string& abilityId) {
     return openTree({TreeUse::shown, general}, abilityId, "");
 }
-PopupBaseView* openHeroTree(GeneralInfo* hero, const std::string& abilityId) { return openTree({TreeUse::hero, hero}, abilityId, ""); }
+PopupBaseView* openHeroTree(const std::string& heroId, const std::string& abilityId) {
+    Tree tree{TreeUse::hero, CCSafeObject<GeneralInfo>::adopt(new GeneralInfo)};
+    tree.general->uuid = heroId;
+    for (const char* ability : abilityGroups::kOfLord) tree.general->addAbility(ability);
+    tree.readLevels();
+    return openTree(tree, abilityId, "");
+}
 PopupBaseView* openTowerTalents(const std::string& focusSkill) {
     return openTree(ownTree(TreeUse::defence), abilityGroups::kTurrets, focusSkill);
 }

@@ -28,9 +28,9 @@ public:
         if (!load("TalentUpdateCCB")) return false;
         closeOutside(m_plate);
         m_observers.on(notice::talentsChanged, [this] { refreshView(); });
-        refreshView();
         return true;
     }
+    void onShown() override { refreshView(); }
     void onUpdateClick() { talents().updateTalentLevel(m_id); }
 
 private:
@@ -97,12 +97,11 @@ public:
     static TalentPopUpView* create() { return make<TalentPopUpView>(); }
     bool init() override {
         if (!load("TalentPopUpView", {common(104)})) return false;
-        talents().makeEndowment();
         m_scroll = ScrollView::create(m_infoList->getContentSize());
         m_scroll->setDirection(ScrollView::vertical);
         m_infoList->addChild(m_scroll);
-        m_observers.on(notice::talentsChanged, [this] { refresh(true); });
-        m_observers.on(notice::toolAmountsChanged, [this] { refresh(true); });
+        for (const char* name : {notice::talentsChanged, notice::toolAmountsChanged, notice::lordExpChanged})
+            m_observers.on(name, [this] { refresh(true); });
         return true;
     }
     void onShown() override {
@@ -138,6 +137,7 @@ private:
 
     void refresh(bool keepPlace) {
         constexpr float kColumn = 148, kRow = 190;
+        talents().makeEndowment();
         const auto& all = talents().talents;
         const Vec2 offset = m_scroll->getContentOffset();
         m_scroll->getContainer()->removeAllChildren();
