@@ -112,20 +112,22 @@ TEST_CASE("one drag orders as many materials as there are free places") {
     CHECK(server::goldOf(game.player()) == gold - 200);
 }
 
-TEST_CASE("accessories put on one after another fill three places, then take that of the first") {
+TEST_CASE("accessories put on one after another fill three places, then take that of the last") {
     Game game({.level = 12, .prepare = [](server::Player& player) { player.section("user").set("level", 12); }});
-    game.play("tap m_playerBG; until GeneralsPopupViewNew 2; wait .5; tap m_equipNode5; until EquipWareroomView 2; wait .5");
+    game.play("tap m_playerBG; until GeneralsPopupViewNew 2; wait .5; tap m_equipNode7; until EquipWareroomView 2; wait .5");
     const auto wear = [&](int place) {
         game.play(fmt::format("tap m_itemNode{}; wait .4; tap m_equipment; wait .6", place));
+        CHECK(!game.find("m_tipsLabel"));  // it stands above, whatever place it has taken
         return equipment().getSelfEquipPosList();
     };
     wear(1);
     wear(2);
     const auto three = wear(3);
     CHECK(three.size() == 3);
+    const std::string last = equipment().chosenPiece;
     const auto four = wear(4);
     CHECK(four.size() == 3);
-    for (auto& [place, uuid] : three) CHECK(equipment().isEquippedByUuid(uuid) == (place != 5));
+    for (auto& [place, uuid] : three) CHECK(equipment().isEquippedByUuid(uuid) == (uuid != last));
 }
 
 TEST_CASE("a piece that is finished while the list of kinds is open comes by itself, or waits at the Armory") {

@@ -123,8 +123,14 @@ bool EquipWareroomView::init(int position) {
     m_list.make(m_infoList, {616, EquipMateCell::kHeight}, nullptr, {.empty = "equip_none_here"});
     PlayerHead::in(m_headNode, LordFace::own(), 180);
     setTouchEnabled(true);
-    for (const char* change : {notice::piecePutOn, notice::pieceTakenOff, notice::pieceScrapped})
-        m_observers.onAny(change, [this](Ref*) { refresh(); });
+    m_observers.onAny(notice::piecePutOn, [this](Ref* news) {
+        // An accessory takes the first free place, whichever was tapped.
+        const auto* piece = dynamic_cast<String*>(news);
+        for (auto& [place, uuid] : equipment().getSelfEquipPosList())
+            if (m_position > 0 && piece && piece->str() == uuid) m_position = place;
+        refresh();
+    });
+    for (const char* change : {notice::pieceTakenOff, notice::pieceScrapped}) m_observers.onAny(change, [this](Ref*) { refresh(); });
     return true;
 }
 
