@@ -121,6 +121,8 @@ TEST_CASE("a tap uses one item; holding it stops at the cap, with slow answers t
     game.play("tap m_quest; wait 1; tap hero240049; wait 0.6; tap item210031; wait 0.5; tap m_btnOk; wait 0.3; tap item210031; wait 0.5");
     CHECK(held(itemIds::kFieldNotes) == 18);
     checkSameHeroes(game);
+    game.play("server hero 240049 50 15; wait 0.5; tap item210031; wait 0.5");  // nothing is above: no promotion is offered
+    CHECK(!game.find("YesNoDialog"));
 }
 
 TEST_CASE("a promotion takes six parts, raises the cap, and tells what it has brought") {
@@ -133,6 +135,13 @@ TEST_CASE("a promotion takes six parts, raises the cap, and tells what it has br
     checkSameHeroes(game);
     game.play("drag 200,700 200,800 0.2; wait 0.5; tap m_upSpr; wait 0.5");  // its list scrolls, and a tap anywhere closes it
     CHECK(!game.find("HeroUpgradeView"));
+}
+
+TEST_CASE("an EXP item that comes puts a red dot on Heroes at once") {
+    Game game;
+    CHECK(!game.find("m_qtipNode"));
+    game.play("server item 210031 1; wait 0.2");
+    CHECK(game.find("m_qtipNode"));
 }
 
 TEST_CASE("who could have a star wears a red dot, but not as a prisoner") {

@@ -17,6 +17,7 @@
 #include "engine/scene/actions.h"
 #include "records/data.h"
 #include "records/heroes/notices.h"
+#include "records/items/notices.h"
 #include "records/lord/notices.h"
 #include "records/stages/notices.h"
 #include "view/heroes/heroes.h"
@@ -128,7 +129,11 @@ public:
             else return true;
             return false;
         });
-        Badge::on(m_leader, [] { return int(heroes().canImproveAny()); }, {notice::heroTips, notice::heroesChanged}, Badge::dot);
+        Badge::on(
+            m_leader,
+            [] { return int(heroes().canImproveAny()); },
+            {notice::heroTips, notice::heroesChanged, notice::toolsChanged},
+            Badge::dot);
         Badge::on(m_gotoTree, [] { return int(canLearnTowerTalent()); }, {notice::towerTalentsChanged}, Badge::dot);
         m_observers.on(notice::lineEnergyChanged, [this] { refreshStrength(); });
         for (int box = 1; Node * node : {m_chapterBox1.get(), m_chapterBox2.get(), m_chapterBox3.get()}) {

@@ -59,7 +59,7 @@ void HudAlerts::start() {
             notice::alliedMarchesChanged},
            [this] { updateHelpData(); });
     follow({notice::newTools}, [this] { refreshGoodsStatus(); });
-    follow({notice::heroTips, notice::heroesChanged}, [this] { m_qtipNode->setVisible(heroes().canImproveAny()); });
+    follow({notice::heroTips, notice::heroesChanged, notice::toolsChanged}, [this] { m_qtipNode->setVisible(heroes().canImproveAny()); });
     m_observers.on(notice::monsterReportsChanged, [this] { updateReportNode(); });
 }
 
