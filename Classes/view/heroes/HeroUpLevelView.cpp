@@ -202,6 +202,7 @@ private:
 
     void cantUpLevel() {
         if (dynamic_cast<YesNoDialog*>(popups().getCurrentPopupView())) return;
+        if (!config().promotion(hero()->quality)) return toast("192084");
         YesNoDialog::open({.text = lang("192086"), .ok = lang("192020"), .hasCancel = true, .onOk = live([] {
                                                                                                 postNotification(notice::openHeroAdvance);
                                                                                             })});
