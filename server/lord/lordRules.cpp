@@ -60,7 +60,7 @@ static void prepareNeighbours(const std::vector<Player*>& lords, double) {
         Dictionary& record = lords[i]->section("_record");
         for (auto [key, share] :
              {std::pair{"battleWin", 2}, {"battleLose", 1}, {"attackWin", 1}, {"defenseWin", 1}, {"armyKill", 90}, {"zombieBattleWin", 4}})
-            record.set(key, int(level * share + i % 7));
+            record.set(key, int((level + i % 7) * share));
     }
 }
 
