@@ -15,6 +15,7 @@
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/heroes/notices.h"
 #include "records/items/notices.h"
@@ -250,7 +251,8 @@ bool TDStageSelectScene::init() {
     m_chapter = stages().getLatestChapter(difficulty == 1 && stages().isHardOpen(1) ? difficulty : 0);
     addChild(m_frame = TDStageSelectFrameView::create(*this));
     changeChapter(m_chapter);
-    m_observers.on(notice::stagesOfLineChanged, [this] { refreshView(); });
+    // The latter: a victory may have been counted unheard.
+    for (const char* name : {notice::stagesOfLineChanged, notice::initDone}) m_observers.on(name, [this] { refreshView(); });
     sounds().playBGMusic("m_city");
     m_jump.once(0.5f, [this] { showWantedStage(); });
     return true;
