@@ -90,6 +90,17 @@ TEST_CASE("a refused result says why, and the way back is free") {
     CHECK(stages().progressOf(*stages().stage(101)) == kStageOpen);
 }
 
+TEST_CASE("what was counted unheard stands on the map as soon as the line is back") {
+    Game game(kWithLine);
+    game.play("server stages 1 9 3; login; wait 3");
+    game.play(kToMap);
+    game.loseAnswer("zombie.stage.sweep");
+    game.play("tap stage109; until TDStageDetailView 2; wait .5; tap m_strike; wait 1");
+    game.reconnect();
+    game.play("key back; wait 1");
+    CHECK(game.text("m_powerLabel") == "114/120");
+}
+
 TEST_CASE("of more heroes than places the player chooses who comes") {
     Game game(kWithLine);
     for (int hero = 240031; hero <= 240036; ++hero) game.play(fmt::format("server hero {}", hero));
@@ -142,6 +153,10 @@ TEST_CASE("a guard post stays chosen until its soldiers are sent elsewhere, and 
     tap(turret + Vec2(-60, -70));
     CHECK(battle()->chosen() == -1);
     CHECK(post().distance(before) > 20);
+    game.play("tap place2; wait .4");
+    REQUIRE(battle()->chosen() == 1);
+    tap(turret + Vec2(-60, -70));  // there is nobody whom he could send
+    CHECK(battle()->chosen() == -1);
 
     game.play("wait 23; tap m_skillBtn1; wait .3");
     tap({610, 60});  // beside the buttons

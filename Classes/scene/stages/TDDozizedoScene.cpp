@@ -192,7 +192,8 @@ void TDDozizedoScene::onTouchEnded(Touch* touch, Event*) {
     if (m_hud->armedSkill() >= 0) return isGround ? cast(m_hud->takeArmedSkill(), at) : showForbidden(at);
     // A tap on a turret only chooses it.
     const auto isTouched = [touch](auto& place) { return isTouchInside(place, touch); };
-    if (isGround && m_chosen >= 0 && std::ranges::none_of(m_places, isTouched) && m_battle->movePost(m_chosen, at)) choose(-1);
+    if (!isGround || m_chosen < 0 || std::ranges::any_of(m_places, isTouched)) return;
+    if (battle().turrets()[m_chosen].soldiers.empty() || m_battle->movePost(m_chosen, at)) choose(-1);
 }
 
 void TDDozizedoScene::showForbidden(Vec2 at) {
