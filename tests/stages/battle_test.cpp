@@ -180,13 +180,17 @@ TEST_CASE("a city with its gate, towers and headquarters holds against the zombi
             TowerMap map = stages().mapOf(*stage);
             map.places = {{2352, 2086}, {2372, 1190}, {2192, 1280}, {2552, 1100}};
             TowerBattle battle(*stage, map, 7);
-            battle.defendCity(kCityHealth, {});
+            battle.defendCity({});
             TurretCard card = heroesOfLevel(stage->heroLevel)[0];
             card.range *= 3;
             for (int place = 0; place < turrets; ++place) battle.stand(place, card);
             run(battle, 900);
-            if (getenv("BALANCE")) fmt::print("{} with {}: health {} after {:.0f} s\n", id, turrets, battle.health(), battle.time());
-            return battle.isOver() ? battle.health() : -1;
+            int health = kCityHealth;
+            for (const TowerBattle::Event& event : battle.takeEvents())
+                if (event.kind == TowerBattle::Event::kArrived) health -= damageOf(stage->kindOf(event.zombie)) * kDamageInCity;
+            if (getenv("BALANCE")) fmt::print("{} with {}: health {} after {:.0f} s\n", id, turrets, health, battle.time());
+            CHECK(battle.isWon());  // to the last zombie: the city may be repaired meanwhile
+            return health;
         };
         CHECK(defend(4) >= 60);
         CHECK(defend(0) < 60);

@@ -216,8 +216,7 @@ void TowerBattle::hurt(Zombie& zombie, double damage) {
     m_events.push_back({Event::kFell, 0, zombie.id, zombie.at, m_acting});
 }
 
-void TowerBattle::defendCity(int health, const std::set<int>& gone) {
-    m_health = health;
+void TowerBattle::defendCity(const std::set<int>& gone) {
     m_isInCity = true;
     m_gone = gone;
     for (int number = 0; m_wave < waves(); ++m_wave) {
@@ -376,7 +375,7 @@ void TowerBattle::walk() {
         if (next != zombie.at) zombie.heading = next - zombie.at;
         zombie.at = next;
         if (zombie.walked < m_lengths[zombie.road]) continue;
-        m_health -= damageOf(zombie.kind) * (m_isInCity ? kDamageInCity : 1);
+        if (!m_isInCity) m_health -= damageOf(zombie.kind);
         zombie.health = 0;
         m_events.push_back({Event::kArrived, 0, zombie.id, zombie.at});
     }

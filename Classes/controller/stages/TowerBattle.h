@@ -46,8 +46,8 @@ public:
                 const TowerSkills& skills = {});
 
     // The city's defence: no Charge, and as many turrets as there are buildings for them. It goes on in the first wave of which somebody
-    // hasn't `gone`, by the zombies' numbers.
-    void defendCity(int health, const std::set<int>& gone);
+    // hasn't `gone`, by the zombies' numbers. The city's health is the server's to count, as the player may repair it meanwhile.
+    void defendCity(const std::set<int>& gone);
     void stand(int place, const TurretCard& card);
     void leave(int place);
 

@@ -104,8 +104,7 @@ void CityDefence::begin() {
     map.places.resize(DozizedoScene::kSites);
     for (const FunBuild* building : m_city.actors()) map.places[size_t(building->getSite())] = building->centre();
     m_battle = std::make_unique<TowerBattle>(*stage, map, randomSource()());
-    const QHTowerDefenseInfo& defence = stageState().towerDefenseInfo;
-    m_battle->defendCity(std::max(1, defence.healthValue), defence.gone);
+    m_battle->defendCity(stageState().towerDefenseInfo.gone);
     for (const FunBuild* building : m_city.actors()) postTurret(*building);
     m_rest = 0;
     m_city.part<CityGuide>().setCargoNodeVisible(false);  // the camp calls for the next battle
