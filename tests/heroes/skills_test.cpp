@@ -103,6 +103,9 @@ TEST_CASE("one hero a building and one building a hero; a post survives a restar
     CHECK((heroIn(server::kWall) == 0 && server::postedHero(game.player(), server::kWall) == 0));
     game.play("wait .5; tap m_select_btn; wait 1");  // the same button posts him again
     CHECK(server::postedHero(game.player(), server::kWall) == 240033);
+
+    game.play("close; open StationedView; until StationedView 2; wait .6; drag 600,390 60,390 .3; wait 1");
+    game.play("tap hero240040; wait .3; tap m_select_btn; until HeroListPopupView 2");  // his shards are complete: there he joins
 }
 
 TEST_CASE("a hero's skill raises what is shown and charged alike for half an hour, and ends by itself") {

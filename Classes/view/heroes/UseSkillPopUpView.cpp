@@ -232,6 +232,7 @@ private:
         const SkillStep step = stepOf(m_skill);
         m_tipsTxt->setString(!step.isLearned      ? lang("118005")
                              : step.running > 0   ? lang("130898", written::countdown(step.running))
+                             : step.running < 0   ? lang("130899")
                              : m_skill == kInvest ? ""
                              : step.cooling > 0   ? lang("105459", written::countdown(step.cooling))
                                                   : lang("105459", written::countdown(coolingOf(m_skill))));

@@ -25,7 +25,7 @@ constexpr const char* kHeroes = "server hero 240040 8 2 1; server hero 240049 5 
 constexpr WindowRow heroWindows[] = {
     {"HeroAdvanceItemsAchieveView", [] { return openItemSources(itemIds::kWornBlade, 3); }},
     {"HeroAdvanceItemsAchieveView.shard", [] { return openSourcesOf("240031"); }},
-    {"HeroAdvanceItemsAchieveView.stars", [] { return openSourcesOf("240032"); }},
+    {"HeroAdvanceItemsAchieveView.stars", [] { return openSourcesOf("240036"); }},
     {"HeroAdvanceItemsAchieveView.store", [] { return openSourcesOf("240037"); }},
     {"HeroListPopupView", openHeroList, kHeroes},
     {"HeroMessageView", [] { return openHeroStory("240040"); }},

@@ -167,6 +167,7 @@ PopupBaseView* openItemSources(int itemId, int needed, Sources sources) {
 }
 
 PopupBaseView* openSourcesOf(const std::string& heroId) {
+    if (heroes().getHeroRecruitType(heroId) == QJHeroController::kReady) return openHeroList();  // there he joins by a tap
     const HeroConfig& hero = heroConfig(heroId);
     if (hero.way == HeroConfig::kByStars) return openItemSources(hero.shards.item, hero.starsNeeded, Sources::stars);
     return openItemSources(hero.shards.item, hero.shards.count, hero.way == HeroConfig::kByGift ? Sources::store : Sources::list);
