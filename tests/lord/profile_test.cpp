@@ -14,6 +14,7 @@
 #include "server/mail/mail.h"
 #include "server/marches/march.h"
 #include "server/stock.h"
+#include "server/wire.h"
 #include "tests/mishaps.h"
 #include "tests/test.h"
 #include "view/allianceservices/allianceservices.h"
@@ -44,6 +45,9 @@ TEST_CASE("the player's own profile, from the HUD's portrait") {
     game.play("tap m_showKillEnemyNode; until ShowPalyerAttackInfoView 1; wait .3");
     CHECK(says(game, "75%"));
     game.play("key back; wait .5");
+    game.push("push.leader.tatto", server::wireOf({{"ownerName", "Anna"}, {"heroName", "Mopsy"}}));  // who holds him renames him
+    game.wait(.3);
+    CHECK(game.text("m_nameTxt") == "Mopsy");
 
     const int stamina = server::staminaOf(game.player()).points;
     CHECK(game.text("m_stamineText") == fmt::format("{} {}/100", lang("7801001"), stamina));

@@ -58,6 +58,7 @@ static void onRevived(Dictionary* params) {
 static void onRenamed(Dictionary* params) {
     if (!storeValue(player().name, params->objectForKey("heroName"))) return;
     player().nickName = player().name;
+    postNotification(notice::lordRenamed);
     hint(lang("78000157", params->getString("ownerName"), player().name));
 }
 
