@@ -117,7 +117,12 @@ TEST_CASE("by taps: the panel counts down, lists what lies there, and closes wit
     const std::string before = game.text("m_timeLabel");
     game.skip(3);
     CHECK(game.text("m_timeLabel") != before);
-    game.play("close; wait 0.5");
+    game.as(game.player(), "world.march.retreat", fmt::format(R"({{"uuid": "{}"}})", game.ownMarch().uuid));
+    game.skip(2);
+    CHECK_FALSE(game.find("QJDiscoverLayer"));
+    game.arrive();
+    game.tap(303, 300);
+    game.press("explore");
     game.skip(660);
     CHECK(game.typeAt(303, 300) == kEmptyTile);
     CHECK(world().marches.empty());

@@ -96,7 +96,7 @@ void QJDiscoverLayer::onGameTick() {
     const int left = int((m_end - world().getTime()) / 1000);
     if (m_shownLeft == left) return;
     m_shownLeft = left;
-    if (left < 1) return closeSelf();
+    if (left < 1 || !world().ownMarchStayingAt(m_index)) return closeSelf();
     m_timeLabel->setString(written::countdown(left));
     m_timeBar->setScaleX(m_length > 0 ? float(std::clamp(1 - left * 1000. / m_length, 0., 1.)) : 0);
 }

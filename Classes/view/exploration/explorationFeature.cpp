@@ -34,7 +34,7 @@ constexpr WindowRow explorationWindows[] = {
     {"ExploreQuestNewView", openMissions},
     {"PrisonView", [] { return openPrison(buildings().getMaxLvBuildByType(buildingTypes::kPrison)); }, "", 16, true},
     {"QJDiscoverLayer", [] { return openSampleDiscovery(true); }, "server station camp; wait 1"},
-    {"QJDiscoverSmallLayer", [] { return openSampleDiscovery(false); }},
+    {"QJDiscoverSmallLayer", [] { return openSampleDiscovery(false); }, "server station camp; wait 1"},
     {"RescuePopUpView", openHeroRescue},
     {"ZombieAttackWin", openHordeResult, "server zombies 9432 1; wait 3"},
 };
