@@ -451,7 +451,8 @@ TEST_CASE("hud: each step of the tick runs, whatever the others did") {
     Hud game;  // above the level for help hints
     game.fill();
     UserDefault::getInstance().setStringForKey("ZombieAttack", "1");
-    game.sendMarches({{.type = 9, .arrival = data().getWorldTime() + 16.}});
+    const double now = data().getWorldTime();
+    game.sendMarches({{.type = 9, .arrival = now + 8, .ignored = true}, {.type = 9, .arrival = now + 16}});
     game.joinAlliance();
     me().sanBuQuStage = 3;
     game.refuse("get.leader.pt");

@@ -45,6 +45,12 @@ TEST_CASE("hud: the watchtower is red for any enemy that isn't ignored") {
     game.sendMarches({{.type = kZombieMarch}, {.type = kReinforceMarch, .ally = true}});
     game.wait(1);
     CHECK(hud().findByName("redFrame"));
+    UserDefault::getInstance().setStringForKey("zombieGuide", "11970300");  // his first horde came with the tutorial
+    game.sendMarches({{.type = kZombieMarch}, enemy});
+    game.wait(1);
+    tapAt(middleOf(part("m_watchNode")));
+    CHECK(game.opened() == Texts{"WatchtowerView"});
+    CHECK(hud().findByName("redFrame"));
     for (int level = -1; level <= 10; ++level) {
         enemyInfo().warningLevel = level;
         postNotification("enemy_info_change");

@@ -27,7 +27,7 @@ static bool isHostile(const EnemyInfo& march) {
 
 static bool guidesThroughZombies() {
     const auto& marches = enemyInfo().enemies;
-    return !marches.empty() && marches[0].type == kZombieMarch && !settings().getStringForKey("zombieGuide").empty();
+    return marches.size() == 1 && marches[0].type == kZombieMarch && !settings().getStringForKey("zombieGuide").empty();
 }
 
 static void showCount(Node* badge, Label* label, int count) {
@@ -132,7 +132,7 @@ void HudAlerts::showZombieOdds(const std::vector<const char*>& icons) {
 // Whoever announces the zombies arms the warning; it comes once, in their last ten seconds.
 void HudAlerts::checkZombieAttack() {
     for (const EnemyInfo& march : enemyInfo().enemies) {
-        if (march.type != kZombieMarch) continue;
+        if (march.type != kZombieMarch || enemyInfo().isIgnored(march.uuid)) continue;
         const double left = march.arrival - data().getWorldTime();
         const bool warns = left >= 1 && left <= 10 && settings().getStringForKey("ZombieAttack") == "1";
         settings().setStringForKey("ZombieAttackWin", warns ? "1" : "0");
