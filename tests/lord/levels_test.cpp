@@ -44,6 +44,7 @@ TEST_CASE("four new levels open four windows, and each is paid once") {
 TEST_CASE("who rises while he looks at another app is told at his return") {
     Game game;
     game.play("background; server exp 70; wait 1; foreground; until UserUpgradeView 5");
+    game.play("wait .5; background; wait 1; foreground; until UserUpgradeView 5");  // the one that he had open has closed
 }
 
 TEST_CASE("a shared level is claimed with that") {

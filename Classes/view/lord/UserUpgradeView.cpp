@@ -16,7 +16,7 @@
 #include "records/social/notices.h"
 #include "view/kit/kit.h"
 
-static bool s_levelUpWaits = false;
+static class UserUpgradeView* s_levelUp = nullptr;  // shown, or waiting for that
 
 class UserUpgradeView : public PopupBaseView {
 public:
@@ -25,11 +25,11 @@ public:
         if (!load("UserUpgradeView", {common(15), dozizedo(28)})) return false;
         m_observers.on(notice::networkPostSent, [this] { m_afterShare.once(0.12f, [this] { collect(); }); });
         setModelLayerTouchCallback([this](Touch*) { collect(); });
-        s_levelUpWaits = true;
+        s_levelUp = this;
         return true;
     }
     ~UserUpgradeView() override {
-        if (!m_isClaimed) s_levelUpWaits = false;
+        if (s_levelUp == this) s_levelUp = nullptr;
     }
     bool goesFirst() const override { return true; }
 
@@ -81,8 +81,6 @@ private:
 
     void collect() {
         if (std::exchange(m_isClaimed, true)) return;
-        // The answer may ask for the next one at once.
-        s_levelUpWaits = false;
         sounds().playEffects("ui_collect");
         m_grid->fly();
         if (player().level >= m_level) (new UserLevelRewardCommand(m_level))->sendAndRelease();
@@ -122,5 +120,6 @@ private:
 
 PopupBaseView* makeLevelUpView() {
     const bool isDue = data().levelUpReward != -1 && data().levelUpReward < player().level;
-    return s_levelUpWaits || !isDue ? nullptr : UserUpgradeView::create();
+    const bool waits = s_levelUp && !s_levelUp->isClosingNow();
+    return waits || !isDue ? nullptr : UserUpgradeView::create();
 }
