@@ -73,11 +73,15 @@ TEST_CASE("a new city frees its first block, whose box brings the last line") {
 }
 
 TEST_CASE("a lost district leads to what makes stronger") {
-    Game game;
-    tapZone(game);
-    game.play("tap m_attack; until TDDozizedoScene 6; wait 1; tap playSeedBtn; until TDStageResultView 90; wait 1; tap m_heroBtn; wait 6");
-    CHECK(DozizedoScene::shown());
-    CHECK(game.find("HeroListPopupView"));
+    for (const char* meanwhile : {"", "background; wait 5; foreground; wait 6; "}) {
+        INFO(meanwhile);
+        Game game;
+        tapZone(game);
+        game.play("tap m_attack; until TDDozizedoScene 6; wait 1; tap playSeedBtn; until TDStageResultView 90; wait 1");
+        game.play(std::string(meanwhile) + "tap m_heroBtn; wait 6");
+        CHECK(DozizedoScene::shown());
+        CHECK(game.find("HeroListPopupView"));
+    }
 }
 
 TEST_CASE("a block's land can be built on once it is claimed, and after the last one nothing is covered") {

@@ -14,6 +14,13 @@
 #include "view/heroes/heroes.h"
 #include "view/lord/lord.h"
 
+// A battle without a map ends in the city, and the way there closes all windows.
+static void openAfterBattle(const std::function<void()>& open) {
+    const bool endsInCity = StageScene::getInstance() && !TDStageSelectScene::getInstance();
+    if (endsInCity) cityVisit().lead = [open](DozizedoScene&) { open(); };
+    else open();
+}
+
 class TDStageResultView : public PopupBaseView {
 public:
     enum Way { kBattle, kSweep, kAgain };  // the last: a battle whose result the player has missed
@@ -82,11 +89,8 @@ private:
         leaveFor([] { openTowerTalents(); });
     }
     void leaveFor(const std::function<void()>& open) {
-        // A battle without a map ends in the city, and the way there closes all windows.
-        const bool endsInCity = m_way == kBattle && !TDStageSelectScene::getInstance();
-        if (endsInCity) cityVisit().lead = [open](DozizedoScene&) { open(); };
         closeSelf();
-        if (!endsInCity) open();
+        openAfterBattle(open);
     }
 
     Way m_way = kBattle;
@@ -102,7 +106,8 @@ PopupBaseView* openStageResult(int stage, int stars) {
 void showMissedResult(int stage, bool won) {
     settings().setBoolForKey("td_stageresult_view", false);
     const TDstageSelectData* victory = stages().victoryIn(stage);
-    asDialog(TDStageResultView::create(stage, won && victory ? victory->rate : 0, TDStageResultView::kAgain));
+    const int stars = won && victory ? victory->rate : 0;
+    openAfterBattle([=] { asDialog(TDStageResultView::create(stage, stars, TDStageResultView::kAgain)); });
 }
 PopupBaseView* openSweepResult(int stage) { return asDialog(TDStageResultView::create(stage, 3, TDStageResultView::kSweep)); }
 
