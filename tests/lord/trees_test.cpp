@@ -134,7 +134,9 @@ TEST_CASE("a hero's tree is saved once, and a refusal takes all of it back") {
     CHECK(game.sent("user.hero").size() == 3);
     game.reconnect();  // and known once the line is back, so that he can go on
     learn(game, kBuildingSpeed, 1);
-    game.play("key back; wait 1; key back; wait .5");
+    game.play("background; wait 1");  // the phone might end the game there
+    CHECK(game.sent("user.hero").size() == 4);
+    game.play("foreground; wait 1");
     CHECK(ownHero(kLordHero)->getSkill("50001", kBuildingSpeed)->level == 2);
 }
 
@@ -342,4 +344,6 @@ TEST_CASE("talents are saved when their tree closes, and help in fights") {
     game.play("tap talent 5701; until TalentUpdatePopUpView 1; wait .3; tap m_updateBtn; wait .2");
     game.reconnect();  // what isn't saved yet stays
     CHECK(TalentController::getInstance()->freePoints == 10);
+    game.play("background; wait 1");  // the phone may end the game there
+    CHECK(game.player().section("_talents").getInt("5701") == 1);
 }

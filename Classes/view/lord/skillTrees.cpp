@@ -18,6 +18,7 @@
 #include "linePath.h"
 #include "lord.h"
 #include "lordParts.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/heroes/notices.h"
@@ -422,6 +423,7 @@ public:
         for (const char* name : {notice::skillsSaved, notice::skillsRefused, notice::towerTalentSaved, notice::towerTalentRefused})
             m_observers.on(name, [this] { answered(); });
         m_observers.on(notice::towerTalentsChanged, [this] { refresh(); });
+        m_observers.on(notice::gameInBackground, [this] { saveHero(); });
         refresh();
         return true;
     }
@@ -434,7 +436,7 @@ public:
     void onExit() override {
         PopupBaseView::onExit();
         if (m_skill->level == m_levelBefore) return;
-        if (m_tree.use == TreeUse::hero && !m_isSaved) saveHero();
+        saveHero();
         const bool opensNext = m_tree.use == TreeUse::defence ? m_levelBefore == 0 : m_skill->isComplete();
         m_levelBefore = m_skill->level;
         if (opensNext) postNotification("generalUnlockSkillUpdate", String::create(m_skill->skillId()));
@@ -452,6 +454,7 @@ public:
         m_updateBtn->setEnabled(false);
         if (m_tree.use == TreeUse::defence) return generals().TowerTalentStudy(skill.abilityId(), skill.skillId());
         ++skill.level;
+        m_isSaved = m_tree.use != TreeUse::hero;
         if (m_tree.use == TreeUse::own) return generals().saveSkill(skill.abilityId(), skill.skillId());
         if (skill.isComplete()) saveHero();
         else postNotification(notice::skillsSaved, String::create(skill.skillId()));
@@ -472,14 +475,12 @@ private:
 
     // One request, however many levels. Refused, all of them go back.
     void saveHero() {
-        m_isSaved = true;
+        if (std::exchange(m_isSaved, true)) return;
         generals().saveSkillForMultiHero(m_skill->abilityId(), m_skill->skillId(), *m_tree.general, m_levelBefore)->sendAndRelease();
     }
 
     void answered() {
-        // refused: what is learned next is to be saved again.
-        if (m_skill->level == m_levelBefore) m_isSaved = false;
-        else tellGuide("TowerTalent_study");
+        if (m_skill->level != m_levelBefore) tellGuide("TowerTalent_study");
         if (m_skill->isComplete() && m_skill->level > m_levelBefore) return closeSelf();
         refresh();
     }
@@ -533,7 +534,7 @@ private:
     Tree m_tree{};
     CCSafeObject<GeneralSkillInfo> m_skill;
     int m_levelBefore = 0;
-    bool m_isSaved = false;
+    bool m_isSaved = true;
     CCSafeObject<Node> m_clickArea, m_skillItemBg, m_picContainer, m_proNode, m_progress, m_nextPro, m_lockNode;
     CCSafeObject<CCLabelVQ> m_titleText, m_descriptionText, m_lvText, m_curProTxt, m_addTxt, m_hintText, m_costTxt;
     CCSafeObject<ControlButton> m_updateBtn;

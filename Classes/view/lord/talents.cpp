@@ -8,6 +8,7 @@
 #include "engine/ui/scroll_view.h"
 #include "lord.h"
 #include "lordParts.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/items/notices.h"
 #include "records/lord/notices.h"
@@ -102,6 +103,7 @@ public:
         m_infoList->addChild(m_scroll);
         for (const char* name : {notice::talentsChanged, notice::toolAmountsChanged, notice::lordExpChanged})
             m_observers.on(name, [this] { refresh(true); });
+        m_observers.on(notice::gameInBackground, [] { save(); });
         return true;
     }
     void onShown() override {
