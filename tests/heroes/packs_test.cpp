@@ -70,6 +70,8 @@ TEST_CASE("the hero of the month card is sent for there, however many shards one
     turnTo(game, "240037");
     game.play("tap m_StoreBtn; until MonthCardMainView 2");
     CHECK(game.find("MonthCardMainView"));
+    openCards("240036");  // no number of shards recruits Novak
+    CHECK(game.text("m_gotoNameLabel") == lang("190900"));
 }
 
 TEST_CASE("a pack's piece lies in the warehouse") {

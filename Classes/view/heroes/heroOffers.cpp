@@ -84,10 +84,7 @@ private:
         TapArea::over(m_packageNode, [pack] { openOffer(kAnyOffer, pack); });
     }
 
-    void onButtonStore() {
-        if (comesWithMonthCard(heroConfig(m_carousel->heroId()))) openMonthCard() || openGoldStore();
-        else openCards(m_carousel->heroId());
-    }
+    void onButtonStore() { openCards(m_carousel->heroId()); }
 
     std::vector<std::string> m_ids;
     HeroCarousel* m_carousel = nullptr;

@@ -34,4 +34,4 @@ CommandBase* lordSkillRequest(const std::string& skill);  // to be sent; tells i
 enum class Sources { stars, list, store };  // what the window offers
 PopupBaseView* openItemSources(int itemId, int needed, Sources sources = Sources::list);
 PopupBaseView* openSourcesOf(const std::string& heroId);  // of what recruits him
-PopupBaseView* openCards(const std::string& heroId);      // those that are sold; else where to get them
+PopupBaseView* openCards(const std::string& heroId);      // those that are sold and recruit him; else what does

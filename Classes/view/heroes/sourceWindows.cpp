@@ -174,7 +174,9 @@ PopupBaseView* openSourcesOf(const std::string& heroId) {
 }
 
 PopupBaseView* openCards(const std::string& heroId) {
-    const int card = heroConfig(heroId).shards.item;
-    const bool isSold = !tools().getToolInfoById(card).sales.empty();
+    const HeroConfig& hero = heroConfig(heroId);
+    const int card = hero.shards.item;
+    if (PopupBaseView* monthCard = comesWithMonthCard(hero) ? openMonthCard() : nullptr) return monthCard;
+    const bool isSold = hero.way == HeroConfig::kByShards && !tools().getToolInfoById(card).sales.empty();
     return isSold ? openSupply(Supply::heroCard, card, heroId) : openSourcesOf(heroId);
 }
