@@ -6,7 +6,6 @@
 #include "commands/heroes/HeroCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/exploration/CloneController.h"
-#include "controller/exploration/PrisonController.h"
 #include "controller/platform/GATrackingController.h"
 #include "engine/base/find.h"
 #include "exploration.h"
@@ -135,7 +134,7 @@ void CloneView::updateInfo() {
     m_picBg->setScale(std::max(area.width / picture.width, area.height / picture.height));
     m_bust->removeAllChildren();
     m_tank->setVisible(state() == HERO_CLONED);
-    m_Namelabel->setString(isIdle ? "" : nameOfHero(hero()->heroId, hero()->heroId == kLordHero ? player().name : ""));
+    m_Namelabel->setString(isIdle ? "" : CCCommonUtils::getNameById(hero()->heroId));
     m_nameBg->setVisible(!isIdle);
     m_tomic->setString(isIdle ? lang("78000201") + "\n" + lang("78000209") : lang(look->text));
     m_cloneSale->setString(isIdle || !*look->caption ? "" : lang(look->caption));
