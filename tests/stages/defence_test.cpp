@@ -203,8 +203,12 @@ TEST_CASE("a city that falls is repaired, for nothing or for gold") {
     CHECK(arrive(1).getInt("healthValueState") == 1);
     CHECK(arrive(2).has("errorCode"));
     CHECK(end().getString("errorCode") == "191005");
-    game.play("login; wait 5; tap m_buttonRebuild; wait 1; tap m_defBtn; wait 1.5");
-    CHECK(records().healthValue == 50);
+    game.play("login; wait 5");
+    game.jump(1800);  // it wins a point back every five minutes
+    game.wait(2);
+    CHECK(records().healthValue == 6);
+    game.play("tap m_buttonRebuild; wait 1; tap m_defBtn; wait 1.5");
+    CHECK(records().healthValue == 56);
     CHECK(records().healthValueState == 0);
     const int gold = data().playerInfo->gold;
     records().healthValue = 80;
@@ -214,7 +218,7 @@ TEST_CASE("a city that falls is repaired, for nothing or for gold") {
     CHECK(game.sent("towerdefense.restore.healthValue").empty());
     game.play("tap m_btnOk; wait 1.5");
     CHECK(records().healthValue == 100);
-    CHECK(data().playerInfo->gold == gold - 25);
+    CHECK(data().playerInfo->gold == gold - 22);
     CHECK(game.as(game.player(), "towerdefense.free.healthValue").getString("errorCode") == "191000");
 }
 

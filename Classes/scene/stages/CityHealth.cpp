@@ -1,5 +1,6 @@
 #include "CityHealth.h"
 #include "records/data.h"
+#include "records/stages/StageConfig.h"
 #include "records/stages/StageState.h"
 #include "scene/cropscene/FunBuild.h"
 #include "view/hud/UIComponent.h"
@@ -12,10 +13,12 @@ void CityHealth::updateHealth(int damage) {
 // A city that the zombies have destroyed wins a point back every five minutes.
 void CityHealth::regainHealth() {
     QHTowerDefenseInfo& health = stageState().towerDefenseInfo;
-    if (health.healthValueState != 1 || health.lastHealthTime <= 0 || data().getTimeStamp() - health.lastHealthTime <= 300) return;
-    health.lastHealthTime = data().getTimeStamp();
-    health.healthValue = std::min(health.healthValue + 1, 100);
-    if (health.healthValue == 100) health.healthValueState = 0;
+    if (health.healthValueState != 1 || health.lastHealthTime <= 0) return;
+    const int points = int((data().getTimeStamp() - health.lastHealthTime) / kRepairSeconds);  // several after a while on the map
+    if (points < 1) return;
+    health.lastHealthTime += points * kRepairSeconds;
+    health.healthValue = std::min(health.healthValue + points, kCityHealth);
+    if (health.healthValue == kCityHealth) health.healthValueState = 0;
     updateHealth(0);
     updateTDDestroyState();
 }
