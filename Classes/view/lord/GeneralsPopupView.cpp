@@ -18,6 +18,7 @@
 #include "lordWindows.h"
 #include "records/account/notices.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/alliance/notices.h"
 #include "records/core/notices.h"
 #include "records/data.h"
 #include "records/equipment/notices.h"
@@ -132,6 +133,7 @@ public:
                                  notice::staminaChanged,
                                  notice::lordSkillsChanged,
                                  notice::officeChanged,
+                                 notice::allianceLeft,
                                  notice::piecePutOn,
                                  notice::pieceTakenOff,
                                  notice::medalGained})

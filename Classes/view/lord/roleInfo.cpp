@@ -14,6 +14,7 @@
 #include "lord.h"
 #include "lordParts.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/alliance/notices.h"
 #include "records/chat/ChatShieldInfo.h"
 #include "records/data.h"
 #include "records/equipment/forging.h"
@@ -40,7 +41,8 @@ public:
             openAchievements();
         });
         TranscripBtn_shan->runAction(RepeatForever::create(Sequence::create(FadeOut::create(1), FadeIn::create(1))));
-        for (const char* name : {notice::portraitChanged, notice::lordRenamed, notice::lordExpChanged, notice::achievementsChanged})
+        for (const char* name :
+             {notice::portraitChanged, notice::lordRenamed, notice::lordExpChanged, notice::achievementsChanged, notice::allianceLeft})
             m_observers.on(name, [this] { refresh(); });
         onFriendChange(m_observers, [this] { refresh(); });
         if (m_isOwn) (new GetPowerInfoCommand)->then(this, [this] { refresh(); })->sendAndRelease();
