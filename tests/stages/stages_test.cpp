@@ -59,10 +59,12 @@ TEST_CASE("without turrets the stage is lost, and costs nothing") {
     game.play("tap m_go; wait 1.5; tap stage101; until TDStageDetailView 2; key back; wait 1");
 
     // How to do better: the heroes, and the tree.
-    for (auto [button, window] : {std::pair("m_heroBtn", "HeroListPopupView"), {"m_treeBtn", "SkillTreeView"}}) {
+    for (auto [button, window, title] :
+         {std::tuple("m_heroBtn", "HeroListPopupView", "200618"), {"m_treeBtn", "SkillTreeView", "defence_trees"}}) {
         game.play(kToFight);
-        game.play(fmt::format(
-            "tap playSeedBtn; until TDStageResultView 90; wait 1; tap {}; until {} 3; tap m_backBtn; wait 1.5", button, window));
+        game.play(fmt::format("tap playSeedBtn; until TDStageResultView 90; wait 1; tap {}; until {} 3", button, window));
+        CHECK(game.text("m_popupTitleName") == lang(title));
+        game.play("tap m_backBtn; wait 1.5");
         CHECK(!battle());
     }
 }

@@ -60,7 +60,7 @@ void PopupBaseView::onExit() {
 void PopupBaseView::addToLayer(int x, int y) {
     m_closing = false;
     const bool hasHud = uiHooks().headNode();
-    if (m_inFlag && !hasHud && !findByName("m_backBtn")) addBackButton();
+    if (m_inFlag && !hasHud && !findByName("m_backBtn")) addTitleBar();
     if (m_useAnimation) {
         if (x == -1 && y == -1) {
             x = int(window().width / 2);
@@ -121,11 +121,24 @@ void PopupBaseView::setReturnPlayAnim() {
     runAction(Sequence::create(EaseSineOut::create(MoveTo::create(0.2f, place)), CallAction::create([this] { setPositionX(0); })));
 }
 
+// What the HUD would show above a panel.
+void PopupBaseView::addTitleBar() {
+    auto* bar = CCLoadSprite::createScale9Sprite("window_title.png");
+    bar->setPreferredSize({window().width + 8, 82});
+    bar->setPosition(window().width / 2, window().height - 37);
+    addChild(bar, 99);
+    m_title = CCLabelVQ::create(m_hudRecord.title, 30);
+    m_title->setName("m_popupTitleName");
+    m_title->setPosition(bar->getPosition());
+    addChild(m_title, 100);
+    addBackButton();
+}
+
 void PopupBaseView::addBackButton() {
     auto* back = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_back.png"));
     back->setName("m_backBtn");
     back->setPreferredSize({65, 66});
-    back->setPosition(41, window().height - (uiHooks().headNode() ? 35 : 46));  // where the HUD, or the last line's map, has its own
+    back->setPosition(41, window().height - 35);  // where the HUD has its own
     back->addHandler(ControlEvent::touchUpInside, live([this](Ref*, ControlEvent) { BackBtnClick(); }));
     addChild(back, 100);
 }
@@ -223,6 +236,7 @@ void PopupBaseView::changeBGMaxHeight(Node* node) { node->setContentSize({node->
 void PopupBaseView::showBars() { popups().showBars(); }
 void PopupBaseView::setTitleName(const std::string& title) {
     m_hudRecord.title = title;
+    if (m_title) m_title->setString(title);
     showBars();
 }
 void PopupBaseView::showTopBar() {

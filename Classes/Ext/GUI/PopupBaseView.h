@@ -141,6 +141,7 @@ protected:
     void bindCommon(const Layout& layout) override;
 
 private:
+    void addTitleBar();
     void coverWindow();
     void leave(bool deferRelease);
 
@@ -150,7 +151,7 @@ private:
     int m_openX = 0, m_openY = 0;
     int m_modelOpacity = 175;
     CCSafeObject<CCModelLayerColor> m_modelLayer;
-    CCSafeObject<CCLabelVQ> m_commonTopTitleLable;
+    CCSafeObject<CCLabelVQ> m_commonTopTitleLable, m_title;  // the latter: of a panel where there is no HUD
     CCSafeObject<ControlButton> m_commonTopHelpBtn, m_commonTopCloseBtn;
     WeakObject<Node> m_plate;
     std::function<void()> m_cancelPending;
