@@ -171,9 +171,10 @@ static void tellOfHomecoming(const MarchInfo& march) {
     const auto tell = [&](const char* title, const char* text) { showMarchMessage(title, text, march.ownerName); };
     if (march.hasFallen()) {
         tell("march_fallen_title", "march_fallen");
+    } else if (march.method == kScoutMarch) {
+        tell("136007", "136008");
     } else if (march.targetType == kCityTile) {
         if (isOneOf(march.method, {kAttackMarch, kRallyMarch, kJoinRallyMarch}) && !march.provisionalEnd) tell("136002", "136003");
-        if (march.method == kScoutMarch) tell("136007", "136008");
         if (march.method == kTradeMarch) tell("136016", "136012");
         if (march.method == kReinforceMarch) tell("136011", "136012");
     } else if (isOneOf(march.targetType, {kCampTile, kRuinTile, kMonsterTile, kBossTile})) {
