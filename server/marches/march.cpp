@@ -243,10 +243,10 @@ void stayAt(March& march, Site& site, Dictionary* news) {
 static bool leaveSite(March& march) {
     Site* site = editSite(march.target);
     if (!site || !std::erase(site->marches, march.uuid)) return false;
+    const bool wasLast = !std::ranges::count(lordsAt(*site), march.owner);  // of his
     if (const TileKind* kind = tileKindOf(site->type); kind && kind->leave) kind->leave(march, *site);
     for (const March* other : movingMarches(march.target.kingdom))
-        if (other->state == kMarchGoing && other->target == march.target && march.targetType != kCityTile &&
-            other->warned.contains(march.owner))
+        if (wasLast && other->state == kMarchGoing && other->target == march.target && other->warned.contains(march.owner))
             withdrawWarning(*other, march.owner);
     if (march.targetType != kCityTile) tellWarCountsAt(march.target);
     if (const March* rally = march.method == kJoinRallyMarch ? findMarch(march.team) : nullptr; rally && isGathering(*rally))

@@ -604,7 +604,8 @@ TEST_CASE("who holds the throne or a cannon alone keeps it when he leaves his al
         for (const int soldiers : {300, 400}) kingdom.arrive(kingdom.send(ben, x, 600, soldiers));
         const Id late = kingdom.send(anna, x, 600, 200);
         CHECK(kingdom.refusal(ben, "al.leave", "{}") == "");
-        CHECK(siteOn(x, 600)->marches.size() == 2);
+        REQUIRE(siteOn(x, 600)->marches.size() == 2);
+        CHECK(kingdom.refusal(ben, "world.march.retreat", ofMarch(siteOn(x, 600)->marches[1])) == "");  // the others are still there
         CHECK(kingdom.ask(ben, "world.user.march")->getArray("enemy")->count() == 1);
         kingdom.arrive(late);
         CHECK(!findMarch(late)->fallen.empty());

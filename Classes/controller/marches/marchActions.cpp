@@ -1,5 +1,4 @@
 #include "marchActions.h"
-#include "EnemyInfoController.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/utils/configUtils.h"
 #include "commands/marches/MarchCommands.h"
@@ -76,10 +75,7 @@ void afterMarchSpeedUp(const std::string& uuid, const std::string& itemUuid) {
 }
 
 void afterMarchCancel(const std::string& uuid, const std::string& itemUuid) {
-    auto* request = new WorldMarchCancelCommand(uuid, itemUuid);
-    if (const MarchInfo* march = world().getMarchInfo(uuid); march && march->state == kMarchStaying)
-        request->then([index = march->targetIndex](const Dictionary&) { enemyInfo().removeEnemiesAt(index); });
-    request->sendAndRelease();
+    (new WorldMarchCancelCommand(uuid, itemUuid))->sendAndRelease();
 }
 
 void onChangeMarchTime() {

@@ -56,7 +56,8 @@ void leaveTile(MarchInfo& march, bool isEmptied) {
     else if (isOneOf(march.targetType, {kCampTile, kRuinTile, kTerritoryTile, kTerritoryMineTile})) march.drawState = kDrawLeft;
     if (!march.isOwn()) return;
     if (march.targetType == kRuinTile) world().findings = {};
-    if (march.startIndex != world().getSelfCityIndex()) enemyInfo().removeEnemiesAt(march.startIndex);
+    const int index = march.startIndex;
+    if (index != world().getSelfCityIndex() && !world().ownMarchStayingAt(index)) enemyInfo().removeEnemiesAt(index);
 }
 
 // --- leaving, and setting out for home
