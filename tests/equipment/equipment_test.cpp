@@ -57,7 +57,9 @@ TEST_CASE("oil that is short is bought on the way") {
     game.play("open EquipmentManufactureView; wait .5");
     CHECK(game.text("m_inBtnGoldNum") == "74");
     const size_t before = equipment().getAllBagEquipments().size();
-    game.play("tap m_instantBtn; wait 1");
+    game.tapTwice("m_instantBtn");
+    game.wait(1);
+    CHECK(!game.find("YesNoDialog"));  // the second tap bought nothing more
     CHECK(server::goldOf(game.player()) == 0);
     CHECK(held(itemIds::kForgingOil) == 0);
     CHECK(equipment().getAllBagEquipments().size() == before + 1);

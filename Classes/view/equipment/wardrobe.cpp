@@ -1,4 +1,5 @@
 // What the player owns: pieces to put on, take off or scrap, and the materials.
+#include "Ext/GUI/CCModelLayer.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
 #include "controller/core/SceneController.h"
@@ -411,7 +412,8 @@ void flyNewPiece(const std::string& uuid) {
     Node* layer = sceneSwitch().getCurrentLayerByLevel(kPopupLevel);
     if (!record || !layer) return;
     const Size screen = window();
-    Node* shade = LayerColor::create({0, 0, 0, 125}, screen.width, screen.height);
+    auto* shade = CCModelLayerColor::create();  // a second tap doesn't forge another
+    shade->setOpacity(125);
     Node* flyer = Node::create();
     flyer->setName("new piece");
     flyer->setPosition(screen.width / 2, screen.height / 3);

@@ -1,6 +1,5 @@
 // Buying what an upgrade lacks, in the item's bundles.
 #include "BatchItemCell.h"
-#include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
@@ -28,11 +27,7 @@ void BatchItemCell::onClickBuyBtn() {
 }
 
 void BatchItemCell::buy(const Bundle& bundle) {
-    auto bought = [bundle] {
-        const std::string what = std::to_string(bundle.count) + " " + CCCommonUtils::getNameById(std::to_string(bundle.itemId));
-        if (bundle.showsListPrice || bundle.asks) toast("77113005", what);
-    };
-    if (CommandBase* request = tools().buyTool(bundle.itemId, bundle.count, bought, bundle.price, false, false, "BatchBuyItemView"))
+    if (CommandBase* request = tools().buyTool(bundle.itemId, bundle.count, nullptr, bundle.price, false, false, "BatchBuyItemView"))
         request->busy(m_buyBtn);
 }
 
