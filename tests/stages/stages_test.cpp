@@ -125,12 +125,12 @@ TEST_CASE("the demonstration lends its heroes, asks no server and ends in the ci
     CHECK(battle()->battle().turretCount() == 1);
     game.play("tap place1; wait .4; tap m_upgradeBtn; wait .4");
     CHECK(battle()->battle().turrets()[0].level == 2);
-    for (const char* way : {"m_card", "m_nextBtn"}) {  // a new card comes, and joins the others
+    for (const char* way : {"tap m_card", "tap m_nextBtn", "key back"}) {  // a new card comes, and joins the others
         INFO(way);
         battle()->pause(true);
         const double before = battle()->battle().time();
         openNewHeroCard("240031");
-        game.play(fmt::format("until TDUnlockNewCardView 2; wait .5; tap {}; wait 1.5", way));
+        game.play(fmt::format("until TDUnlockNewCardView 2; wait .5; {}; wait 1.5", way));
         CHECK(!game.find("TDUnlockNewCardView"));
         CHECK(battle()->battle().time() > before);
     }

@@ -134,6 +134,10 @@ public:
         });
         return true;
     }
+    bool onBackKey() override {
+        onNextBtnClicked();
+        return true;
+    }
 
 private:
     BIND_ALL(m_card, m_iconNode, m_picPlantNode, m_nameLabel, m_starNode, m_cardSunNum, m_desLabel, onNextBtnClicked);
