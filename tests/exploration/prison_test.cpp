@@ -322,7 +322,7 @@ TEST_CASE("a dead hero grows in the tank, whose bar outlives a restart, and cost
                .neighbours = true});
     REQUIRE(buildings().startUpFunBuild(kLab, 100));  // the new level has its own price
     game.play("wait 3; close");
-    game.play("server execute 240031; wait .5; " + kToLab);
+    game.play(kToLab + "; server execute 240031; wait .5");  // it happens while he looks on
     const std::string before = game.text("m_fastGold");
     const int wood = std::exchange(data().resourceInfo.wood, 0);  // plundered meanwhile
     postNotification(notice::resourcesChanged);

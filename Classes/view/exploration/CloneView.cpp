@@ -22,7 +22,7 @@ public:
     bool init(int building);
     void onShown() override {
         setTitleName(lang("78000200"));
-        updateInfo();
+        listHeroes();
     }
 
 private:
@@ -41,6 +41,7 @@ private:
     Missing missing() const;
     static int goldFor(const Missing& amounts);
     int price() const;  // of the gold button
+    void listHeroes();
     void updateInfo();
     void updateTime();
     void showCosts();
@@ -69,14 +70,19 @@ static bool isOutOfAction(const HeroInfo& hero) {
 bool CloneView::init(int building) {
     m_building = building;
     if (!PopupBaseView::init() || !load("LeaderClone", {common(5), general(100)})) return false;
-    for (auto& [key, hero] : heroState().heroMap)
-        if (isOutOfAction(hero)) m_heroKeys.push_back(key);
     m_leftBtn->setVisible(false);
-    m_rightBtn->setVisible(m_heroKeys.size() > 1);
-    m_observers.on(notice::heroesChanged, [this] { updateInfo(); });
+    m_observers.on(notice::heroesChanged, [this] { listHeroes(); });
     m_observers.on(notice::resourcesChanged, [this] { m_fastGold->setString(written::count(price())); });
     m_tick.every(1, [this] { updateTime(); });
     return true;
+}
+
+// Who has come home keeps his place: the player may be looking at the next one.
+void CloneView::listHeroes() {
+    for (auto& [key, hero] : heroState().heroMap)
+        if (isOutOfAction(hero) && !std::ranges::count(m_heroKeys, key)) m_heroKeys.push_back(key);
+    m_rightBtn->setVisible(m_heroKeys.size() > 1);
+    updateInfo();
 }
 
 const HeroInfo* CloneView::hero() const {
