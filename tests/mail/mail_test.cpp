@@ -174,6 +174,13 @@ TEST_CASE("a line comes back whole from the translation, and switches back") {
     CHECK(game.text("m_contentText") == "a&b=c +%41");
 }
 
+TEST_CASE("a half-written letter waits while its writer is away and the other one writes") {
+    Game game;
+    game.play("server lord Anna; server write Anna Hello; tap m_mailBG; wait 1; tap Anna; wait 1; tap m_input; type Later; background");
+    game.play("server write Anna Well?; wait 100; foreground; wait 8; tap m_mailBG; wait 1; tap Anna; wait 1");
+    CHECK(typed(game, "m_input") == "Later");
+}
+
 TEST_CASE("a gift is sent for the item and a wrap") {
     Game game({.level = 6});
     server::Player& ben = game.addLord("Ben");

@@ -135,7 +135,7 @@ public:
         m_input->setName("m_input");
         m_input->setLineNumber(2);
         m_input->setMaxChars(kLongestMail);
-        m_input->setText(draftOf(mail.uid));
+        m_input->setText(draftOf(place()));
         m_editNode->addChild(m_input);
         m_list.make(m_infoList,
                     {640, 130},
@@ -153,7 +153,7 @@ public:
 
     void onShown() override { refresh(Place::atEnd); }
     void onExit() override {
-        draftOf(m_info->uid) = m_input->getText();
+        draftOf(place()) = m_input->getText();
         if (mails().find(m_info->uid) == m_info.get()) mails().exitMailDialog(*m_info);  // not after a logout
         PopupBaseView::onExit();
     }
@@ -169,6 +169,8 @@ public:
 private:
     BIND_ALL(m_infoList, m_editNode, m_addSaveBtn, m_unSaveBtn, onPostBtnClick, onAddSaveClick);
     bool hasMore() const { return int(m_info->dialogs.size()) < m_info->totalNum; }
+    // Of the draft. A conversation's own uid changes with each line.
+    std::string place() const { return m_info->isRoom() ? m_info->uid : m_info->fromUid; }
 
     void showTitle() {
         const std::string name = resizeString(m_info->senderWithTag(), 24);
@@ -236,7 +238,7 @@ private:
         if (!request) return;
         m_input->setText("");
         request->then(this, [this] { refresh(Place::atEnd); });
-        request->orElse([place = m_info->uid, text] { draftOf(place) = text; });
+        request->orElse([place = place(), text] { draftOf(place) = text; });
         request->orElse(this, [this, text] { m_input->setText(text + m_input->getText()); });
     }
 
