@@ -65,10 +65,12 @@ TEST_CASE("oil that is short is bought on the way") {
     CHECK(equipment().getAllBagEquipments().size() == before + 1);
 }
 
-TEST_CASE("the forge makes what it shows, of the materials chosen, also after a new connection") {
+TEST_CASE("the forge makes what it shows, of the materials chosen, also after another window or a new connection") {
     Game game({.level = 12});
     game.play("open EquipmentManufactureView; wait .5; tap grade1; wait .3");
     const std::string chances = game.text("chance");
+    game.play("tap Merge; until EquipmentSynthesisView 1; wait .4; key back; wait .4");
+    CHECK(game.text("chance") == chances);
     game.reconnect();
     CHECK(game.text("chance") == chances);
     game.play("tap m_upBtn; wait 1");
@@ -184,6 +186,8 @@ TEST_CASE("the supply lists sell oil, open the chests that are bought, and serve
 
     game.play(
         "close; wait .5; server item 210106 0; wait .3; open RecruitCommanderView; wait .8; tap m_nextBtn; wait .6; tap m_StoreBtn; until EquipMaterialsPlugInRandomListView 2");
+    game.play("wait .5; tap m_buyBtn; until YesNoDialog 1; wait .5; tap m_btnOk; wait 1; key back; wait .6");
+    CHECK(game.text("m_lable4") == "1/60");
 }
 
 TEST_CASE("of two plates that a piece takes the missing one leads to its chests") {

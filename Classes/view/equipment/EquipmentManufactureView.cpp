@@ -91,23 +91,23 @@ bool EquipmentManufactureView::init(int itemId) {
     ItemCell::in(
         m_energy, Reward::item(m_record->resourceId, 0), 52, {.description = lang("77100121", goods(m_record->resourceId).getName())});
     m_list.make(m_listNode, {600, 40});
+    m_chosen.assign(count(), 0);
     hudRecord().equipButton = 1;
     m_observers.on(notice::toolsChanged, [this] { dropWhatIsGone(); });
     return true;
 }
 
-// With the best that the player holds, up to the first place that stays empty.
+// What is empty, with the best that the player holds, up to the first place that stays so.
 void EquipmentManufactureView::fillByItself() {
-    m_chosen.assign(count(), 0);
-    m_slot = 0;
+    dropWhatIsGone();
     for (int place = 0; place < count(); ++place) {
+        if (m_chosen[place]) continue;
+        m_slot = place;
         for (int grade = forging::kQualities; grade > 0 && !m_chosen[place]; --grade)
             if (const int item = QJEquipmentController::getMateBySeriesAndRank(m_record->materialSeries[place], grade); freeCount(item) > 0)
                 m_chosen[place] = item;
         if (!m_chosen[place]) break;
-        m_slot = place;
     }
-    if (!isFull()) m_slot = int(std::ranges::find(m_chosen, 0) - m_chosen.begin());
     if (isFull()) {
         const auto chances = equipment().makeEquipmentPro(m_chosen);
         for (int quality = 1; quality <= forging::kQualities; ++quality)

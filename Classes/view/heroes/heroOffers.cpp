@@ -33,10 +33,12 @@ public:
         m_carousel = HeroCarousel::ofAll(m_bustPic, m_previousBtn, m_nextBtn, ids);
         m_carousel->turned = [this] { showHero(); };
         followItems(m_observers, [this] { showHero(); });
-        showHero();
         return true;
     }
-    void onShown() override { setTitleName(lang("200534")); }
+    void onShown() override {
+        setTitleName(lang("200534"));
+        showHero();
+    }
 
 private:
     BIND_ALL(m_bustPic, m_nameLable, m_LevelLabel, m_nextBtn, m_previousBtn, m_pageNode, m_lable2, m_heroSkillNode, m_packageNode,
