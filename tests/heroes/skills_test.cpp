@@ -104,7 +104,10 @@ TEST_CASE("one hero a building and one building a hero; a post survives a restar
     game.play("wait .5; tap m_select_btn; wait 1");  // the same button posts him again
     CHECK(server::postedHero(game.player(), server::kWall) == 240033);
 
-    game.play("close; open StationedView; until StationedView 2; wait .6; drag 600,390 60,390 .3; wait 1");
+    game.play("close; server hero state 240033 2; open StationedView; until StationedView 2; wait .6; drag 60,390 600,390 .3; wait 1");
+    game.play("tap hero240031; wait .3");
+    CHECK(game.text("m_num1").starts_with("+"));  // a prisoner's bonus is missing already
+    game.play("drag 600,390 60,390 .3; wait 1");
     game.play("tap hero240040; wait .3; tap m_select_btn; until HeroListPopupView 2");  // his shards are complete: there he joins
 }
 

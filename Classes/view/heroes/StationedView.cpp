@@ -74,6 +74,12 @@ private:
     bool isWall() const { return m_buildingId / 1000 == buildingTypes::kWall; }
     std::string posted() const { return buildings().getHeroIDByBuildId(m_buildingId); }
 
+    // A prisoner's bonus waits for his return.
+    bool canWork(const std::string& heroId) const {
+        const HeroInfo* hero = ownHero(heroId);
+        return hero && (isWall() ? hero->getHeroState() == HERO_FREE : hero->isAvailable());
+    }
+
     std::string firstChoice() const {
         constexpr const char* kForNewcomers = "240049";
         if (m_strip.ids().empty()) return "";
@@ -88,12 +94,11 @@ private:
             return id == posted() ? 1 : buildings().getFunbuildByHeroId(toInt(id)) ? 2 : 0;
         });
         const HeroInfo* hero = ownHero(m_heroId);
-        const bool counts = hero && (isWall() ? hero->getHeroState() == HERO_FREE : hero->isAvailable());
         const auto rows = buildings().getBuffBybuildId(m_buildingId, m_heroId),
-                   before = buildings().getBuffBybuildId(m_buildingId, posted().empty() ? "0" : posted());
+                   before = buildings().getBuffBybuildId(m_buildingId, canWork(posted()) ? posted() : "0");
         std::vector<PostBonus> bonuses;
         for (size_t i = 0; i < rows.size(); ++i)
-            bonuses.push_back({rows[i], i < before.size() ? std::optional(before[i].value) : std::nullopt, counts});
+            bonuses.push_back({rows[i], i < before.size() ? std::optional(before[i].value) : std::nullopt, canWork(m_heroId)});
         m_list.show(bonuses);
         CCCommonUtils::setButtonSprite(m_select_btn, hero && m_heroId == posted() ? "btn_dark.png" : "btn_green.png");
         CCCommonUtils::setButtonTitle(m_select_btn, lang(!hero ? "200538" : m_heroId == posted() ? "108725" : "200505").c_str());

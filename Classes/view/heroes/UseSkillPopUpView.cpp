@@ -231,6 +231,7 @@ private:
         if (m_skill.empty() || !m_useSkillNode->isVisible()) return;
         const SkillStep step = stepOf(m_skill);
         m_tipsTxt->setString(!step.isLearned      ? lang("118005")
+                             : step.isBusy        ? lang("200499")
                              : step.running > 0   ? lang("130898", written::countdown(step.running))
                              : step.running < 0   ? lang("130899")
                              : m_skill == kInvest ? ""
