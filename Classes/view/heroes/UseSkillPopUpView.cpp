@@ -55,6 +55,14 @@ SkillStep stepOf(const std::string& skill) {
 // How long it cools down, as the client must know it before.
 int coolingOf(const std::string& skill) { return toInt(fieldOf(skill, "cd_time")) * 60; }
 
+std::string progressOf(const std::string& skill, const SkillStep& step) {
+    if (!step.isLearned) return lang("118005");
+    if (step.isBusy) return lang("200499");
+    if (step.running) return step.running > 0 ? lang("130898", written::countdown(step.running)) : lang("130899");
+    if (skill == kInvest) return "";
+    return lang("105459", written::countdown(step.cooling > 0 ? step.cooling : coolingOf(skill)));
+}
+
 std::string descriptionOf(const std::string& skill) {
     const int type = toInt(fieldOf(skill, "type"));
     if (type == 2) {
@@ -230,13 +238,7 @@ private:
     void updateCDTime() {
         if (m_skill.empty() || !m_useSkillNode->isVisible()) return;
         const SkillStep step = stepOf(m_skill);
-        m_tipsTxt->setString(!step.isLearned      ? lang("118005")
-                             : step.isBusy        ? lang("200499")
-                             : step.running > 0   ? lang("130898", written::countdown(step.running))
-                             : step.running < 0   ? lang("130899")
-                             : m_skill == kInvest ? ""
-                             : step.cooling > 0   ? lang("105459", written::countdown(step.cooling))
-                                                  : lang("105459", written::countdown(coolingOf(m_skill))));
+        m_tipsTxt->setString(progressOf(m_skill, step));
         const bool canLearn = !step.isLearned && !step.isHeroes;
         CCCommonUtils::setButtonTitle(m_useBtn, lang(step.isLearned ? "105460" : canLearn ? "118009" : "118006").c_str());
         m_useBtn->setEnabled(canLearn || (step.isReady() && !m_isAsking));
