@@ -242,6 +242,10 @@ TEST_CASE("an alliance's mine is dug by its members, and given up by its officer
     CHECK(amountAfterPush() == 1234);
     world().switches.resourceStation = usual;
 
+    game.as(game.player(), "world.march.retreat", fmt::format(R"({{"uuid": "{}"}})", game.ownMarch().uuid));
+    game.wait(1);
+    CHECK_FALSE(game.find("TerritoryResourceDetailView"));
+    game.openInfo(mine);
     game.play(kGiveUp);
     CHECK(game.typeAt(mine.x, mine.y) == kEmptyTile);
     CHECK(game.ownMarch().state == kMarchReturning);

@@ -56,7 +56,8 @@ private:
     }
     void showAmounts() {
         const WorldCityInfo* tile = world().getWorldCityInfo(m_index);
-        if (!tile || tile->type != kTerritoryMineTile) return closeSelf();
+        const bool haveOwnLeft = m_speedAddBtn->isVisible() && !world().ownMarchStayingAt(m_index);
+        if (!tile || tile->type != kTerritoryMineTile || haveOwnLeft) return closeSelf();
         const auto& mine = tile->territoryMine;
         const double now = data().getTimeStamp();
         m_icon->setVisible(!isOneOf(mine.state, {territoryRules::kBuilding, territoryRules::kHalted}));
