@@ -49,7 +49,7 @@ TEST_CASE("who rises while he looks at another app is told at his return") {
 
 TEST_CASE("a shared level is claimed with that") {
     Game game;
-    game.play("server exp 1000; until UserUpgradeView 2; wait .5; tap m_fbShareBtn; wait 1");
+    game.play("server exp 1000; until UserUpgradeView 2; wait .5; tap m_fbShareBtn; background; wait 100; foreground; wait 1");
     CHECK(server::claimedLevel(game.player()) == 2);
 }
 

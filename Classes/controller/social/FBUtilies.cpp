@@ -88,6 +88,7 @@ void FBUtilies::appInvite(const std::string& link) { run(java::facebook::appInvi
 
 void FBUtilies::fbPublishFeedDialog(const std::string& name, const std::string& caption, const std::string& description,
                                     const std::string& link, const std::string& picture, int flag, const std::string& ref) {
+    data().supportViewOpened = true;
     run(publishFeedDialog, name, caption, link, description, picture, flag, ref);
     reportFeed(ref);
 }

@@ -92,7 +92,6 @@ private:
 
     void onShareBtnClick() {
         const bool ofThrone = data().getRand(0, 10000) % 2;
-        data().supportViewOpened = true;
         FBUtilies::fbPublishFeedDialog(sharing::kPostName,
                                        lang(ofThrone ? "110147" : "110146"),
                                        ofThrone ? lang("110158") : lang("110157", player().name, player().serverId),

@@ -132,7 +132,6 @@ public:
                                              service::text("storePackage"),
                                              service::text("storeAppId"),
                                              service::text("storeBundleId"));
-        data().supportViewOpened = true;
         FBUtilies::fbPublishFeedDialog(
             "", "Join us", "Let's play together", link, service::text("feedPictureBase") + "/qj/fbshare/fra.jpg", 0, "");
     }

@@ -173,10 +173,7 @@ public:
     void onLVInfoBtnClick() { openDialog(TipsView::create(lang("107007"))); }
     void onFBInfoBtnClick() { openDialog(TipsView::create(lang("107014"))); }
     void onRecordClick() { openMineRecords(); }
-    void onCallHelpClick() {
-        data().supportViewOpened = true;
-        sharing::publish("call_for_help", linkedOutsideName(), 0);
-    }
+    void onCallHelpClick() { sharing::publish("call_for_help", linkedOutsideName(), 0); }
 
 private:
     BIND_ALL(m_lvTxt, m_workerNum, m_timeTxt, m_btnTime, m_btnSendTxt, m_btnSend, m_friendNode, m_workerNode, m_progress, m_dialogTxt,

@@ -240,7 +240,6 @@ public:
     void onCloseClick() { closeSelf(); }
     void onRewardClick() {
         if (!FBUtilies::fbIsLogin()) return signIn(accountKind("fb"), this, [](const OutsideAccount&) {});  // and he presses again
-        data().supportViewOpened = true;
         FBUtilies::fbPublishFeedDialog(sharing::kPostName,
                                        lang("101214"),
                                        lang("101215"),
