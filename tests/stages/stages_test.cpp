@@ -191,6 +191,13 @@ TEST_CASE("a stage that has scrolled below the bar hears no tap on it") {
     CHECK(!game.find("TDStageDetailView"));
 }
 
+TEST_CASE("nothing opens over a battle by a tap that came before its clouds had closed") {
+    Game game(kWithLine);
+    game.play(kToMap);
+    game.play("tap stage101; until TDStageDetailView 2; wait .5; tap m_go; wait .2; tap m_leader; until TDPlotView 4");
+    CHECK(!game.find("HeroListPopupView"));
+}
+
 TEST_CASE("a battle stands still in its pause, and can be left") {
     Game game(kWithLine);
     game.play(kToMap);

@@ -10,10 +10,13 @@ void TDLoadingScene::cover(Node* parent, std::function<void()> change, std::func
     clouds->setAnimationManager(layout.animations());
     clouds->addChild(layout.root());
     clouds->setPosition(Vec2(parent->getContentSize()) / 2 + Vec2(0, 100));
+    clouds->setSwallowsTouches(true);  // until then: what lies below is about to go
+    clouds->setTouchEnabled(true);
     parent->addChild(clouds, kOverAll);
     clouds->play("FadeIn", [clouds, change = std::move(change), end = std::move(end)] {
         const CCSafeObject<TDLoadingScene> kept = clouds;
         change();
+        clouds->setTouchEnabled(false);
         clouds->play("FadeOut", [clouds, end] {
             const CCSafeObject<TDLoadingScene> kept = clouds;
             clouds->removeFromParent();

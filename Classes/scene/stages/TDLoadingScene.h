@@ -7,6 +7,8 @@ public:
     // `change` runs when nothing can be seen, `end` when the clouds have gone. Neither does when the parent goes first.
     static void cover(Node* parent, std::function<void()> change, std::function<void()> end = [] {});
 
+    bool onTouchBegan(Touch*, Event*) override { return true; }
+
 private:
     void play(const char* timeline, std::function<void()> then);
 };
