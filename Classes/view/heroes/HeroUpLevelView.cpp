@@ -113,6 +113,7 @@ private:
 
     void heroTurned() override {
         m_shownLevel = -1;
+        endCelebration();
         letGo();
     }
 
@@ -210,8 +211,11 @@ private:
 
     // --- a new level
 
+    void endCelebration() {
+        if (Node* party = getChildByName("OfficerLevelUpAnim")) party->removeFromParent();
+    }
     void celebrate(const HeroInfo& hero, int levels) {
-        if (Node* before = getChildByName("OfficerLevelUpAnim")) before->removeFromParent();
+        endCelebration();
         Node* party = Node::create();
         party->setName("OfficerLevelUpAnim");
         party->setPosition(getContentSize().width / 2, getContentSize().height);  // over the portrait
