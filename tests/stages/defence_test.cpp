@@ -203,7 +203,9 @@ TEST_CASE("a city that falls is repaired, for nothing or for gold") {
     CHECK(arrive(1).getInt("healthValueState") == 1);
     CHECK(arrive(2).has("errorCode"));
     CHECK(end().getString("errorCode") == "191005");
-    game.play("login; wait 5");
+    REQUIRE(streets().isRunning());
+    game.reconnect();  // it has fallen unheard
+    CHECK(!streets().isRunning());
     game.jump(1800);  // it wins a point back every five minutes
     game.wait(2);
     CHECK(records().healthValue == 6);
