@@ -457,6 +457,8 @@ void addRaidRules(Rules& rules) {
     rules.add(FollowRow{showMarks});
     rules.add(DeedRow{[](Player& lord, const Deed& deed) {
         if (deed.kind == Deed::built && deed.id == kHeadquarters) tellCityMarks(lord);
+        if (deed.kind == Deed::built && deed.id == kRadar)  // it sees more of those who come
+            for (Dictionary* warning : rows(*warningsOf(lord))) tell(lord, "push.enemy.report", warning);
     }});
     rules.add(HandlerRow{"world.scout.detail", tellScoutPrice});
     rules.add(HandlerRow{"al.ref.cnt", tellRoomForAid});

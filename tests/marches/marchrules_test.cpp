@@ -343,6 +343,12 @@ TEST_CASE("a city is scouted, warned, plundered and set on fire; a shield in tim
     uuid = kingdom.send(anna, 1109, 599, 1000);
     const auto warning = kingdom.heard(ben, "push.enemy.report").back();
     CHECK((warning->getString("name") == anna.name() && warning->getInt("totalTroops") == 1000 && !warning->has("soldiers")));
+    kingdom.realm->turn(kingdom.now, [&] {
+        placeBuilding(ben, buildingTypes::kRadar, 5, 10, kingdom.now);
+        happened(ben, {Deed::built, 1, buildingTypes::kRadar, 10});
+        return true;
+    });
+    CHECK(kingdom.heard(ben, "push.enemy.report").back()->has("soldiers"));
     CHECK(kingdom.heard(watcher, "push.world.march").back()->getInt("oType") == kForeignMarch);
     const int wall = ben.section("world").getInt("cityDefValue");
     for (int pos : {2, 3}) placeBuilding(ben, buildingTypes::kWatchtower, pos, 0, kingdom.now);  // no towers, so that all 1,000 carry
