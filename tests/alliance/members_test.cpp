@@ -246,6 +246,10 @@ TEST_CASE("alliance: a stranger's post is blocked, and the block lifted") {
     game.play("tap m_allianceKuang; wait 1; tap entry:115929; wait 1; open AllianceDonateRankView; wait 1");
     CHECK(post() == "");
     game.play("key back; wait 1");  // what came meanwhile is there
+    game.tapOn(descendant(game.find("post:Ben"), "m_head"));
+    game.wait(1);
+    CHECK((game.find("GeneralsPopupViewNew") && !game.find("ChatFunView")));
+    game.play("key back; wait 1");
     retype(game, "m_editBox", "Go away");
     game.play("tap m_sendBtn; wait 1; tap post:Ben; wait 1; tap ban; wait 1; tap m_btnOk; wait 1");
     CHECK((game.find("post:" + me().name) && post() == "E100080"));

@@ -32,7 +32,7 @@ public:
         m_msgText->setString(ChatController::showsTranslation(post) ? post.translationMsg : post.msg);
         return std::max(104.f, std::floor(heightOfText(m_msgText)) + 64) + (isTranslatable(post) ? kToggle : 0);
     }
-    void setData(const BoardPost& post) {
+    void setData(const BoardPost& post, bool isOnOwnBoard) {
         const float height = heightFor(*post);
         const bool isTranslated = ChatController::showsTranslation(*post);
         setName("post:" + post->senderName);
@@ -48,6 +48,12 @@ public:
             postNotification(notice::chatChanged);
         });
         showAuthor(m_picNode, post->type == AllianceShieldInfo::kAlliance, authorOf(*post));
+        if (!isOnOwnBoard) return;
+        // Head and language have taps of their own.
+        const Size plate = m_bg->getContentSize();
+        const float left = m_nameText->getPositionX(), foot = m_langNode->isVisible() ? m_langNode->getContentSize().height : 0;
+        TapArea::over(
+            m_bg, {{left, foot}, {plate.width - left, plate.height - foot}}, [post] { openChatActions(post, chatChannel::board); });
     }
 
 private:
@@ -66,12 +72,8 @@ public:
         if (!load("AllianceCommentView")) return false;
         m_allianceId = allianceId;
         m_ruler = AllianceCommentCell::create();
-        m_list.make(m_infoList,
-                    {608, 104},
-                    [this](int row) {
-                        if (m_allianceId == player().getAllianceId()) openChatActions(m_posts[row], chatChannel::board);
-                    },
-                    {.lengthOf = [this](int row) { return m_heights[row]; }, .empty = "alliance_no_posts"});
+        m_list.make(
+            m_infoList, {608, 104}, nullptr, {.lengthOf = [this](int row) { return m_heights[row]; }, .empty = "alliance_no_posts"});
         m_observers.on(notice::chatChanged, [this] { refresh(); });
         m_listener.listen(m_editBox, kLongestPost, [this] { onTyped(); });
         m_editBox->setText(draftOf("board"));
@@ -84,8 +86,8 @@ public:
             ->fills(m_list)
             ->then(this,
                    [this](const Dictionary& params) {
-                       m_posts.clear();
-                       showPosts(params.getArray("list"));
+                       const size_t known = std::exchange(m_posts, {}).size();
+                       showPosts(params.getArray("list"), known);
                    })
             ->sendAndRelease();
         if (!ChatServiceNative::enableNativeChat) return;
@@ -121,17 +123,18 @@ private:
         m_sendBtn->setEnabled(!text.empty());
     }
 
-    void showPosts(const Array* newestFirst) {
+    void showPosts(const Array* newestFirst, size_t known = 0) {
         for (size_t i = newestFirst ? newestFirst->count() : 0; i-- > 0;)
             if (const Dictionary* post = newestFirst->getDictionary(i)) m_posts.emplace_back(ChatInfo::create(*post));
         refresh();
-        if (!m_posts.empty()) m_list.scrollTo(int(m_posts.size()) - 1, false);
+        if (m_posts.size() != known) m_list.scrollTo(int(m_posts.size()) - 1, false);
     }
 
     void refresh() {
         m_heights.clear();
         for (const BoardPost& post : m_posts) m_heights.push_back(m_ruler->heightFor(*post));
-        m_list.show(m_posts);
+        m_list.show(int(m_posts.size()),
+                    [this](AllianceCommentCell* cell, int row) { cell->setData(m_posts[row], m_allianceId == player().getAllianceId()); });
     }
 
     void onPostBtnClick() {
