@@ -120,11 +120,12 @@ TEST_CASE("alliance: the open member list follows what another officer does") {
     CHECK_FALSE(game.find("lord:Cleo"));
 }
 
-TEST_CASE("alliance: a half written introduction outlives a look at another setting") {
+TEST_CASE("alliance: a half written introduction outlives a look at another setting, and a refusal") {
     Game game(loneLeader());
     game.play(std::string(kToManagement) +
               "; tap entry:115250; wait 1; tap setting:115046; wait 1; tap m_btnEdit; type We howl\\n; wait 1");
-    game.play("tap setting:115047; wait 1; tap setting:115046; wait 1; tap m_btnSave; wait 1");
+    game.refuse("al.attr");
+    game.play("tap setting:115047; wait 1; tap setting:115046; wait 1; tap m_btnSave; wait 1; tap m_btnOk; wait 1; tap m_btnSave; wait 1");
     CHECK(server::allianceOf(game.player())->intro == "We howl");
 }
 
@@ -197,7 +198,6 @@ TEST_CASE("alliance: the settings, by taps") {
     }
 
     game.play("tap setting:115047; wait 1");
-    static_cast<EditBox*>(game.find("m_castleEdit"))->setText("");
     game.play("tap m_castleEdit; type 45; tap m_strictBtn; wait 1; tap m_btnOk; wait 1");
     CHECK((told("castleRestriction") == "30" && ownAlliance().castleRestriction == 30));
     const Vec2 besideKnob = game.find("m_touchBtnBg")->convertToWorldSpace({30, 28});

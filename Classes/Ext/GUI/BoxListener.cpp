@@ -13,6 +13,19 @@ void BoxListener::listen(EditBox* box, int mostLetters, Heard changed, Heard end
     box->setDelegate(this);
 }
 
+void BoxListener::listenForNumber(EditBox* box, int mostDigits, Heard ended, Heard changed) {
+    const auto empty = [box] {
+        box->setPlaceHolder(box->getText());
+        box->setText("");
+    };
+    const auto settle = [box, ended = std::move(ended)] {
+        if (box->getText().empty()) box->setText(box->getPlaceHolder());
+        if (ended) ended();
+    };
+    box->setInputMode(InputMode::numeric);
+    listen(box, mostDigits, std::move(changed), settle, empty);
+}
+
 void BoxListener::editBoxEditingDidBegin(EditBox*) {
     if (m_begun) m_begun();
 }

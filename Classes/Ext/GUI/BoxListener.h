@@ -9,6 +9,8 @@ public:
     BoxListener(const BoxListener&) = delete;
     ~BoxListener() override;
     void listen(EditBox* box, int mostLetters, Heard changed, Heard ended = {}, Heard begun = {});  // 0: any number of letters
+    // A number that stands in the field: a tap empties it, and whoever types nothing keeps it.
+    void listenForNumber(EditBox* box, int mostDigits, Heard ended = {}, Heard changed = {});
 
 private:
     void editBoxEditingDidBegin(EditBox*) override;

@@ -27,20 +27,6 @@ CCLabelVQ* mapLabel(const std::string& text, float size, Color3B color) {
     return label;
 }
 
-void listenForNumber(BoxListener& listener, EditBox* box, const std::function<void()>& settled) {
-    constexpr int kMostDigits = 4;
-    const auto begun = [box] {
-        box->setPlaceHolder(box->getText());
-        box->setText("");
-    };
-    const auto ended = [box, settled] {
-        if (box->getText().empty()) box->setText(box->getPlaceHolder());
-        if (settled) settled();
-    };
-    box->setInputMode(InputMode::numeric);
-    listener.listen(box, kMostDigits, {}, ended, begun);
-}
-
 // Not from the pool: they leave with their tile, and may be anywhere in their life then.
 Node* particleSet(const std::string& prefix, int count, int first) {
     Node* set = Node::create();

@@ -31,8 +31,6 @@ Sprite* standingSprite(const std::string& frame);
 // One side of a tile, by its letter: l, r, t or b. The picture is that of the upper right one.
 Sprite* sideSprite(const std::string& frame, char side);
 CCLabelVQ* mapLabel(const std::string& text, float size, Color3B color);
-// A coordinate or a State that stands in a field: a tap empties it, and whoever types nothing keeps it.
-void listenForNumber(BoxListener& listener, EditBox* box, const std::function<void()>& settled = {});
 // PREFIX1 to PREFIXn in one node; with a count of 0, the effect of that name alone.
 Node* particleSet(const std::string& prefix, int count, int first = 1);
 

@@ -91,11 +91,9 @@ private:
     void makeServerBox() {
         const std::string own = std::to_string(player().crossFightSrcServerId != -1 ? player().crossFightSrcServerId : player().serverId);
         m_serverBox->setText(own);
-        m_serverBox->setInputMode(InputMode::numeric);
         m_serverId = toInt(own);
-        m_server.listen(m_serverBox, 6, {}, [this, own] {
-            const std::string& typed = m_serverBox->getText();
-            if (typed.empty() || typed.find_first_not_of("0123456789") != typed.npos) m_serverBox->setText(own);
+        m_server.listenForNumber(m_serverBox, 6, [this, own] {
+            if (m_serverBox->getText().find_first_not_of("0123456789") != std::string::npos) m_serverBox->setText(own);
         });
     }
 

@@ -39,9 +39,9 @@ private:
         m_announceEdit->openKeyboard();
     }
     void onSaveClick() {
-        show(m_announceEdit->getText(), false);
         (new ChangeAllianceAttributesCommand("intro", m_announceEdit->getText()))
-            ->orElse(this, [this] { m_announceTxt->setString(ownAlliance().intro); })
+            ->busy(m_btnSave)
+            ->then(this, [this] { show(ownAlliance().intro, false); })
             ->sendAndRelease();
     }
     BIND_ALL(m_announceTxt, m_announceEdit, m_btnEdit, m_btnSave, onEditClick, onSaveClick);
@@ -151,9 +151,8 @@ public:
             m_cardTick->setVisible(!m_cardTick->isVisible());
             checkChange();
         });
-        m_castle.listen(m_castleEdit, 2, [this] { checkChange(); }, [this] { capBoxes(); });
-        m_power.listen(m_powerEdit, 8, [this] { checkChange(); }, [this] { capBoxes(); });
-        for (EditBox* box : {m_castleEdit, m_powerEdit}) box->setInputMode(InputMode::numeric);
+        m_castle.listenForNumber(m_castleEdit, 2, [this] { capBoxes(); }, [this] { checkChange(); });
+        m_power.listenForNumber(m_powerEdit, 8, [this] { capBoxes(); }, [this] { checkChange(); });
         showSet(ownAlliance().recruit == 1);
         return true;
     }

@@ -53,8 +53,7 @@ public:
     bool init(int tab) {
         if (!load("MODMangerPopUpView")) return false;
         moderators().selectedServer = -1;
-        m_kingdomBox->setInputMode(InputMode::numeric);
-        m_kingdomBox->setMaxLength(6);
+        m_kingdom.listenForNumber(m_kingdomBox, 6);
         m_nameBox->setMaxLength(25);
         m_kingdomBox->setText(std::to_string(player().serverId));
         m_assignmentBtn->setVisible(false);
@@ -123,6 +122,7 @@ private:
 
     CCSafeObject<Node> m_tabNode, m_tabNode1, m_tabNode2, m_infoNode, m_listContainer, m_modContainer;
     CCSafeObject<EditBox> m_kingdomBox, m_nameBox;
+    BoxListener m_kingdom;
     CCSafeObject<ControlButton> m_assignmentBtn;
     FoundLord m_found;
     int m_chosen = 0;  // of the kingdoms

@@ -30,7 +30,7 @@ public:
         m_zEdit->setText(std::to_string(map.gotoServer != -1          ? map.gotoServer
                                         : map.isInGreatLaunchCenter() ? player().crossFightSrcServerId
                                                                       : map.getCurrentServerId()));
-        listenForNumber(m_z, m_zEdit);
+        m_z.listenForNumber(m_zEdit, 4);
         closeOutside(m_touchNode);
         return true;
     }

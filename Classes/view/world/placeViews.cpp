@@ -185,7 +185,7 @@ private:
     BIND_ALL(m_touchNode, m_xEdit, m_yEdit, m_zEdit, m_kingdom1, m_hintText, keyPressedBtnGoto);
     void fill(BoxListener& listener, EditBox* box, int number) {
         box->setText(std::to_string(number));
-        listenForNumber(listener, box, [this, box] { settle(box); });
+        listener.listenForNumber(box, 4, [this, box] { settle(box); });
     }
     static bool isKnown(int kingdom) {
         const WorldController& map = world();
