@@ -113,6 +113,7 @@ void TableView::scrolled() {
 void TableView::reloadData(bool keepPlace) {
     // A source that reloads while it is asked.
     if (m_filling) return;
+    if (!keepPlace) stopMoving();
     float start = m_loaded && keepPlace ? viewStart() : 0;
     Size before = getContentSize();
     for (Row& row : m_shown) recycle(row);

@@ -183,7 +183,9 @@ TEST_CASE("a list of 5,000 rows makes those in sight") {
     rows.touched = -1;
     stage.drag({300, 400}, {300, 400}, 0.05);
     CHECK(rows.touched == -1);
-    table->reloadData(false);
+    stage.drag({300, 100}, {300, 700}, 0.1);
+    table->reloadData(false);  // other rows: they begin at their top, and the old ones' momentum ends
+    stage.run(0.1);
     stage.drag({300, 690}, {305, 693}, 0.05);
     CHECK(rows.touched == 1);
 }
