@@ -59,18 +59,16 @@ static void changeWall(Player& lord, double by) {
     if (const int change = strengthen(lord, int(by))) tell(lord, "push.update.delCity", wireOf("delCityDef", -change));
 }
 
-// --- what a member may give. The draw changes with each of his donations.
+// --- what a member may give. The draw changes with each of his donations; until then it holds, also when his headquarters opens more.
 
 struct Option {
     int resource = -1, amount = 0, contribution = 0, progress = 0;
     bool isOffered = false;
 };
 
-static std::vector<int> openResources(const Player& lord) {
-    std::vector<int> open;
-    for (int resource = 0; resource < 4; ++resource)
-        if (mayGather(lord, resource)) open.push_back(resource);
-    return open;
+constexpr int resourcesByOpening[] = {0, 3, 2, 1};
+static int openResources(const Player& lord) {
+    return int(std::ranges::count_if(resourcesByOpening, [&](int resource) { return mayGather(lord, resource); }));
 }
 
 static std::array<Option, 3> optionsFor(const Player& lord, int science) {
@@ -81,10 +79,10 @@ static std::array<Option, 3> optionsFor(const Player& lord, int science) {
     std::minstd_rand draw(unsigned(std::hash<std::string>()(lord.uid)) + unsigned(science) * 31u +
                           unsigned(purseOf(lord).getInt("donations")) * 7919u);
     draw.discard(8);
-    const std::vector<int> resources = openResources(lord);
+    const int open = purseOf(lord).getInt("openResources", 2);
     std::array<Option, 3> options;
     for (int i = 0; i < 3; ++i) {
-        const int resource = i == kGoldOption ? kGold : resources[draw() / 64 % resources.size()];
+        const int resource = i == kGoldOption ? kGold : resourcesByOpening[draw() / 64 % open];
         options[i] = {resource,
                       i == kGoldOption ? kinds[i].load : kinds[i].load / std::max(1, int(weightOf(resource))),
                       kinds[i].contribution,
@@ -178,7 +176,8 @@ static Dictionary* donate(Call& call) {
     setAll(purse,
            {{"donateEnd", end},
             {"isDonateStopped", end - call.now > switchOf("alliance_science", "k6")},
-            {"donations", purse.getInt("donations") + 1}});
+            {"donations", purse.getInt("donations") + 1},
+            {"openResources", openResources(lord)}});
     happened(lord, {Deed::donated, 1, id});
     tellScience(*alliance, id);
 

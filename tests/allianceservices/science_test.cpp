@@ -30,6 +30,16 @@ TEST_CASE("science: donations fill a star, close the window, and the tree of oth
     CHECK(before - server::amountOf(game.player(), offer.resource) >= 400);  // the mines go on meanwhile
     CHECK(game.pushedTo(ann, "push.al.science").back()->getInt("currentPro") == 10);
 
+    const auto offers = [&] {
+        std::vector<int> resources;
+        for (auto& [id, science] : allianceState().sciences)
+            resources.push_back(game.as(game.player(), "al.science.fresh", giving(id, 1)).getInt("midRes"));
+        return resources;
+    };
+    const std::vector<int> told = offers();
+    server::placeBuilding(game.player(), server::kHeadquarters, 0, 20, 0);  // opens more resources
+    CHECK(offers() == told);
+
     for (int time = 2; time <= 9; ++time) game.as(ann, "al.science.donate", giving(kPlaces, 1));
     game.wait(0.5);
     CHECK(game.text("m_barLabel") == "90/100");
@@ -72,9 +82,10 @@ TEST_CASE("science: only officers start a research; its end opens a tier, helps 
     CHECK((scienceOf(kHelp).isResearched() && !game.find("m_yesTouchNode")));
     CHECK(errorOf(game, game.player(), "al.science.research", giving(kTradeSpeed, 1)) == "115807");
     const double before = server::effect(ann, 142);
+    data().setWorldTime(data().getTimeStamp() - 5, data().timeZone);  // the phone's clock is behind
     game.jump(1801);
     game.wait(1);
-    CHECK((scienceOf(kHelp).level == 1 && CCCommonUtils::getEffectValueByNum(142) >= 10));
+    CHECK((scienceOf(kHelp).level == 1 && !scienceOf(kHelp).isResearched() && CCCommonUtils::getEffectValueByNum(142) >= 10));
     CHECK(server::effect(ann, 142) == before + 10);
     CHECK(game.find("science:802000"));  // in the same window
     CHECK(std::ranges::any_of(alliances().events,

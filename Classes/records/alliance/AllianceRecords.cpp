@@ -116,15 +116,13 @@ AllianceScienceInfo::AllianceScienceInfo(const Dictionary& record) {
 }
 
 void AllianceScienceInfo::UpdatePushInfo(const Dictionary& dict) {
-    level = dict.getInt("level");
-    star = dict.getInt("star");
-    currentPro = dict.getInt("currentPro");
-    needPro = dict.getInt("needPro");
-    for (auto [time, key] : {std::pair{&startTime, "startTime"}, {&finishTime, "finishTime"}})
-        if (const int moment = data().changeTime(double(dict.getLong(key) / 1000)); moment > 0) *time = moment;
-    para1 = dict.getString("para1");
-    para2 = dict.getString("para2");
-    nextPara2 = dict.getString("nextPara2");
+    using S = AllianceScienceInfo;
+    static constexpr Field<S> fields[] = {
+        SAME_NAMES(S, currentPro, level, needPro, nextPara2, para1, para2, star),
+        {"finishTime", &S::finishTime, worldSeconds},
+        {"startTime", &S::startTime, worldSeconds},
+    };
+    fillRecord(*this, fields, dict);
 }
 
 void AllianceScienceInfo::SetInfoFromServer(const Dictionary& dict, bool donationsOnly) {
