@@ -19,6 +19,9 @@ TEST_CASE("store: the leader stocks up, and of two members one gets the last pie
 
     game.play("open AllianceShopView; wait 1; tap m_storeBtn; wait 1; tap goods:200202; wait 1; tap m_btnOk; wait 1");
     CHECK((stockOf(itemIds::kSpeedUp1h) == 4 && ownAlliance().alliancePoint == points - 200));
+    server::addContribution(ann, *server::allianceOf(ann), 0, 50);
+    game.wait(.5);
+    CHECK(game.text("m_pointNumLabel") == CC_CMDITOA(points - 150));
     game.as(game.player(), "al.shop.buy.al", goods(itemIds::kSpeedUp8h));
     CHECK(game.pushedTo(ann, "al.shop.update").back()->getInt("num") == 1);
     CHECK(errorOf(game, ann, "al.shop.buy.usr", goods(itemIds::kSpeedUp8h)).empty());

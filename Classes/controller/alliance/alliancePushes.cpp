@@ -100,6 +100,11 @@ static void onShopStock(Dictionary* params) {
     postNotification(notice::allianceShopCame);
 }
 
+static void onPoints(Dictionary* params) {
+    storeValue(alliance().alliancePoint, params->objectForKey("alliancePoint"));
+    postNotification(notice::allianceShopCame);
+}
+
 static void onScience(Dictionary* params) {
     const auto science = allianceState().sciences.find(params->getInt("scienceId"));
     if (science == allianceState().sciences.end()) return;
@@ -180,7 +185,7 @@ static void onRallies(Dictionary* params) {
 }
 
 constexpr PushRow pushes[] = {
-    {"al.point.push", [](Dictionary* params) { storeValue(alliance().alliancePoint, params->objectForKey("alliancePoint")); }},
+    {"al.point.push", onPoints},
     {"al.shop.update", onShopStock},
     {"player.rank", [](Dictionary* params) { storeValue(alliance().rank, params->objectForKey("rank")); }},
     {"push.al.active", onActivity},

@@ -276,6 +276,7 @@ private:
     void ask(int tab) {
         m_rankings[tab].askedAt = data().getWorldTime();
         (new DonationRankingCommand(m_rankings[tab].request))
+            ->busy(m_infoList)
             ->then(this,
                    [this, tab](const Dictionary& params) {
                        take(m_rankings[tab], params);
