@@ -108,6 +108,9 @@ TEST_CASE("chat: who reads older lines keeps them in sight") {
     const std::string before = sight();
     game.play("server lord Ben; server say Ben state One; server say Ben state Two; wait 1");
     CHECK(sight() == before);
+    game.tapOn(allOnScreen("m_head").at(1));
+    game.play("until GeneralsPopupViewNew 3; wait 1; key back; wait 1.5");
+    CHECK(sight() == before);
     // Where there is no horn, its strip makes way for one more row.
     for (int pulled : {0, 40, 80, 120}) {
         game.play(

@@ -235,7 +235,10 @@ public:
         m_observers.on(notice::chatChanged, [this] { m_refresh.once(0.01f, [this] { refresh(); }); });
         m_observers.on(notice::textTyped, [this] { countLetters(); });
         for (const char* keyboard : {notice::keyboardOpened, notice::keyboardClosed})
-            m_observers.on(keyboard, [this] { fitAboveKeyboard(); });
+            m_observers.on(keyboard, [this] {
+                fitAboveKeyboard();
+                refresh(true);
+            });
         setTouchEnabled(true);
         return true;
     }
@@ -271,11 +274,11 @@ private:
 
     void showChannel(int channel) {
         constexpr size_t kFullPage = 20;
-        m_channel = channel;
+        const bool isOther = std::exchange(m_channel, channel) != channel;
         m_joinNode->setVisible(!isReader());
         if (!isReader() && player().isFirstJoin && !std::exchange(m_suggested, true)) openJoinSuggestion();
         showMode();
-        refresh(true);
+        refresh(isOther);
         if (isReader() && chats().channel(channel).lines.size() < kFullPage) askForOlder();
     }
 
@@ -314,7 +317,6 @@ private:
         const float strip = usesHorn() ? 44 : 0;
         m_list.table()->setViewSize({room.width, std::max(0.f, room.height - strip - levelNode(kPanelLevel)->getPositionY())});
         m_list.table()->setPositionY(strip);
-        refresh(true);
     }
 
     void onJoinClick() { findAlliance(); }
@@ -341,6 +343,7 @@ private:
     void onChangeState() {
         m_hornMode = !m_hornMode;
         showMode();
+        refresh();
     }
 
     void onPostBtnClick() {
