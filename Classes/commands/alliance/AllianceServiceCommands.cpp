@@ -32,7 +32,7 @@ void AllianceShopLeaderBuyCommand::onReply(const Dictionary& params) {
 void AllianceShopUserBuyCommand::onReply(const Dictionary& params) {
     if (!params.getString("goodsId").empty()) allianceState().shopStock[params.getInt("goodsId")] = params.getInt("num");
     ownAlliance().accPoint = params.getInt("point");
-    if (const Dictionary* goods = params.getDictionary("goods")) tools().getToolInfoById(goods->getInt("itemId")).SetInfoFromServer(*goods);
+    if (const Dictionary* goods = params.getDictionary("goods")) tools().pushAddTool(*goods);
     tellOfPurchase(*this, "104918", 1);
 }
 

@@ -12,17 +12,13 @@
 #include "records/core/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
-#include "records/items/notices.h"
 #include "records/lord/SkillCDInfo.h"
 #include "records/lord/levelRecords.h"
 #include "records/lord/notices.h"
 
 void takeResetPrice(const Dictionary& reply, bool usedItem) {
     if (reply.has("gold")) FunBuildController::setGold(reply, "gold");
-    ToolInfo& item = tools().getToolInfoById(itemIds::kFreshStart);
-    if (!usedItem || item.getCNT() <= 0) return;
-    item.setCNT(item.getCNT() - 1);
-    postNotification(notice::toolAmountsChanged, Integer::create(itemIds::kFreshStart));
+    if (usedItem) tools().takeLocally(itemIds::kFreshStart, 1);
 }
 
 // --- the lord's trees

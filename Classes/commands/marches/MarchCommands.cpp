@@ -17,7 +17,6 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/heroes/HeroState.h"
-#include "records/items/notices.h"
 #include "records/troops/TroopState.h"
 #include "records/troops/notices.h"
 
@@ -112,19 +111,14 @@ static void countExpeditions(const Dictionary& params) {
     if (left > 0 && setting && left <= setting->getInt("k1")) toast("171059", left);
 }
 
-static void setItemCount(int id, int count) {
-    tools().getToolInfoById(id).setCNT(count);
-    postNotification(notice::toolAmountsChanged);
-}
-
 static void readRemainingItem(const Dictionary& params) {
-    if (const Dictionary* item = params.getDictionary("remain")) setItemCount(item->getInt("itemId"), item->getInt("count"));
+    if (const Dictionary* item = params.getDictionary("remain")) tools().addTool(item->getInt("itemId"), item->getInt("count"));
 }
 
 void countUsedItem(const Dictionary& params, const std::string& itemUuid) {
     if (params.has("remain")) return readRemainingItem(params);
     for (auto& [id, item] : tools().getTools())
-        if (!itemUuid.empty() && item.uuid == itemUuid) return setItemCount(id, item.getCNT() - 1);
+        if (!itemUuid.empty() && item.uuid == itemUuid) return void(tools().takeLocally(id, 1));
 }
 
 void WorldMarchCommand::onReply(const Dictionary& params) {

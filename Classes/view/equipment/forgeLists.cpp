@@ -230,7 +230,6 @@ bool EquipListView::init(int position, const std::string& suitId) {
     m_list.make(m_infoList, {608, 150});
     hudRecord().equipButton = 1;
     m_observers.on(notice::toolsChanged, [this] { refresh(); });
-    m_observers.on(notice::toolAmountsChanged, [this] { refresh(); });
     return true;
 }
 

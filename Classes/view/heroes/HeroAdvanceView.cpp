@@ -45,7 +45,7 @@ public:
     bool init() override {
         if (!Node::init() || !load("HeroAdvanceView")) return false;
         makeAttributeList(m_attributes, m_propertyNode, 4);
-        followItems(m_observers, [this] { refresh(); });
+        m_observers.on(notice::toolsChanged, [this] { refresh(); });
         m_observers.on(notice::guideAdvance, [this] { addGuideView(); });
         return true;
     }
@@ -133,7 +133,7 @@ public:
     bool init() override {
         if (!Node::init() || !load("HeroEvolutionView", {itemIcons()})) return false;
         makeAttributeList(m_attributes, m_propertyNode, 4);
-        followItems(m_observers, [this] { refresh(); });
+        m_observers.on(notice::toolsChanged, [this] { refresh(); });
         return true;
     }
     void refresh() override {

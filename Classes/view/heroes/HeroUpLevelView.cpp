@@ -88,7 +88,7 @@ public:
         }
         makeAttributeList(m_attributes, m_propertyNode, 4, 2);
         m_desLabel->setString(lang("192016") + " " + lang("192017"));
-        followItems(m_observers, [this] { showItems(); });
+        m_observers.on(notice::toolsChanged, [this] { showItems(); });
         return true;
     }
     void refresh() override {

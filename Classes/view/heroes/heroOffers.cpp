@@ -32,7 +32,7 @@ public:
         m_ids = ids;
         m_carousel = HeroCarousel::ofAll(m_bustPic, m_previousBtn, m_nextBtn, ids);
         m_carousel->turned = [this] { showHero(); };
-        followItems(m_observers, [this] { showHero(); });
+        m_observers.on(notice::toolsChanged, [this] { showHero(); });
         return true;
     }
     void onShown() override {

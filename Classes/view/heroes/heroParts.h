@@ -8,11 +8,6 @@
 #include "records/items/notices.h"
 #include "view/kit/kit.h"
 
-// After each change of what the player has: some post one notice, some the other.
-template <class F> void followItems(Observers& observers, F changed) {
-    for (const char* name : {notice::toolAmountsChanged, notice::toolsChanged}) observers.on(name, changed);
-}
-
 Color3B heroTierColor(int tier);
 void showStars(Node* holder, int stars, float size = 26);  // in a row, around the holder's middle
 std::string jobPicture(const HeroConfig& hero);

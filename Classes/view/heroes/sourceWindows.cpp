@@ -102,7 +102,7 @@ public:
             CCLoadSprite::setTexture(m_gotoSprite, "star.png");
             CCCommonUtils::setSpriteMaxSize(m_gotoSprite, 74, true);
         }
-        followItems(m_observers, [this] { refresh(); });
+        m_observers.on(notice::toolsChanged, [this] { refresh(); });
         return true;
     }
     void onShown() override { refresh(); }

@@ -33,8 +33,7 @@ public:
         m_grid.make(m_infoList, kSlot, [this](int index) { use(m_ids[index]); }, {.columns = kColumns});
         m_tabs.use({m_warBtn, m_spdBtn, m_resBtn, m_othBtn}, [this](int) { refreashData(false); });
         m_tabs.select(std::clamp(tab, 1, 4) - 1);
-        for (const char* change : {notice::toolAmountsChanged, notice::toolsChanged})
-            m_observers.on(change, [this] { refreashData(true); });
+        m_observers.on(notice::toolsChanged, [this] { refreashData(true); });
         return true;
     }
     void onShown() override {

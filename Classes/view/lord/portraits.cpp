@@ -72,7 +72,7 @@ public:
         m_observers.on(notice::portraitChanged, [this] { closeSelf(); });
         m_setUserPicBtn->setVisible(CCCommonUtils::mayUploadPictures());
         CCCommonUtils::setButtonTitle(m_setUserPicBtn, lang(UploadImageController::isInReview() ? "4100006" : "4100000"));
-        m_observers.on(notice::toolAmountsChanged, [this] { refreshView(); });
+        m_observers.on(notice::toolsChanged, [this] { refreshView(); });
         m_pages->show(pics, ownPic());
         CCCommonUtils::addGAEvent("GaEventChangeImage", "dhb_change_image", "");
         return true;

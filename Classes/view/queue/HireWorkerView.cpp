@@ -21,7 +21,7 @@ bool HireWorkerView::init(std::function<void()> onRent) {
     m_labUseDiamondCost->setString(written::count(rules[FunBuildController::kRentPrice]));
     m_btnUseDiamond->setEnabled(seconds > 0);
     closeOutside(m_sprBG);
-    m_observers.on(notice::toolAmountsChanged, [this] { onShown(); });
+    m_observers.on(notice::toolsChanged, [this] { onShown(); });
     return true;
 }
 
