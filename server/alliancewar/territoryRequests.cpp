@@ -154,7 +154,7 @@ static Dictionary* placeBuilding(Call& call) {
          "push.territory.create",
          wireOf({{"tid", place.index}, {"serverId", place.kingdom}, {"type", recordOf(key.id).getInt("type")}}));
     logAllianceEvent(alliance->uid, kTerritoryPlaced, {call.player.name(), recordOf(key.id).getString("type"), key.id});
-    tellAllianceChanged(*alliance);
+    tellEffects(alliance->uid);
     return merged(merged(reply, amounts(call.player)), wireOf("remainGold", goldOf(call.player)));
 }
 
@@ -170,7 +170,6 @@ static Dictionary* giveUpBuilding(Call& call) {
     clearAway(*site);
     edit(kTerritories, key.alliance).stones = std::min(kMostStones, territoryOf(key.alliance).stones + back);
     logAllianceEvent(key.alliance, kTerritoryGivenUp, {call.player.name(), recordOf(key.id).getString("type"), key.id});
-    tellAllianceChanged(*findAlliance(key.alliance));
     return reply;
 }
 

@@ -101,6 +101,27 @@ TEST_CASE("the open list of buildings hears of one that is done, of one that is 
     CHECK(game.reads("30/5,000"));
 }
 
+TEST_CASE("the open list of buildings hears of one that an ally has placed") {
+    Pack game;
+    game.play("server territory unlock 6001; server for Ben alliance rank 4");
+    const server::Id& alliance = server::allianceOf(game.ben)->uid;
+    game.openEntry("115301");
+    game.as(game.ben, "territory.create", fmt::format(R"({{"uid": "{}/6001", "point": {}}})", alliance, tileAt(310, 310)));
+    game.wait(2);
+    CHECK(game.reads("X:310 Y:310"));
+}
+
+TEST_CASE("who reads what a building does while it falls comes back to the map, not to what is gone") {
+    Pack game;
+    const worldGrid::Tile hall = game.put("territory 6001 3 1");
+    game.play("server territory attack 6001 5000; wait 4");
+    game.openInfo(hall);
+    game.play("tap m_levelupBtn; until QJTerritoryFunctionView 3; wait 1");
+    game.jump(7200);
+    game.play("key back; wait 1");
+    CHECK_FALSE(game.find("QJTerritoryInformationView"));
+}
+
 TEST_CASE("a garrison is thinned, a full one takes nobody, and a tower that was given up rests beside a locked one") {
     const ServerRule fullWith(6001, "garrison", 500);
     Pack game;

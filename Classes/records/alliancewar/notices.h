@@ -11,5 +11,5 @@ constexpr char territoryContributed[] = "msg.qj.territory.contri";
 constexpr char territoryTilesTold[] = "msg.res.add";
 constexpr char territoryKicked[] = "msg.qj.occupied.marck.kick";  // with the march's uuid
 constexpr char territoryChanged[] = "territory.changed";          // with the tile of a building that a push told of
-constexpr char territoryStatusChanged[] = "territory.status";     // of the alliance: done, taken, freed, gone, or given stones
+constexpr char territoryStatusChanged[] = "territory.status";     // of the alliance: placed, done, taken, freed, gone, or given stones
 }

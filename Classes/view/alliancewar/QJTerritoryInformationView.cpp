@@ -41,8 +41,9 @@ public:
         m_observers.on(notice::territoryChanged, [this](Integer* changed) {
             if (changed->getValue() == m_index) requestDetail();
         });
+        closeWithout([this] { return tile() && !tile()->territory.allianceId.empty(); });
         m_observers.on(notice::mapChanged, [this] {
-            if (!tile() || tile()->territory.allianceId.empty()) closeSelf();
+            if (isOutlived()) closeSelf();
         });
         m_observers.on(notice::allianceChanged, [this] { refreshView(); });  // the player's rank too
         m_tick.every(0.5f, [this] { updateTime(); });

@@ -318,7 +318,8 @@ public:
         m_list.make(m_conditionList, {530, 104}, nullptr, {.empty = "115384", .plate = m_spr9Bg});
         for (const char* name : {notice::territoryUpdated, notice::allianceScienceDonated, notice::resourcesChanged})
             m_observers.onAny(name, [this](Ref*) { updateCellData(); });
-        m_observers.on(notice::territoryContributed, [this](Dictionary* reply) { onTerritoryContri(*reply); });
+        m_observers.on(notice::territoryContributed,
+                       [this](Dictionary* reply) { reply->has("territory") ? closeSelf() : updateCellData(); });
         updateCellData();
         return true;
     }
@@ -332,11 +333,6 @@ private:
                               : territories().getNextLevel(m_id) < 2 ? lang("115398")
                                                                      : lang("115421", info.name));
         m_list.show(conditionsOf(info));
-    }
-    void onTerritoryContri(const Dictionary& reply) {
-        bool isForThis = false;
-        eachDictionary(reply.getArray("allianceItems"), [&](const Dictionary& given) { isForThis |= given.getString("towerId") == m_id; });
-        isForThis ? closeSelf() : updateCellData();
     }
     BIND_ALL(m_spr9Bg, m_titleLabel, m_tipLabel, m_conditionList);
     CCSafeObject<Node> m_spr9Bg, m_conditionList;
