@@ -130,6 +130,8 @@ TEST_CASE("a survivor tells about himself, is sent away, or leaves when his time
     game.play("tap ExploreSOSPersonCell#2; wait .5");
     CHECK(game.text("m_effectName") == "Missions bring 25% more");
     CHECK(game.find("m_PersonSelected"));
+    game.play("tap claim821009; wait .5");  // it lies below what is told of him
+    CHECK(exploreQuests().mission(821009));
     game.play("tap m_currTaskCount; wait .5");
     CHECK_FALSE(game.find("m_effectName"));
     game.play("tap ExploreSOSPersonCell#2; wait .5");

@@ -49,14 +49,17 @@ bool ExploreSOSPersonView::init() {
                 },
                 {.horizontal = true});
     m_arrows.every(0.2f, [this] { showArrows(); });
+    setSwallowsTouches(true);
     setTouchEnabled(true);
     reflushData();
     return true;
 }
 
-// A touch beside the strip closes what it tells of somebody, and goes on to what lies there.
+// What it tells of somebody lies over the missions, which don't hear a touch on it. One beside it closes it, and goes on to them.
 bool ExploreSOSPersonView::onTouchBegan(Touch* touch, Event*) {
-    if (m_showInfor->isVisible() && !isTouchInside(m_listNode, touch) && !isTouchInside(m_showInfor, touch)) refreshPersonInfor(0);
+    if (!m_showInfor->isVisible() || isTouchInside(m_listNode, touch)) return false;
+    if (isTouchInside(m_showInfor, touch)) return true;
+    refreshPersonInfor(0);
     return false;
 }
 
