@@ -67,6 +67,10 @@ public:
     void onNewLogin() override { choose(m_heroId); }
     Node* getGuideNode(const std::string&) override { return m_select_btn; }
 
+protected:
+    HudMode hudMode() const override { return HudMode::panel; }  // its title and the help button
+    bool hasBackButton() const override { return false; }
+
 private:
     BIND_ALL(m_nameLabel, m_prenum, m_capacityLab, m_tabNode, m_scrollNode, m_select_btn, onSelectReset);
 
