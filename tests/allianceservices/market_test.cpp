@@ -63,13 +63,17 @@ TEST_CASE("trade: the rows share one load, plus adds one, and the tax is what th
     CHECK(game.find(load("30,000")));
     game.play("tap plus:3; wait .5");
     CHECK(game.find(load("30,001")));
+    server::addAmount(game.player(), 0, 9000 - double(server::amountOf(game.player(), 0)));  // he no longer has the 10,000
+    game.push("push.city.refresh", server::amounts(game.player()));
+    game.wait(.5);
+    CHECK(game.find(load("29,001")));
 
     const long long before = server::amountOf(ann, 0);
     game.refuse("world.march");
     game.play("tap m_btnTrade; wait 1; tap m_btnOk; wait 1; tap m_btnTrade; wait 2");
     CHECK((game.sent("world.march").size() == 2 && !game.find("AllianceResourceTradeView")));
     game.jump(7200);
-    CHECK(server::amountOf(ann, 0) == before + 7600);
+    CHECK(server::amountOf(ann, 0) == before + 6840);
 }
 
 TEST_CASE("whoever leaves the alliance is offered no more goods or troops in an open list") {

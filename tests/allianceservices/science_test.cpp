@@ -88,6 +88,7 @@ TEST_CASE("science: only officers start a research; its end opens a tier, helps 
     CHECK((scienceOf(kHelp).level == 1 && !scienceOf(kHelp).isResearched() && CCCommonUtils::getEffectValueByNum(142) >= 10));
     CHECK(server::effect(ann, 142) == before + 10);
     CHECK(game.find("science:802000"));  // in the same window
+    game.play("drag 300,300 300,800 .3; wait 1; find tier:3");
     CHECK(std::ranges::any_of(alliances().events,
                               [](auto& entry) { return entry.second->type == kScienceRaised && entry.second->params.back() == "801100"; }));
     server::leaveAlliance(ann);

@@ -92,6 +92,7 @@ public:
             m_rows.push_back(row);
             row->setUp(int(i), lock, [this, i] { onAmountChanged(i); });
         }
+        m_observers.on(notice::resourcesChanged, [this] { onShown(); });
         return true;
     }
     void onShown() override {
@@ -187,6 +188,7 @@ private:
     std::vector<CCSafeObject<AllianceResourceCell>> m_rows;
     int m_limit = 0, m_tax = 0;
     bool m_isAsking = false;
+    Observers m_observers{this};
 };
 
 // --- whom to send them to

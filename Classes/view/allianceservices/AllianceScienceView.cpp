@@ -17,7 +17,7 @@ void showTextLeft(Label* label, int seconds) { label->setString(written::countdo
 
 struct Tier {
     int floor = 0, points = 0;  // the levels of all sciences that open it
-    bool isOpen = true, isLocked = false;
+    bool isOpen = false, isLocked = true;
     std::vector<int> sciences = {};
 };
 
@@ -140,36 +140,30 @@ private:
         int science = 0;  // 0: the tier's heading
     };
 
-    // Those that are open, and the next one. The same ones stay while the window is open; a locked one may open meanwhile.
     void findTiers() {
-        std::map<int, Tier> tiers;
         for (auto& [id, science] : allianceState().sciences) {
-            Tier& tier = tiers[science.floor];
+            Tier& tier = m_tiers[science.floor];
             if (tier.sciences.empty()) tier = {.floor = science.floor, .points = science.points};
             tier.sciences.push_back(id);
-        }
-        for (auto& [floor, tier] : tiers) {
-            tier.isLocked = tier.points > allianceState().scienceLevels();
-            tier.isOpen = !tier.isLocked;
-            m_tiers.push_back(tier);
-            if (tier.isLocked) break;
         }
     }
 
     void showPoints() { m_contrLabel->setString(written::count(ownAlliance().accPoint)); }
 
+    // The tiers that are open, and the next one.
     void showRows() {
         m_rows.clear();
-        for (Tier& tier : m_tiers) {
+        for (auto& [floor, tier] : m_tiers) {
             const bool wasLocked = std::exchange(tier.isLocked, tier.points > allianceState().scienceLevels());
             if (wasLocked && !tier.isLocked) tier.isOpen = true;
             m_list.add<AllScienceBigCell>(58, tier);
             m_rows.push_back({&tier});
-            if (!tier.isOpen) continue;
-            for (int place = 0; int id : tier.sciences) {
-                m_list.add<AllScienceCell>(128, id, tier.isLocked, place++);
-                m_rows.push_back({&tier, id});
-            }
+            if (tier.isOpen)
+                for (int place = 0; int id : tier.sciences) {
+                    m_list.add<AllScienceCell>(128, id, tier.isLocked, place++);
+                    m_rows.push_back({&tier, id});
+                }
+            if (tier.isLocked) break;
         }
         m_list.show();
     }
@@ -188,7 +182,7 @@ private:
     BIND_ALL(m_listNode, m_contrLabel);
     CCSafeObject<Node> m_listNode;
     CCSafeObject<CCLabelVQ> m_contrLabel;
-    std::vector<Tier> m_tiers;
+    std::map<int, Tier> m_tiers;  // by their floor
     std::vector<Row> m_rows;
     MixedList m_list;
     Observers m_observers{this};
