@@ -106,6 +106,18 @@ TEST_CASE("alliance: who is refused may apply again, and reads of it, also that 
     CHECK((!game.find("m_rovkeBtn") && game.find("m_applyBtn")));
 }
 
+TEST_CASE("alliance: a window that sends outsiders to the lobby fills when the player is taken in") {
+    Game game(kOutsider);
+    for (const char* window : {"AllianceHelpView", "AllianceInfoMembersView.none", "AllianceMarketView", "AllianceWarView.none"}) {
+        CAPTURE(window);
+        game.play(fmt::format("open {}; wait 1", window));
+        CHECK(game.find("m_noAllianeNode"));
+        game.play("server alliance join IRW; wait 1; tap 320,60; wait 1");
+        CHECK(!game.find("m_noAllianeNode"));
+        game.play("close; server alliance expel; wait 1; tap m_btnOk; wait 1");
+    }
+}
+
 TEST_CASE("alliance: founding checks the name, and keeps the introduction when the gold is short") {
     Game game({.level = 5, .prepare = [](server::Player& player) { player.section("user").set("gold", 150); }});
     server::foundAlliance(game.addLord("Ben"), "Night Owls", "OWL");

@@ -76,7 +76,7 @@ public:
             m_infoList, {608, 104}, nullptr, {.lengthOf = [this](int row) { return m_heights[row]; }, .empty = "alliance_no_posts"});
         m_observers.on(notice::chatChanged, [this] { refresh(); });
         m_listener.listen(m_editBox, kLongestPost, [this] { onTyped(); });
-        m_editBox->setText(draftOf("board"));
+        m_editBox->setText(draftOf(place()));
         onTyped();
         return true;
     }
@@ -115,10 +115,11 @@ private:
         if (!text.empty()) onPostBtnClick();
     }
 
+    std::string place() const { return "board:" + m_allianceId; }  // of the draft
     static std::string language() { return LocalTextController::shared()->getLanguageFileName(); }
 
     void onTyped() {
-        const std::string& text = draftOf("board") = m_editBox->getText();
+        const std::string& text = draftOf(place()) = m_editBox->getText();
         m_inputNum->setString(fmt::format("{}/{}", countUtf8(text), kLongestPost));
         m_sendBtn->setEnabled(!text.empty());
     }
@@ -142,7 +143,7 @@ private:
         m_lastPost = data().getTimeStamp();
         (new AllianceSendCommentCommand(m_allianceId, m_editBox->getText(), language()))
             ->busy(m_sendBtn)
-            ->then([](const Dictionary&) { draftOf("board").clear(); })
+            ->then([place = place()](const Dictionary&) { draftOf(place).clear(); })
             ->then(this,
                    [this](const Dictionary& post) {
                        m_editBox->setText("");

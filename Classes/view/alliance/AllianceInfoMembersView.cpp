@@ -66,17 +66,13 @@ public:
         if (!load("AllianceInfoMembersView", {general(100)})) return false;
         m_allianceId = allianceId;
         m_use = use;
-        m_isOwn = allianceId == player().getAllianceId();
-        if (m_isOwn) std::ranges::copy(ownAlliance().rankNames, m_rankNames.begin() + 1);
         readOpenGroups();
-        m_helpBtn->setVisible(m_isOwn);
-        m_noAllianeNode->setVisible(allianceId.empty());
-        m_selfNode->setVisible(!allianceId.empty());
         m_list.make(m_listContainer, {608, 230}, [this](int row) { toggleGroup(m_rows[row]); });
         for (int post = 1; post <= kPostCount; ++post) TapArea::over(m_posts[post - 1].area, [this, post] { offerDismissal(post); });
         m_observers.on(notice::memberChanged, [this](Ref* news) { onDataChange(news); });
         m_observers.on(notice::leaderChanged, [this](Dictionary* news) { onLeaderChange(*news); });
         m_observers.on(notice::applicantAccepted, [this](String* uid) { onAccepted(uid->str()); });
+        m_observers.on(notice::allianceJoined, [this] { onShown(); });
         // It doesn't say whose rank or post another officer has changed.
         m_observers.on(notice::allianceChanged, [this] {
             if (m_isOwn) catchUp();
@@ -93,6 +89,12 @@ public:
     void onShown() override {
         const char* itemTitle = m_use.itemMode == MemberListUse::kBounty ? "79010951" : "79011060";
         setTitleName(lang(m_use.itemId > 0 ? itemTitle : m_use.invitesToMove ? "115285" : "115027"));
+        if (m_allianceId.empty()) m_allianceId = player().getAllianceId();  // he may have joined since
+        m_isOwn = m_allianceId == player().getAllianceId();
+        if (m_isOwn) std::ranges::copy(ownAlliance().rankNames, m_rankNames.begin() + 1);
+        m_helpBtn->setVisible(m_isOwn);
+        m_noAllianeNode->setVisible(m_allianceId.empty());
+        m_selfNode->setVisible(!m_allianceId.empty());
         catchUp();
     }
 

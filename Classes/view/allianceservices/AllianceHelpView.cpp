@@ -83,19 +83,19 @@ public:
     static AllianceHelpView* create() { return make<AllianceHelpView>(); }
     bool init() override {
         if (!load("AllianceHelpView", {common(16)})) return false;
-        const bool isMember = player().isInAlliance();
-        m_bottomNode->setVisible(isMember);
-        m_noAllianeNode->setVisible(!isMember);
         m_list.make(m_infoList, {640, 150});
         m_helpAll->setEnabled(false);
-        if (!isMember) return true;
+        m_observers.on(notice::allianceJoined, [this] { onShown(); });
         m_observers.on(notice::helpAsked, [this](Dictionary* params) { addOneHelp(*params); });
         m_observers.on(notice::helpProgress, [this](Dictionary* params) { updateHelpData(*params); });
         return true;
     }
     void onShown() override {
         setTitleName(lang("115077"));
-        if (player().isInAlliance()) ask();
+        const bool isMember = player().isInAlliance();
+        m_bottomNode->setVisible(isMember);
+        m_noAllianeNode->setVisible(!isMember);
+        if (isMember) ask();
     }
 
 private:

@@ -217,13 +217,14 @@ public:
     static AllianceMarketView* create() { return make<AllianceMarketView>(); }
     bool init() override {
         if (!load("AllianceMarket")) return false;
-        m_noAllianeNode->setVisible(!player().isInAlliance());
         m_list.make(m_infoList, {608, 110}, nullptr, {.empty = "115085"});
         m_observers.on(notice::allianceChanged, [this] { askForMembers(); });
+        m_observers.on(notice::allianceJoined, [this] { onShown(); });
         return true;
     }
     void onShown() override {
         setTitleName(lang("115066"));
+        m_noAllianeNode->setVisible(!player().isInAlliance());
         askForMembers();
     }
 

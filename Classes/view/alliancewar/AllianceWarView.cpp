@@ -4,6 +4,7 @@
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "controller/world/WorldMap.h"
 #include "records/alliance/AllianceRecords.h"
+#include "records/alliance/notices.h"
 #include "records/alliancewar/notices.h"
 #include "records/data.h"
 #include "view/alliance/alliance.h"
@@ -135,6 +136,7 @@ public:
         m_list.make(m_infoList, {608, kRallyHeight}, [this](int row) { openRow(row); });
         m_tabs.use({m_tabBtn1, m_tabBtn2}, [this](int) { showRows(); });
         m_tabs.mark(tab);
+        m_observers.on(notice::allianceJoined, [this] { onShown(); });
         m_observers.on(kRowIsOver, [this] {
             if (!m_refresh.isRunning()) m_refresh.once(0.01f, [this] { refresh(); });  // not from within a row
         });
