@@ -181,9 +181,9 @@ public:
         makeLog();
         Badge::on(m_applyNode, [] { return ownAlliance().getApplyCount(); }, {notice::applicationsChanged, notice::allianceChanged});
         alliances().addAnnounceEvent();
-        m_observers.on(notice::allianceFlagChanged, [this] { refill(); });
-        m_observers.on(notice::allianceChanged, [this] { refill(); });
-        m_observers.on(notice::announcementChanged, [this] { refill(); });
+        for (const char* name :
+             {notice::allianceFlagChanged, notice::allianceChanged, notice::announcementChanged, notice::allianceScienceChanged})
+            m_observers.on(name, [this] { refill(); });
         m_observers.on(notice::allianceEvent, [this] {
             showEvents();
             showLog(true);
