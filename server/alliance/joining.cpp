@@ -102,8 +102,7 @@ static bool hasApplied(const Id& lord, const Alliance& alliance) { return std::r
 
 static const char* whyNoApplication(Player& lord, const Alliance& alliance) {
     if (!hasRoom(alliance)) return kFull;
-    if (!alliance.isOpen && !meets(lord, alliance.whileClosed)) return kUnfit;
-    return hasApplied(lord.uid, alliance) ? "alliance_applied_already" : nullptr;
+    return alliance.isOpen || meets(lord, alliance.whileClosed) ? nullptr : kUnfit;
 }
 
 static Dictionary* apply(Call& call) {
@@ -120,7 +119,7 @@ static Dictionary* apply(Call& call) {
     if (!alliance || alliance->kingdom != lord.kingdom()) return refusal(kNoAlliance);
     if (const char* why = atOnce ? whyNotAtOnce(lord, *alliance) : whyNoApplication(lord, *alliance)) return refusal(why);
     if (atOnce) return merged(admit(lord, *alliance, lord.uid), wireOf("join", true));
-    fileApplication(lord, *alliance);
+    if (!hasApplied(lord.uid, *alliance)) fileApplication(lord, *alliance);  // else its answer was lost
     return wireOf("join", false);
 }
 

@@ -82,6 +82,9 @@ TEST_CASE("alliance: who is refused may apply again, and reads of it, also that 
     game.play(kToLobby);
     search(game, "now");
     game.play("tap alliance:NOW; wait 1");
+    game.loseAnswer("al.apply");  // he applies once more
+    game.play("tap m_applyBtn");
+    game.skip(kTimeOut);
     const auto lastLetter = [&] { return server::mailsOf(game.player().uid).back()->title; };
     for (const bool isRefused : {true, false}) {
         CAPTURE(isRefused);
