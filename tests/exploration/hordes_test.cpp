@@ -3,6 +3,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/exploration/ZombieRewards.h"
 #include "controller/marches/EnemyInfoController.h"
+#include "controller/world/WorldMap.h"
 #include "engine/host/settings.h"
 #include "engine/scene/node.h"
 #include "records/data.h"
@@ -146,4 +147,12 @@ TEST_CASE("the horde: the banner comes in the last seconds, and the result opens
     game.play("tap m_okBtn; wait 1");
     CHECK(PopupViewController::getInstance()->getCurrViewCount() == 0);
     game.play("open ZombieAttackWin; wait 1; tap m_posBG; until WorldMapView 5");
+}
+
+TEST_CASE("the horde: whoever goes to see it sees its fight at his walls, and then the result") {
+    Game game({.level = 8});
+    game.play("server zombies 9432 14; wait 7; tap ZombieAttack_new; until WorldMapView 5");
+    game.skip(5);
+    CHECK(worldGrid::stepsBetween(WorldMap::shown()->middle().tile(), worldGrid::tileOf(data().cityPoint)) <= 2);
+    game.play("until ZombieAttackWin 15");
 }

@@ -181,7 +181,7 @@ public:
         if (const EnemyInfo* horde = m_isWarning ? enemyInfo().firstOfType(kZombieMarch) : nullptr) {
             note(kSeen, "1");
             note(kWentThere, "1");
-            showOnWorldMap(placeAt(horde->attackIndex));
+            showOnWorldMap(placeAt(horde->attackIndex), {.march = horde->uuid});
         } else if (!m_isWarning && noted(kSeen) == "0") {
             note(kSeen, "1");
             showResult();
