@@ -114,7 +114,9 @@ TEST_CASE("an ally is helped from the war list: it tells who comes but not with 
     const server::Place city = server::cityOf(game.ben);
     embassy->set("itemId", buildingTypes::kHospital);
     game.tapAt(city.tile());
+    game.loseAnswer("al.ref.cnt");
     game.press("reinforce");
+    game.reconnect();
     game.play("until YuanJunTipView 2; wait 1");
     CHECK(game.text("m_tipTxt1") == lang("115174"));
     game.play("close; wait .5");
@@ -183,12 +185,15 @@ TEST_CASE("the war list has an attack, missiles from here and abroad, and hordes
 
 TEST_CASE("the bulletin of past fights comes in pages of twenty, to its end") {
     Game game({.level = 12, .neighbours = true});
+    game.loseAnswer("al.fight.bulletin");
     game.play("tap m_allianceKuang; until AllianceInfoView 3; wait 1; tap entry:115190; until AllianceWarView 3; wait 1; tap m_btnResult; "
               "until AllianceWarResultView 3; wait 1");
+    game.reconnect();
+    game.wait(1);
     for (int pull = 0; pull < 14; ++pull) game.play("drag 320,200 320,900 .5; wait 1.5");
     std::vector<int> pages;
     for (const auto& request : game.sent("al.fight.bulletin")) pages.push_back(request->getInt("start"));
-    CHECK(pages == std::vector{0, 20, 40});  // of 45
+    CHECK(pages == std::vector{0, 0, 20, 40});  // of 45
 }
 
 TEST_CASE("a building is placed from the alliance's home, built by troops, and given up") {

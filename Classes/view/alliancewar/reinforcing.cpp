@@ -19,8 +19,10 @@ public:
         closeOutside(m_bg);
         m_numNode->setVisible(false);
         m_sendBtn->setEnabled(false);
-        (new AllianceReinforceSoldier(city.index))->then(this, [this](const Dictionary& reply) { getData(reply); })->sendAndRelease();
         return true;
+    }
+    void onShown() override {
+        (new AllianceReinforceSoldier(m_city.index))->then(this, [this](const Dictionary& reply) { getData(reply); })->sendAndRelease();
     }
 
 private:
