@@ -1,6 +1,7 @@
 // The jobs that allies want help with.
 #include "records/alliance/notices.h"
 #include "records/data.h"
+#include "records/queue/notices.h"
 #include "records/queue/queueTypes.h"
 #include "servicesKit.h"
 
@@ -85,7 +86,8 @@ public:
         if (!load("AllianceHelpView", {common(16)})) return false;
         m_list.make(m_infoList, {640, 150});
         m_helpAll->setEnabled(false);
-        m_observers.on(notice::allianceJoined, [this] { onShown(); });
+        // The second one: a job of the player's own may be done.
+        for (const char* name : {notice::allianceJoined, notice::queueRemoved}) m_observers.on(name, [this] { onShown(); });
         m_observers.on(notice::helpAsked, [this](Dictionary* params) { addOneHelp(*params); });
         m_observers.on(notice::helpProgress, [this](Dictionary* params) { updateHelpData(*params); });
         return true;
