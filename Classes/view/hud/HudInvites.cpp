@@ -54,7 +54,10 @@ void HudInvites::start() {
         m_observers.on(name, [this] { updateAllianceInvites(); });
     updateAllianceInvites();
     m_observers.on(notice::allianceGuideBegins, [this] { saveSanBuQuStage(1); });
-    m_observers.on(notice::allianceJoined, [this] { m_hud.changeChatChannel(2); });
+    m_observers.on(notice::allianceJoined, [this] {
+        resetBanner();
+        m_hud.changeChatChannel(2);
+    });
     m_observers.on(notice::allianceLeft, [this] {
         onLeaveAllianceForSanBuQu();
         m_hud.changeChatChannel(0);
