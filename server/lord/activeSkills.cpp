@@ -54,6 +54,12 @@ void giveBackArmedSkill(Player& player, const std::string& skill) {
     tellArmedSkill(player, skill);
 }
 
+void disarmSkill(Player& player, const std::string& skill) {
+    if (!isSkillArmed(player, skill)) return;
+    player.section("_armedSkills").removeObjectForKey(skill);
+    tellArmedSkill(player, skill);
+}
+
 void startCooldown(Player& player, const std::string& skill) {
     const double start = inMilliseconds(turnTime());
     player.section("_skillTimes")

@@ -13,6 +13,7 @@ void armSkill(Player& player, const std::string& skill);
 bool isSkillArmed(Player& player, const std::string& skill);
 bool spendArmedSkill(Player& player, const std::string& skill);     // its cool-down begins, and he is told. False: it wasn't armed.
 void giveBackArmedSkill(Player& player, const std::string& skill);  // it was spent in vain: armed again, or else ready
+void disarmSkill(Player& player, const std::string& skill);         // he has forgotten it
 
 void startCooldown(Player& player, const std::string& skill);
 bool coolsDown(Player& player, const std::string& skill);

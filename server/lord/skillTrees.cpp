@@ -88,7 +88,7 @@ static bool forget(Player& player, const std::string& tree) {
     const std::vector<std::string> learned = levelsOf(player, tree)->allKeys();
     for (const std::string& skill : learned) {
         player.section("_skills").removeObjectForKey(skill);
-        player.section("_armedSkills").removeObjectForKey(skill);
+        disarmSkill(player, skill);
     }
     return !learned.empty();
 }

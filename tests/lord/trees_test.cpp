@@ -233,6 +233,21 @@ TEST_CASE("a skill that was spent in vain comes back only to those who still kno
     }
 }
 
+TEST_CASE("a reset disarms a skill, also when the line is down") {
+    Game game({.level = 12});
+    const auto reset = [&] { game.as(game.player(), "skill.clear", fmt::format(R"({{"gUid": "{}"}})", gUid(game))); };
+    for (const bool dropsLine : {false, true}) {
+        game.player().section("_skills").set("602700", 1);
+        server::armSkill(game.player(), "602700");
+        game.logInAgain();
+        REQUIRE(lordSkillState("602700") == 1);
+        if (dropsLine) game.reconnect(reset);
+        else reset();
+        game.wait(.5);
+        CHECK(lordSkillState("602700") == 0);
+    }
+}
+
 TEST_CASE("nothing to act on starts no cool-down") {
     Game game({.level = 12});
     game.player().section("_wounded").removeAllObjects();

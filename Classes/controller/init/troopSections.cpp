@@ -3,6 +3,7 @@
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
+#include "records/lord/SkillCDInfo.h"
 #include "records/marches/MissileState.h"
 #include "records/troops/HireArmyShop.h"
 #include "records/troops/TroopState.h"
@@ -64,6 +65,7 @@ void sections::initTrain(const InitReply& reply) {
 void sections::initUserHeroes(const InitReply& reply) {
     if (!reply.array("userHero")) return;
     heroState().heroMap.clear();
+    if (!reply.partial) GlobalData::state<SkillCDState>().skillCDMap.clear();  // theirs come now, the lord's with his trees
     keepHeroes(reply.array("userHero"));
 }
 
