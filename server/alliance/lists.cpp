@@ -2,6 +2,7 @@
 #include "allianceStore.h"
 #include "server/lord/commander.h"
 #include "server/lord/profiles.h"
+#include "server/marches/march.h"
 #include "server/stock.h"
 #include "server/world/land.h"
 
@@ -37,7 +38,7 @@ static bool holds(const std::string& text, const std::string& key) { return lowe
 
 static Dictionary* searchAlliances(Call& call) {
     constexpr size_t kPage = 10;
-    std::vector<const Alliance*> found = alliancesOf(call.player.kingdom());
+    std::vector<const Alliance*> found = alliancesOf(homeKingdomOf(call.player));
     if (found.empty() && isFreeToFound(call.player)) return wireOf({{"createFreeFlag", 1}, {"total", 0}, {"list", Array::create()}});
     const std::string key = lowered(call.params.getString("key"));
     std::erase_if(found, [&](const Alliance* each) { return !holds(each->name, key) && !holds(each->tag, key); });

@@ -52,6 +52,20 @@ TEST_CASE("rankings: a place beyond the list is the true one, and an upgrade cha
     CHECK((placeIn("kill.rank") == 1 && kills > 1 && placeIn("kill.al.rank") == 1));
 }
 
+TEST_CASE("rankings: a guest in another State sees the boards of his own, and its alliances") {
+    Game game(kLeader);
+    game.play("server visit 2 on; server item 200002 1");
+    game.as(game.player(), "cross.world.mv", R"({"type": 1, "serverId": 2, "itemUUid": "item200002"})");
+    game.logInAgain();
+    REQUIRE(game.player().kingdom() == server::kSecondKingdom);
+    openRanking(30);
+    game.wait(1);
+    CHECK(game.text("m_rankText") == lang("79000403", 1));
+    openRanking(20);
+    game.play("wait 1; tap (BAS)Last Bastion; wait 1");
+    CHECK(game.text("m_nameTxt").ends_with("Last Bastion"));
+}
+
 TEST_CASE("rankings: a merger brings two lists, and the platform signs in and out") {
     Game game(kLeader);
     game.play("server event 57023 start");

@@ -11,6 +11,7 @@
 #include "records/mail/notices.h"
 #include "records/payment/StoreState.h"
 #include "view/contests/contests.h"
+#include "view/lord/lord.h"
 
 namespace {
 
@@ -89,7 +90,7 @@ private:
     std::string withGift(const char* key) const { return lang(key, m_pick.giftNameKey.empty() ? "" : lang(m_pick.giftNameKey)); }
 
     void makeServerBox() {
-        const std::string own = std::to_string(player().crossFightSrcServerId != -1 ? player().crossFightSrcServerId : player().serverId);
+        const std::string own = std::to_string(homeStateOf(player()));
         m_serverBox->setText(own);
         m_serverId = toInt(own);
         m_server.listenForNumber(m_serverBox, 6, [this, own] {

@@ -7,7 +7,6 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/events/ActivityController.h"
 #include "controller/quests/AchievementController.h"
-#include "controller/world/WorldController.h"
 #include "records/account/notices.h"
 #include "records/alliance/notices.h"
 #include "records/alliance/rankBoards.h"
@@ -53,7 +52,7 @@ RankEntry entryOf(const RankBoard& board, const Dictionary& entry, int rank) {
     } else {
         shown.lord.name = entry.getString("serverName").empty() ? "State#" + entry.getString("serverId") : entry.getString("serverName");
         shown.picture = "u_rank_icon00.png";
-        shown.own = entry.getInt("serverId") == world().getSelfServerId();
+        shown.own = entry.getInt("serverId") == homeStateOf(player());
     }
     return shown;
 }
@@ -231,7 +230,10 @@ public:
     bool init() override {
         if (!load("AllianceDonateRank")) return false;
         m_ranks.make(m_infoList, {.nameKey = "115811", .valueKey = "115810", .row = "AllianceDonateRankCell", .tapped = openLordOf});
-        m_tabs.use({m_todayBtn, m_weekBtn, m_historyBtn}, [this](int tab) { showTab(tab); });
+        m_tabs.use({m_todayBtn, m_weekBtn, m_historyBtn}, [this](int tab) {
+            m_ranks.list().scrollTo(0, false);
+            showTab(tab);
+        });
         m_observers.on(notice::memberChanged, [this] { onShown(); });
         m_tabs.mark(0);
         return true;

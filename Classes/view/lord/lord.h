@@ -37,7 +37,8 @@ PopupBaseView* openTalents();
 Node* talentGuideNode(PopupBaseView* window, const std::string& name);  // "slot" of a tree, "study" of a skill; null: not there
 
 // --- others
-bool isLordAway();  // captured, or worse
+bool isLordAway();                        // captured, or worse
+int homeStateOf(const PlayerInfo& lord);  // a guest's is where he comes from
 PopupBaseView* openPortraits();
 std::string portraitFigure(const std::string& pic);  // the large picture of a lord's portrait; "" for a photo of his own
 PopupBaseView* makeLevelUpView();                    // null while one waits or is shown, and when nothing is to be claimed

@@ -101,10 +101,10 @@ void placeDoors(Node* area, const std::vector<Door>& doors) {
 
 // --- the alliance
 
-static int homeOf(const PlayerInfo& lord) { return lord.crossFightSrcServerId > 0 ? lord.crossFightSrcServerId : lord.serverId; }
+int homeStateOf(const PlayerInfo& lord) { return lord.crossFightSrcServerId > 0 ? lord.crossFightSrcServerId : lord.serverId; }
 static bool mayInvite(const PlayerInfo& lord) {
     return player().isInSelfServer() && !lord.isInAlliance() && player().isInAlliance() && lord.serverId == player().serverId &&
-           homeOf(lord) == homeOf(player());
+           homeStateOf(lord) == homeStateOf(player());
 }
 
 std::string allianceButtonText(const PlayerInfo& lord) {
