@@ -118,6 +118,36 @@ TEST_CASE("alliance: the open member list follows what another officer does") {
     game.as(ben, "al.setrank", fmt::format(R"({{"playerId": "{}", "rank": 3}})", cleo.uid));
     game.play("wait 1; key back; wait 1");
     CHECK_FALSE(game.find("lord:Cleo"));
+    game.play("tap group:3; wait 1; tap lord:Cleo; wait 1");
+    game.as(ben, "al.setrank", fmt::format(R"({{"playerId": "{}", "rank": 2}})", cleo.uid));
+    game.play("wait 1; tap promote; wait 1");
+    CHECK(game.find(lang("115114", "Cleo", 2, 3)));
+}
+
+TEST_CASE("alliance: the log and the applicants tell what happened while the line was down") {
+    Game game(loneLeader());
+    const std::string toOwn = fmt::format(R"({{"allianceId": "{}", "applyType": 1}})", ownId());
+    server::Player &ben = game.addLord("Ben"), &cleo = game.addLord("Cleo");
+    game.as(ben, "al.apply", toOwn);
+    openAllGroups();
+    game.play(std::string("wait 1; ") + kToMembers);
+    game.reconnect([&] {
+        game.as(ben, "al.cancelapply", toOwn);
+        game.as(cleo, "al.apply", toOwn);
+        addMember(game, "Dan");
+    });
+    game.play("wait 1; drag 320,200 320,600 .4; wait 1");
+    CHECK((game.find("lord:Cleo") && !game.find("lord:Ben")));
+    game.play("key back; wait 1; tap m_EditNode; wait 1");
+    CHECK(game.find("event:3"));
+}
+
+TEST_CASE("alliance: nobody is left in the windows of an alliance that he has dissolved, though the answer was lost") {
+    Game game(loneLeader());
+    game.loseAnswer("al.dismiss");
+    game.play(std::string(kToManagement) + "; tap entry:115037; wait 1; tap m_btnOk; wait 1");
+    game.skip(kTimeOut + 2);
+    CHECK((!me().isInAlliance() && PopupViewController::getInstance()->getCurrViewCount() == 0));
 }
 
 TEST_CASE("alliance: a half written introduction outlives a look at another setting, and a refusal") {

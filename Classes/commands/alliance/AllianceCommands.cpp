@@ -72,11 +72,9 @@ AnswerApplicationCommand::AnswerApplicationCommand(Text name, Text playerId, Tex
 
 void AnswerApplicationCommand::onReply(const Dictionary&) {
     const std::string applicant = getData()->getString("playerId");
-    const bool isAccepted = getCommand() == "al.acceptapply";
     settleApplicationMails(applicant);
     alliances().applicants.erase(applicant);
-    alliances().lacksOwnEvents |= isAccepted;
-    postNotification(isAccepted ? notice::applicantAccepted : notice::memberChanged, String::create(applicant));
+    postNotification(getCommand() == "al.acceptapply" ? notice::applicantAccepted : notice::memberChanged, String::create(applicant));
     if (ownAlliance().getApplyCount() <= 0) return;
     --ownAlliance().applyCount;
     postNotification(notice::applicationsChanged);
@@ -111,7 +109,6 @@ void LeaveAllianceCommand::onReply(const Dictionary&) { leftAlliance(); }
 
 void AllianceKickMemberCommand::onReply(const Dictionary&) {
     ownAlliance().curMember = std::max(1, ownAlliance().curMember - 1);
-    alliances().lacksOwnEvents = true;
     postNotification(notice::memberChanged, String::create(getData()->getString("playerId")));
 }
 
@@ -233,7 +230,6 @@ void AllianceApplylistCommand::onReply(const Dictionary& params) {
 void AllianceEventCommand::onReply(const Dictionary& params) {
     if (!player().isInAlliance()) return;
     eachDictionary(params.getArray("event"), [](Dictionary& event) { alliances().updateAllianceEventInfo(event); });
-    if (getData()->getString("lastEventTime") == "0") alliances().lacksOwnEvents = false;
 }
 
 void ChatIsInAllanceCommand::onReply(const Dictionary& params) { allianceState().checkedAllianceId = params.getString("allianceId"); }

@@ -67,6 +67,7 @@ void leftAlliance() {
 }
 
 void followAlliance(const std::string& before, const Dictionary* now) {
+    alliances().clearEvents();  // more may have happened meanwhile than one page holds
     if (player().allianceId == before) return;
     if (!before.empty()) leftAlliance();
     joinedAlliance(now, *Dictionary::create());

@@ -30,7 +30,6 @@ public:
     // --- the log, by key; the announcement is one of its entries
     static constexpr const char* kAnnouncementKey = "notice_0123456789";
     std::map<std::string, CCSafeObject<AllianceEventInfo>> events;
-    bool lacksOwnEvents = false;  // the server pushes none that the player has caused
     void updateAllianceEventInfo(const Dictionary& dict);
     void addAnnounceEvent();
     void clearEvents() { events.clear(); }

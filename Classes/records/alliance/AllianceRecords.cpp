@@ -22,7 +22,7 @@ std::string territoryName(const std::string& id) {
 
 // --- members
 
-AllianceInfoMember* AllianceInfoMember::create(const Dictionary& dict, const std::string& allianceId) {
+void AllianceInfoMember::fill(const Dictionary& dict) {
     using M = AllianceInfoMember;
     static constexpr Field<M> fields[] = {
         {"abbr", &M::abbr},
@@ -30,8 +30,12 @@ AllianceInfoMember* AllianceInfoMember::create(const Dictionary& dict, const std
         SAME_NAMES(M, isOverContributionPoint, isOverXmlPoint, kills, lang, mainCityLv, name, offLineTime, online, pic, picVer, pointId),
         SAME_NAMES(M, power, rank, uid),
     };
-    auto* member = autoreleased(new M());
-    fillRecord(*member, fields, dict);
+    fillRecord(*this, fields, dict);
+}
+
+AllianceInfoMember* AllianceInfoMember::create(const Dictionary& dict, const std::string& allianceId) {
+    auto* member = autoreleased(new AllianceInfoMember());
+    member->fill(dict);
     member->allianceId = allianceId;
     return member;
 }

@@ -18,6 +18,7 @@ public:
     int officalType = 0;  // his post
 
     static AllianceInfoMember* create(const Dictionary& dict, const std::string& allianceId = {});
+    void fill(const Dictionary& dict);
     void reset() { rank = -1; }
     int secondsAway() const;
 };

@@ -14,6 +14,7 @@ constexpr char applicationsChanged[] = "msg_alliance_apply_change";
 constexpr char applicationRefused[] = "alliance.application.refused";   // String: the alliance that refused the player
 constexpr char applicantAccepted[] = "msg_alliance_accept_one_player";  // String: his uid
 constexpr char memberChanged[] = "msg_alliance_data_change";            // String: his uid, or a Dictionary of what changed
+constexpr char membersCame[] = "msg_alliance_member_data";              // the list's records are up to date
 constexpr char leaderChanged[] = "msg_alliance_Leader_change";          // Dictionary: rank, playerId
 constexpr char announcementChanged[] = "msg_change_alliance_announce";
 constexpr char allianceFlagChanged[] = "msg_change_alliance_icon";

@@ -124,10 +124,16 @@ private:
     }
 
     void onGetAllianceMembers(const Dictionary& params) {
-        m_members.clear();
-        eachDictionary(params.getArray("list"), [this](Dictionary& each) {
-            m_members.emplace_back(AllianceInfoMember::create(each, m_allianceId))->online |= !m_isOwn;
+        std::vector<MemberRef> members;
+        eachDictionary(params.getArray("list"), [&](Dictionary& each) {
+            AllianceInfoMember* known = findMember(each.getString("uid"));  // his card may be open
+            if (!known) known = AllianceInfoMember::create({}, m_allianceId);
+            known->fill(each);
+            known->online |= !m_isOwn;
+            known->officalType = 0;
+            members.emplace_back(known);
         });
+        m_members = std::move(members);
         std::ranges::stable_sort(m_members, std::greater(), [](const MemberRef& each) { return std::pair(each->online, each->power); });
         if (const Dictionary* names = params.getDictionary("rankName"))
             for (int rank = kLowestRank; rank <= kLeaderRank; ++rank) m_rankNames[rank] = names->getString(std::to_string(rank));
@@ -136,6 +142,7 @@ private:
                 if (auto* holder = findMember(posts->getString(std::to_string(post)))) holder->officalType = post;
         alliances().mayDismissOfficials = params.getString("officalApply").empty();
         showRows();
+        postNotification(notice::membersCame);
     }
 
     void askForApplicants() {
@@ -154,7 +161,7 @@ private:
     void catchUp() {
         if (m_allianceId.empty() || (m_isOwn && !player().isInAlliance())) return;
         askForMembers();
-        if (listsApplicants() && (m_applicants.empty() || int(m_applicants.size()) != ownAlliance().getApplyCount())) askForApplicants();
+        if (listsApplicants()) askForApplicants();
     }
 
     AllianceInfoMember* findMember(const std::string& uid) const {

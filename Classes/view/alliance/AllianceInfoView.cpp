@@ -176,6 +176,7 @@ public:
     using PopupBaseView::init;
     bool init(AllianceInfo* alliance) {
         if (!load("NewAllianceInfoView02")) return false;
+        closeWithout([] { return player().isInAlliance(); });
         m_alliance = alliance;
         makeFunctions();
         makeLog();
@@ -195,9 +196,7 @@ public:
     void onShown() override {
         setTitleName(lang(m_alliance->isOwn() ? "115000" : "115025"));
         refill();
-        if (!player().isInAlliance()) return;
-        if (alliances().lacksOwnEvents) askForEvents("0");
-        else if (m_eventNum == 0) askForEvents(alliances().oldestEventKey());
+        if (player().isInAlliance()) askForEvents("0");  // the server pushes none that the player has caused
     }
 
 private:
@@ -226,7 +225,7 @@ private:
     void refill() {
         m_facts.show(*m_alliance, 140);
         const auto announcement = alliances().events.find(AllianceManager::kAnnouncementKey);
-        if (announcement != alliances().events.end() && announcement->second->text != ownAlliance().announce)
+        if (announcement == alliances().events.end() || announcement->second->text != ownAlliance().announce)
             alliances().addAnnounceEvent();
         showEvents();
     }
@@ -419,6 +418,7 @@ public:
     static AllianceFunView* create() { return make<AllianceFunView>(); }
     bool init() override {
         if (!load("AlliancefunView")) return false;
+        closeWithout([] { return player().isInAlliance(); });
         for (Node* place : {m_fireNode1.get(), m_fireNode2.get()}) place->addChild(ParticleFireAni::create());
         m_grid.make(m_funList, {202, 160}, [this](int index) { m_buttons[index]->tapped(); }, {.columns = 3});
         for (const char* name : {notice::allianceFlagChanged, notice::allianceChanged}) m_observers.on(name, [this] { onShown(); });
