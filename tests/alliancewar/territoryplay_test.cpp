@@ -111,6 +111,17 @@ TEST_CASE("the open list of buildings hears of one that an ally has placed") {
     CHECK(game.reads("X:310 Y:310"));
 }
 
+TEST_CASE("the open list of buildings hears that research was all that the next level lacked") {
+    const ServerRule members(6001, "condition1", ""), power(6001, "condition2", ""), research(6001, "condition3", "0|3"),
+        stones(6001, "itemid", "");
+    Pack game;
+    game.put("territory 6001 3 1");
+    game.openEntry("115301");
+    game.play("tap m_lockBtn; wait 1; server alliance science 801000 3; wait 2");
+    CHECK(game.reads(QJTerritoryController::getTerritoryStateName(1, territoryRules::kHalted)));
+    CHECK_FALSE(game.find("QJTerritoryUnlockTipsView"));
+}
+
 TEST_CASE("who reads what a building does while it falls comes back to the map, not to what is gone") {
     Pack game;
     const worldGrid::Tile hall = game.put("territory 6001 3 1");

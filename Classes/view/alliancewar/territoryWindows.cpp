@@ -219,9 +219,14 @@ struct Condition {
     std::string text, picture;
     long long have = 0, need = 1;
     std::function<void()> help = {};  // empty: nothing here helps
-    bool isRound = false;             // the amounts are told in thousands
+    bool isResource = false;          // told in thousands; the player's own
     bool isMet() const { return have >= need; }
 };
+
+// Of those that stand, only a whole main building rises.
+bool hasNeeds(const AllianceTerritoryInfo& info) {
+    return info.pointId <= 0 || (info.isMain && isWhole(info.stat) && info.level < QJTerritoryController::getMaxLevel(info.tItemId));
+}
 
 std::vector<Condition> conditionsOf(const AllianceTerritoryInfo& info) {
     constexpr const char* resources[][2] = {
@@ -290,11 +295,12 @@ public:
         m_condition = condition;
         icon(m_iconPosition, condition.picture, 70);
         m_lockLabel->setString(condition.text);
-        const auto write = [&](long long amount) { return condition.isRound ? written::brief(amount) : written::count(amount); };
+        const auto write = [&](long long amount) { return condition.isResource ? written::brief(amount) : written::count(amount); };
         m_conditionLabel->setString(write(condition.have) + "/" + write(condition.need));
         const double share = double(condition.have) / double(std::max(1LL, condition.need));
         m_bar->setScaleX(float(share >= 1 ? 1 : std::clamp(share, 0., 0.95)));
         m_contriBtn->setVisible(condition.help && !condition.isMet());
+        CCCommonUtils::setButtonTitle(m_contriBtn, lang(condition.isResource ? "102153" : "territory_give"));
         m_metSprite->setVisible(condition.isMet());
     }
 
@@ -315,8 +321,9 @@ public:
         m_id = id;
         if (!territories().getTerritoryInfo(id) || !load("QJTerritoryUnlockTipsView", {common(19)})) return false;
         closeOutside(m_spr9Bg);
+        closeWithout([id] { return hasNeeds(*territories().getTerritoryInfo(id)); });
         m_list.make(m_conditionList, {530, 104}, nullptr, {.empty = "115384", .plate = m_spr9Bg});
-        for (const char* name : {notice::territoryUpdated, notice::allianceScienceDonated, notice::resourcesChanged})
+        for (const char* name : {notice::territoryUpdated, notice::resourcesChanged})
             m_observers.onAny(name, [this](Ref*) { updateCellData(); });
         m_observers.on(notice::territoryContributed,
                        [this](Dictionary* reply) { reply->has("territory") ? closeSelf() : updateCellData(); });
@@ -326,6 +333,7 @@ public:
 
 private:
     void updateCellData() {
+        if (isOutlived()) return closeSelf();
         const AllianceTerritoryInfo& info = *territories().getTerritoryInfo(m_id);
         const bool isUnlocked = info.fromServer && !info.fromConfig;
         m_titleLabel->setString(info.name);
@@ -366,7 +374,6 @@ public:
         if (!info) return;
         setName("territory:" + id);
         const bool isUnlocked = info->fromServer && !info->fromConfig, isPlaced = isUnlocked && info->pointId > 0;
-        const bool mayRise = isPlaced && isWhole(info->stat) && info->level < QJTerritoryController::getMaxLevel(id) && info->isMain;
         territories().addSpriteNode(id, m_iconNode, 84);
         CCCommonUtils::setAllSpriteGray(m_iconNode, !isUnlocked);
         m_closedPlate->setVisible(!isUnlocked);
@@ -377,7 +384,7 @@ public:
         m_coordNode->setVisible(isPlaced);
         m_placeBtn->setVisible(isUnlocked && !isPlaced);
         m_btnFunction->setVisible(!m_placeBtn->isVisible() && info->type != kAllianceResourceTile);
-        m_lockBtn->setVisible(!isUnlocked || mayRise);
+        m_lockBtn->setVisible(!isUnlocked || (isPlaced && hasNeeds(*info)));
         if (isPlaced) {
             const worldGrid::Place place = placeOfAlliance(info->pointId);
             m_coordLabel->setString(placeText(place));
@@ -488,9 +495,10 @@ public:
         m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45205"); });
         for (const char* name : {notice::territoryUpdated, notice::territoryContributed})
             m_observers.onAny(name, [this](Ref*) { showRows(); });
-        m_observers.on(notice::territoryStatusChanged, [] {
-            if (player().isInAlliance()) (new AllianceTerritoryShowCommand)->sendAndRelease();
-        });
+        for (const char* name : {notice::territoryStatusChanged, notice::allianceScienceChanged})  // research may be all that it lacked
+            m_observers.onAny(name, [](Ref*) {
+                if (player().isInAlliance()) (new AllianceTerritoryShowCommand)->sendAndRelease();
+            });
         return true;
     }
     void onShown() override {
