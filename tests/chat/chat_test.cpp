@@ -45,17 +45,19 @@ TEST_CASE("chat: two lords talk, and the second of two hasty lines waits") {
 TEST_CASE("chat: lines said while the player was away are there, however many") {
     Game game;
     game.addLord("Ben");
+    game.play("background; wait 5; server say Ben state the first line ever; foreground; wait 3");
+    CHECK(latest(game) == "the first line ever");
     const auto sayWhileAway = [&](int lines) {
         game.play(fmt::format("server say Ben state heard {}; wait 1; background; wait 5", lines));
         for (int i = 1; i <= lines; ++i) game.play(fmt::format("server say Ben state {}", i));
         game.play("foreground; wait 3; server say Ben state after; wait 1");
     };
     sayWhileAway(2);
-    CHECK(heldLines() == 4);
+    CHECK(heldLines() == 5);
     sayWhileAway(30);
     game.play("tap m_chatBG; wait 1.5");
     for (int i = 0; i < 5 && chats().country.hasMore; ++i) pullDown(game);
-    CHECK(heldLines() == 4 + 32);
+    CHECK(heldLines() == 5 + 32);
 }
 
 TEST_CASE("chat: pulling brings each older line once while new ones arrive, and an end still scrolls") {
@@ -206,8 +208,10 @@ TEST_CASE("chat: a moderator mutes for an hour, whatever moves the lines; the mu
 TEST_CASE("chat: a new member is welcomed once, and who leaves hears nothing more of the alliance") {
     Game game({.level = 12, .neighbours = true});
     CHECK(game.text("m_messageText") != lang("105310"));  // the HUD tells what was said last
-    game.play("tap m_chatBG; wait 2; tap m_tab1; wait 1.5; tap m_welcomeBtn; wait 1");
-    CHECK(game.sent("al.msg").size() == 1);
+    game.play("tap m_chatBG; wait 2; tap m_tab1; wait 1.5");
+    game.refuse("al.msg");
+    game.play("tap m_welcomeBtn; wait 1; tap m_btnOk; wait 1; tap m_welcomeBtn; wait 1");
+    CHECK(game.sent("al.msg").size() == 2);
     CHECK_FALSE(game.find("m_welcomeBtn"));
     const std::string old = chats().alliance.lines.front()->msg;
     game.play("server alliance rank 4; server alliance expel; wait 1; close; wait 1; tap m_chatBG; wait 1.5; tap m_tab1; wait 1.5");
@@ -223,7 +227,7 @@ TEST_CASE("chat: where nobody has spoken yet, the alliance's announcement stands
     game.play("tap m_chatBG; wait 1.5; tap m_tab1; wait 1.5");
     CHECK(textsOnScreen("m_msgLabel").empty());
     data().playerInfo->allianceInfo->announce = "Hold the wall";
-    chats().askForFirst();
+    chats().askForNewest();
     game.wait(1);
     CHECK(textsOnScreen("m_msgLabel") == Texts{"Hold the wall (" + lang("101207") + ")"});
 }

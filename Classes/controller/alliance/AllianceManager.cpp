@@ -42,7 +42,7 @@ bool joinedAlliance(const Dictionary* alliance, const Dictionary& message) {
     ChatServiceNative::setPlayerInfo();
     ChatServiceNative::setPlayerAllianceInfo();
     if (ChatServiceNative::enableNativeChat) chats().getNewMsg(ChatServiceNative::getChannelInfo());
-    else chats().askForFirst();
+    else chats().askForNewest();
     postNotification(notice::allianceBadges);
     postNotification(notice::allianceJoined);
     return true;

@@ -85,21 +85,15 @@ static CommandBase* askForOlder(const ChatLines& channel) {
 
 CommandBase* ChatController::sendRequestChat(int type) { return channel(type).hasMore ? askForOlder(channel(type)) : nullptr; }
 
-static void askForNewest(int channel) { (new GetChatCommand(channel, 0, kChatPage - 1))->silently()->sendAndRelease(); }
-
-void ChatController::askForFirst() {
-    if (country.lines.empty()) askForNewest(chatChannel::country);
-    if (alliance.lines.empty() && player().isInAlliance()) askForNewest(chatChannel::alliance);
-}
-
-void ChatController::askForMissed() {
+void ChatController::askForNewest() {
     for (const ChatLines* held : {&country, &alliance})
-        if (!held->lines.empty()) askForNewest(held->type);
+        if (held == &country || player().isInAlliance())
+            (new GetChatCommand(held->type, 0, kChatPage - 1))->silently()->sendAndRelease();
 }
 
 void ChatController::readAnew() {
-    askForMissed();
     for (ChatLines* held : {&country, &alliance}) held->clear();
+    askForNewest();
 }
 
 bool ChatController::sendRequestChatFromAndroid(int type) {

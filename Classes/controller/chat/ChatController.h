@@ -49,8 +49,7 @@ public:
     // --- listening
     void receiveChat(const Dictionary& line);
     CommandBase* sendRequestChat(int channel);             // the next older page; null: there is none
-    void askForFirst();                                    // the newest page of what holds nothing yet, for the HUD
-    void askForMissed();                                   // the newest page of what holds some, after a time without pushes
+    void askForNewest();                                   // a page of each channel: for the HUD, and after a time without pushes
     void readAnew();                                       // somebody is heard again whose lines lie between those that are held
     bool sendRequestChatFromAndroid(int channel);          // the next older page, whatever is known
     Array* keepLines(int type, const Array* lines);        // answers them as entries for the module

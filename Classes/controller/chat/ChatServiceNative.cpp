@@ -93,7 +93,7 @@ void ChatServiceNative::openDatabase() {
 
 // Without the module nothing waits for its database, and nobody needs to be told.
 void ChatServiceNative::initChatService() {
-    if (!enableNativeChat) return chats().askForFirst();
+    if (!enableNativeChat) return chats().askForNewest();
     initChatServiceLater = !databaseInited;
     if (initChatServiceLater) return;
     setPlayerInfo();
@@ -113,7 +113,7 @@ void ChatServiceNative::completeInitDatabase() {
 }
 
 void ChatServiceNative::getChatAndMailData() {
-    if (!enableNativeChat) return chats().askForMissed();
+    if (!enableNativeChat) return chats().askForNewest();
     chats().getNewMsg(getChannelInfo());
     const std::string latest = getLatestSystemMailInfo();
     if (const auto parts = splitText(latest, "|"); parts.size() == 3)

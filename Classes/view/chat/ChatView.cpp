@@ -180,9 +180,12 @@ private:
 
     void onWelcomeClick() {
         constexpr const char* greetings[] = {"77000060", "77000061", "77000062"};
-        m_row.line->isWelcomed = true;
-        m_welcomeBtn->setVisible(false);
-        chats().sendCountryChat(lang(greetings[data().random.nextInt(0, 3)]), chatChannel::alliance);
+        const auto mark = [line = m_row.line](bool isWelcomed) {
+            line->isWelcomed = isWelcomed;
+            postNotification(notice::chatChanged);
+        };
+        mark(true);
+        chats().sendCountryChat(lang(greetings[data().random.nextInt(0, 3)]), chatChannel::alliance)->orElse([mark] { mark(false); });
     }
 
     // In the State's channel it must be known whether the sender has an alliance before he can be invited.
