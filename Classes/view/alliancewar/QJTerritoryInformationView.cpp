@@ -108,14 +108,11 @@ private:
         m_nameLabel->setString(nameWithTag(name, area.tag) + (area.level > 0 ? "  " + written::level(area.level) : ""));
         m_statLabel->setString(isWhole(area.state) ? lang(caption.state)
                                                    : QJTerritoryController::getTerritoryStateName(area.level, area.state));
+        if (area.state == kTornDown && !isOurs(*tile())) m_statLabel->setString(lang("115347"));
         m_tipsLabel->setString(lang(area.state == kGuarded && isMainOne          ? "115326"
                                     : area.state == kDamaged && !isOurs(*tile()) ? "115411"
                                                                                  : caption.tip,
                                     name));
-        if (area.state == kTornDown && !isOurs(*tile())) {
-            m_statLabel->setString(lang("115347"));
-            m_tipsLabel->setString("");  // whom to drive out is told to its owners
-        }
         m_troopLabel->setString(m_maxSoldier > 0 && isHeldByUs()
                                     ? lang(caption.troops, written::count(m_alreadySoldier) + "/" + written::count(m_maxSoldier))
                                     : "");
