@@ -61,6 +61,7 @@ CommandBase* CommandBase::busy(Node* over) {
 
 CommandBase* CommandBase::fills(ListBase& list) {
     m_busy = list.waitForRows([outdated = m_outdated] { *outdated = true; });
+    m_onlyAsks = true;
     return this;
 }
 

@@ -105,6 +105,7 @@ public:
     void setCheckDict(Dictionary* dict) { m_checkDict = dict; }
 
     // For the connection.
+    bool onlyAsks() const { return m_onlyAsks; }    // it fills a list: asked for again when the line has gone
     bool onHandleRecieve(Dictionary* reply);        // true: answered
     bool getRecieve() const { return m_received; }  // a reply of its name was offered to it
     void setRecieve(bool received) { m_received = received; }
@@ -134,7 +135,7 @@ private:
     std::vector<std::function<void()>> m_failures;
     std::shared_ptr<bool> m_outdated = std::make_shared<bool>();
     long m_sentAt = 0;
-    bool m_received = false, m_cancelled = false, m_spinnerShown = false;
+    bool m_received = false, m_cancelled = false, m_spinnerShown = false, m_onlyAsks = false;
 };
 
 // Hands the whole reply, "cmd" and "params", to the success callback.

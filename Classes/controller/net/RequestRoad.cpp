@@ -119,7 +119,10 @@ void RequestRoad::clearRequestQueue() {
 
 void RequestRoad::failSent() {
     Scheduler::getInstance().unschedule(this, &RequestRoad::checkSendTimeout);
-    for (auto& request : std::exchange(m_sent, {})) failLater(request);
+    for (auto& request : std::exchange(m_sent, {}))
+        if (request->onlyAsks()) m_pending.push_back(request);
+        else failLater(request);
+    drainSoon();
 }
 
 void RequestRoad::forgetRequests() {

@@ -263,23 +263,21 @@ public:
     static AllianceWarResultView* create() { return make<AllianceWarResultView>(); }
     bool init() override {
         if (!load("AllianceWarResultView")) return false;
-        m_list.make(m_infoList, {608, 82}, nullptr, {.more = [this] { ask(int(m_fights.size())); }, .empty = "115230"});
+        m_list.make(m_infoList, {608, 82}, nullptr, {.more = [this] { callMore(); }, .empty = "115230"});
+        callMore();
         return true;
     }
-    void onShown() override {
-        setTitleName(lang("115203"));
-        ask(0);
-    }
+    void onShown() override { setTitleName(lang("115203")); }
 
 private:
-    void ask(int start) {
+    void callMore() {
         constexpr int kPage = 20, kMost = 500;
+        const int start = int(m_fights.size());
         if (start >= kMost) return;
         (new AllianceFightBulletinCommand(start, start + kPage))
             ->fills(m_list)
             ->then(this,
-                   [this, start](const Dictionary& reply) {
-                       m_fights.resize(start);
+                   [this](const Dictionary& reply) {
                        const Array* page = reply.getArray("result");
                        const size_t told = page ? page->count() : 0;
                        for (size_t i = 0; i < told; ++i)
