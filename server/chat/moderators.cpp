@@ -11,7 +11,7 @@ namespace server {
 
 constexpr int kModeratorPay = 200, kPayInterval = 86400, kModeratorPlaces = 10;
 constexpr const char *kNoModeratorThere = "mod_none", *kNoRightOfModerator = "2210009", *kNoSuchPlayer = "2210004",
-                     *kNotYet = "mod_pay_later", *kPlacesAreFull = "mod_full";
+                     *kNotYet = "mod_pay_later", *kPlacesAreFull = "mod_full", *kIsOneAlready = "mod_already";
 
 int moderatorFlagOf(const Player& lord) {
     const int flag = mailbox::gmFlagOf(lord);
@@ -98,7 +98,8 @@ static Dictionary* listModerators(Call& call) {
 static Dictionary* appoint(Call& call) {
     if (!mayAppoint(call.player)) return refusal(kNoRightOfModerator);
     Player* lord = findLord(call.params.getString("uid"));
-    if (!lord || lord->kingdom() != call.params.getInt("serverId") || mailbox::gmFlagOf(*lord) > 0) return refusal(kNoSuchPlayer);
+    if (!lord || lord->kingdom() != call.params.getInt("serverId")) return refusal(kNoSuchPlayer);
+    if (mailbox::gmFlagOf(*lord) > 0) return refusal(kIsOneAlready);
     const int taken = int(moderatorsOf(lord->kingdom()).size());
     if (taken >= kModeratorPlaces) return refusal(kPlacesAreFull);
     lord->section("user").set("gmFlag", kModerator);

@@ -273,7 +273,10 @@ TEST_CASE("chat: a red packet is filled, grabbed from its line and shared out") 
     game.play(
         "tap m_totalBox; type 0\\n; tap m_countBox; type 2\\n; tap m_msgBox; type To all of you: 恭喜发财，红包拿来，万事如意！\\n; wait .3");
     CHECK(game.find(lang("79010969")));
+    // Who becomes a member meanwhile still gives to the State, as the window says.
+    game.reconnect([&] { server::joinAlliance(game.player(), foundWolves(ben)); });
     game.play("wait 3; tap m_downBtn; wait 1; tap m_btnOk; wait 2");
+    CHECK(game.sent("send.red.pack").back()->getInt("range") == 0);
     CHECK(game.sent("send.red.pack").back()->getString("msg") == "To all of you: 恭喜发财，红包拿来，万");
     CHECK(gold() == before - 100);
     game.wait(1);
@@ -430,10 +433,16 @@ TEST_CASE("chat: a player writes to a moderator of his language; their chief is 
         user.set("gmFlag", 2);
         user.set("countryflag", "CN");
     });
-    game.play("open MODContactView; wait 1; tap m_lanBtn; wait 1; tap 简体中文; wait 1; tap m_contactBtn; wait 1.5");
+    game.loseAnswer("modlang.list.get");
+    game.play("open MODContactView; wait 1");
+    game.reconnect();
+    game.play("wait 1; tap m_lanBtn; wait 1; tap 简体中文; wait 1; tap m_contactBtn; wait 1.5");
     CHECK(shownWindow() == "MailDialogView");
     CHECK(game.find("Ben"));
+    game.loseAnswer("mod.get.gold.info");
     game.play("close; server gm 4; wait 1; open MODView; wait 1");
+    game.reconnect();
+    game.wait(1);
     const int before = gold();
     game.play("tap m_rewardBtn; wait 3");
     CHECK(gold() == before + 200);

@@ -116,7 +116,7 @@ private:
 
     int total() const { return m_forGold ? toInt(m_totalBox->getText()) : m_chosen >= 0 ? m_packages[m_chosen]->redPacketGold() : 0; }
     int count() const { return toInt(m_countBox->getText()); }
-    int range() const { return player().isInAlliance() && m_ranges.selected() == 0 ? kPacketToAlliance : kPacketToState; }
+    int range() const { return m_ranges.selected() == m_ranges.count() - 1 ? kPacketToState : kPacketToAlliance; }
 
     std::string whyNotTotal() const {
         if (m_forGold && total() > m_mostGold) return lang("79010966", written::count(m_mostGold));

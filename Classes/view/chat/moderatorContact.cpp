@@ -95,19 +95,20 @@ public:
         if (!load("MODContactView")) return false;
         m_introText->setString(lang("132002"));
         m_observers.on(kLanguageChosen, [this] { showLanguage(); });
-        (new MODLanGetCommand)
-            ->busy(m_lanBtn)
-            ->then(this,
-                   [this](const Dictionary& reply) {
-                       eachDictionary(reply.getArray("langlist"),
-                                      [this](const Dictionary& each) { m_languages.push_back(each.getString("lang")); });
-                   })
-            ->sendAndRelease();
         return true;
     }
     void onShown() override {
         setTitleName(lang("132000"));
         showLanguage();
+        (new MODLanGetCommand)
+            ->busy(m_lanBtn)
+            ->then(this,
+                   [this](const Dictionary& reply) {
+                       m_languages.clear();
+                       eachDictionary(reply.getArray("langlist"),
+                                      [this](const Dictionary& each) { m_languages.push_back(each.getString("lang")); });
+                   })
+            ->sendAndRelease();
     }
 
 private:

@@ -64,10 +64,13 @@ public:
             if (chosen == 1) showServers();
         });
         m_tabs.setPages({m_tabNode1, m_tabNode2});
-        m_tabs.select(tab);
+        m_tabs.mark(tab);
         return true;
     }
-    void onShown() override { setTitleName(lang("132009")); }
+    void onShown() override {
+        setTitleName(lang("132009"));
+        m_tabs.select(m_tabs.selected());
+    }
 
 private:
     BIND_ALL(m_tabNode, m_tabNode1, m_tabNode2, m_kingdomBox, m_nameBox, m_infoNode, m_assignmentBtn, m_listContainer, m_modContainer,
@@ -140,10 +143,12 @@ public:
         constexpr int kChief = 4;
         for (Node* button : {m_managerBtn.get(), m_listBtn.get()}) button->setVisible(player().gmFlag == kChief);
         m_rewardBtn->setEnabled(false);
-        askForPay();
         return true;
     }
-    void onShown() override { setTitleName(lang("132005")); }
+    void onShown() override {
+        setTitleName(lang("132005"));
+        askForPay();
+    }
 
 private:
     BIND_ALL(m_timeText, m_rewardBtn, m_managerBtn, m_listBtn, onClickReward, onClickMODManager, onClickMODList);
