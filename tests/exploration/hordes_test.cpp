@@ -154,5 +154,8 @@ TEST_CASE("the horde: whoever goes to see it sees its fight at his walls, and th
     game.play("server zombies 9432 14; wait 7; tap ZombieAttack_new; until WorldMapView 5");
     game.skip(5);
     CHECK(worldGrid::stepsBetween(WorldMap::shown()->middle().tile(), worldGrid::tileOf(data().cityPoint)) <= 2);
-    game.play("until ZombieAttackWin 15");
+    game.play("until ZombieAttackWin 15; close; server zombies 9432 14; wait 7; find ZombieAttack_new");
+    enemyInfo().clearEnemies();  // as a move of the city does
+    game.wait(0.1);
+    CHECK_FALSE(game.find("ZombieAttack_new"));
 }

@@ -19,6 +19,7 @@
 #include "records/data.h"
 #include "records/mail/MailGroups.h"
 #include "records/mail/notices.h"
+#include "records/marches/notices.h"
 #include "view/kit/kit.h"
 
 namespace {
@@ -173,6 +174,9 @@ public:
             m_iconNode->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(picture), 84, true));
         updateTime();
         m_tick.every(1, [this] { updateTime(); });
+        m_observers.on(notice::enemiesChanged, [this] {  // the city may have moved out of its way
+            if (m_isWarning && !enemyInfo().firstOfType(kZombieMarch) && m_end - gameClock::now() > 1) retainRemoveFromParent();
+        });
         return true;
     }
     bool onTouchBegan(Touch* touch, Event*) override { return isTouchInside(m_touchNode, touch); }
@@ -208,6 +212,7 @@ private:
     CCSafeObject<Node> m_iconNode, m_touchNode;
     CCSafeObject<CCLabelVQ> m_titleText, m_contentText;
     Timer m_tick{this};
+    Observers m_observers{this};
 };
 }
 
