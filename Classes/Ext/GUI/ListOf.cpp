@@ -126,11 +126,14 @@ void ListBase::scrollTo(int index, bool animated) {
 void ListBase::setOpenGroup(int index) {
     m_openGroup = index >= 0 && index < m_count ? index : -1;
     refresh();
-    if (!m_table || m_openGroup < 0) return;
-    Node* group = shownCell(index);
-    const Rect view({}, m_table->getViewSize()),
-        box = group ? Rect(group->getPosition() + m_table->getContentOffset(), group->getContentSize()) : Rect();
-    if (!group || !view.containsPoint(box.origin) || !view.containsPoint(box.origin + Vec2(box.size))) scrollTo(index, false);
+    if (m_openGroup >= 0 && !isInSight(index)) scrollTo(index, false);
+}
+
+bool ListBase::isInSight(int index) const {
+    const Node* cell = shownCell(index);
+    if (!cell) return false;
+    const Rect view({}, m_table->getViewSize()), box(cell->getPosition() + m_table->getContentOffset(), cell->getContentSize());
+    return view.containsPoint(box.origin) && view.containsPoint(box.origin + Vec2(box.size));
 }
 
 TableViewCell* ListBase::shownCell(int index) const {

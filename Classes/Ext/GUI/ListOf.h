@@ -34,6 +34,7 @@ public:
     void make(Node* area, Size cell, std::function<void(int index)> tapped = nullptr, ListOptions options = {});
     void refresh();  // fills the cells in sight again
     void scrollTo(int index, bool animated = true);
+    bool isInSight(int index) const;  // as a whole
     TableView* table() const { return m_table; }
     int count() const { return m_count; }
     int openGroup() const { return m_openGroup; }  // -1: none
@@ -120,9 +121,10 @@ private:
 //     m_list.show();  // what was added since the last time
 class MixedList : public ListBase {
 public:
-    template <class Cell, class... Data> void add(float length, Data... data) {
+    template <class Cell, class... Data> int add(float length, Data... data) {  // the row's index
         m_added.push_back(
             {&typeid(Cell), length, makeSized<Cell>, [data...](TableViewCell* cell) { static_cast<Cell*>(cell)->setData(data...); }});
+        return int(m_added.size()) - 1;
     }
     void show(bool keepPlace = true) {
         m_rows = std::exchange(m_added, {});

@@ -89,9 +89,13 @@ protected:
     virtual void refresh() = 0;
     void toggle(const std::string& id) {
         chosen() = chosen() == id ? "" : id;
+        m_panel = -1;
         refresh();
+        if (m_panel > 0 && !m_list.isInSight(m_panel)) m_list.scrollTo(m_panel - 1);
         tellGuide("GD_first");
     }
+    MixedList m_list;
+    int m_panel = -1;  // the row that tells of the chosen thing, below its own
 };
 
 // --- the pieces of one place
@@ -114,7 +118,6 @@ private:
     int m_position = 0;
     CCSafeObject<CCLabelVQ> m_tipsLabel;
     CCSafeObject<Node> m_headNode, m_equipInfor, m_infoList;
-    MixedList m_list;
     Observers m_observers{this};
 };
 
@@ -166,7 +169,7 @@ void EquipWareroomView::refresh() {
         uuids,
         chosen(),
         [this](const std::string& uuid) {
-            m_list.add<EquipWareroomInfoPromptPanel>(EquipWareroomInfoPromptPanel::kHeight, uuid, m_position);
+            m_panel = m_list.add<EquipWareroomInfoPromptPanel>(EquipWareroomInfoPromptPanel::kHeight, uuid, m_position);
         },
         [this](const std::string& uuid) { toggle(uuid); });
     m_list.show();
@@ -233,7 +236,6 @@ private:
     CCSafeObject<ControlButton> m_Btn1, m_Btn2;
     CCSafeObject<Node> m_infoList;
     Tabs m_tabs;
-    MixedList m_list;
     Observers m_observers{this};
 };
 
@@ -284,7 +286,7 @@ void QJEquipMaterialsWareroom::addMaterials(const std::vector<int>& items, bool 
         row.chosen = indexIn(row.items, toInt(chosen()));
         row.tapped = [this, items = row.items](int place) { toggle(std::to_string(items[place])); };
         m_list.add<EquipMateCell>(EquipMateCell::kHeight, row);
-        if (row.chosen >= 0) m_list.add<MaterialDetails>(MaterialDetails::kHeight, toInt(chosen()), isSetLive);
+        if (row.chosen >= 0) m_panel = m_list.add<MaterialDetails>(MaterialDetails::kHeight, toInt(chosen()), isSetLive);
     }
 }
 
