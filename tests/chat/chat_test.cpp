@@ -17,6 +17,7 @@
 #include "tests/chatModule.h"
 #include "tests/mail/mailPlay.h"
 #include "tests/mishaps.h"
+#include "view/lord/lord.h"
 #include "view/lottery/lottery.h"
 
 static std::string latest(Game& game) { return game.text("m_messageText"); }
@@ -220,6 +221,23 @@ TEST_CASE("chat: a new member is welcomed once, and who leaves hears nothing mor
     CHECK(latest(game) != lang("105310"));
     game.play("tap m_chatBG; wait 1.5; tap m_tab1; wait 1.5");
     for (const ChatInfo* line : chats().alliance.lines) CHECK(line->msg != old);
+}
+
+TEST_CASE("chat: only who may invite is offered it, by a line and in a profile") {
+    Game game({.level = 12, .neighbours = true});
+    const std::string ben = game.addLord("Ben").uid;
+    game.play("server say Ben state Take me in; wait 1");
+    for (int rank : {3, 4}) {
+        CAPTURE(rank);
+        game.play(fmt::format("server alliance rank {}; wait 1; close; wait 1", rank));
+        openChatActions(chats().country.lines.back(), chatChannel::country);
+        game.wait(1);
+        CHECK((game.find("invite") != nullptr) == (rank == 4));
+        game.play("close; wait 1");
+        openProfile(ben);
+        game.wait(1.5);
+        CHECK((game.find(lang("115178")) != nullptr) == (rank == 4));
+    }
 }
 
 TEST_CASE("chat: where nobody has spoken yet, the alliance's announcement stands, if it has one") {

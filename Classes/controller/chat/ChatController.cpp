@@ -87,8 +87,7 @@ CommandBase* ChatController::sendRequestChat(int type) { return channel(type).ha
 
 void ChatController::askForNewest() {
     for (const ChatLines* held : {&country, &alliance})
-        if (held == &country || player().isInAlliance())
-            (new GetChatCommand(held->type, 0, kChatPage - 1))->silently()->sendAndRelease();
+        if (held == &country || player().isInAlliance()) (new GetChatCommand(held->type, 0, kChatPage - 1))->silently()->sendAndRelease();
 }
 
 void ChatController::readAnew() {

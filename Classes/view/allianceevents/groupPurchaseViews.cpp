@@ -206,8 +206,9 @@ private:
         const int shares = purchase().getTotalGetCount();
         if (shares < 1) return tell("171837");
         ask("group_purchase_invite", [shares] {
-            chats().sendCountryChat(lang("171836", shares), chatChannel::alliance, chatPost::remark);
-            tell("171236");
+            chats().sendCountryChat(lang("171836", shares), chatChannel::alliance, chatPost::remark)->then([](const Dictionary&) {
+                tell("171236");
+            });
         });
     }
 

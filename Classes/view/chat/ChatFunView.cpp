@@ -58,7 +58,6 @@ private:
     static constexpr const char *kAgainst = "btn_red.png", *kLifts = "btn_dark.png";
 
     std::vector<Action> actions() const {
-        constexpr int kRankThatInvites = 3;
         const ChatInfo& line = *m_line;
         std::vector<Action> actions;
         if (!line.lotteryInfo.empty()) actions.push_back({"draw", lang("170104"), &ChatFunView::viewDraw});
@@ -69,8 +68,8 @@ private:
         }
         const bool isMember = player().isInAlliance(), inState = m_channel == chatChannel::country;
         const bool isOnBoard = m_channel == chatChannel::board, keepsBoard = isMember && AllianceManager::mayI(COMMENT);
-        const bool mayInvite = isOnBoard ? keepsBoard && line.asn.empty()
-                                         : inState && isMember && ownAlliance().rank >= kRankThatInvites && m_senderAlliance.empty();
+        const bool mayInvite =
+            isOnBoard ? keepsBoard && line.asn.empty() : inState && AllianceManager::mayI(INVITE) && m_senderAlliance.empty();
         if (mayInvite) actions.push_back({"invite", lang("108584"), &ChatFunView::invite});
         if (inState && !isMember && !line.asn.empty()) actions.push_back({"alliance", lang("115020"), &ChatFunView::viewAlliance});
         const bool isBlocked = chatShieldInfo().isShield(line.senderUid);

@@ -2,6 +2,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
+#include "controller/alliance/AllianceManager.h"
 #include "controller/chat/ChatController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/SoundController.h"
@@ -103,20 +104,19 @@ void placeDoors(Node* area, const std::vector<Door>& doors) {
 
 int homeStateOf(const PlayerInfo& lord) { return lord.crossFightSrcServerId > 0 ? lord.crossFightSrcServerId : lord.serverId; }
 static bool mayInvite(const PlayerInfo& lord) {
-    return player().isInSelfServer() && !lord.isInAlliance() && player().isInAlliance() && lord.serverId == player().serverId &&
+    return player().isInSelfServer() && !lord.isInAlliance() && AllianceManager::mayI(INVITE) && lord.serverId == player().serverId &&
            homeStateOf(lord) == homeStateOf(player());
 }
 
 std::string allianceButtonText(const PlayerInfo& lord) {
     if (lord.isInAlliance()) return "102161";
-    return mayInvite(lord) && ownAlliance().rank >= 3 ? "115178" : "";
+    return mayInvite(lord) ? "115178" : "";
 }
 
 void useAllianceButton(const PlayerInfo& lord) {
-    constexpr int kInvites = 3;
     if (lord.isInAlliance() && lord.allianceId == player().allianceId) return void(openAllianceHome());
     if (lord.isInAlliance()) return void(openAlliancePage(lord.allianceInfo));
-    if (!mayInvite(lord) || ownAlliance().rank < kInvites) return void(tell("170381"));
+    if (!mayInvite(lord)) return void(tell("170381"));
     chats().inviteJoinAlliance(lord.uid, lord.name);
 }
 
