@@ -100,20 +100,25 @@ TEST_CASE("chat: whoever is blocked or heard again takes nobody else's lines out
     CHECK(heldOf("Ben") == 40);
 }
 
-TEST_CASE("chat: who reads older lines keeps them in sight") {
+TEST_CASE("chat: who reads older lines keeps them in sight, and the newest stand above the horn's strip") {
     Game game({.level = 12, .neighbours = true});
-    game.play("tap m_chatBG; wait 2; tap m_tab0; wait 1.5; drag 320,700 320,420 1; wait 2");
+    const auto foot = [] { return rectangleOf(allOnScreen("m_touchNode1").back()).getMinY(); };
+    game.play("tap m_chatBG; wait 2; tap m_tab0; wait 1.5");
+    const float before = foot();
+    game.play("tap m_btnState; wait .5");
+    CHECK(foot() == before + 44);
+    game.play("tap m_btnState; wait .5; drag 320,700 320,420 1; wait 2");
     const auto sight = [] {
         std::string rows;
         for (Node* text : allOnScreen("m_msgLabel")) rows += fmt::format("{} at {:.0f}, ", textOf(text), rectangleOf(text).getMidY());
         return rows;
     };
-    const std::string before = sight();
+    const std::string older = sight();
     game.play("server lord Ben; server say Ben state One; server say Ben state Two; wait 1");
-    CHECK(sight() == before);
+    CHECK(sight() == older);
     game.tapOn(allOnScreen("m_head").at(1));
     game.play("until GeneralsPopupViewNew 3; wait 1; key back; wait 1.5");
-    CHECK(sight() == before);
+    CHECK(sight() == older);
     // Where there is no horn, its strip makes way for one more row.
     for (int pulled : {0, 40, 80, 120}) {
         game.play(

@@ -316,10 +316,13 @@ private:
 
     // The keyboard lifts the whole window, and with it a short list out of sight.
     void fitAboveKeyboard() {
+        TableView* table = m_list.table();
         const Size room = m_infoList->getContentSize();
+        const Vec2 fromEnd = table->getContentOffset();
         const float strip = usesHorn() ? 44 : 0;
-        m_list.table()->setViewSize({room.width, std::max(0.f, room.height - strip - levelNode(kPanelLevel)->getPositionY())});
-        m_list.table()->setPositionY(strip);
+        table->setViewSize({room.width, std::max(0.f, room.height - strip - levelNode(kPanelLevel)->getPositionY())});
+        table->setPositionY(strip);
+        table->setContentOffset(table->clampedOffset(fromEnd));
     }
 
     void onJoinClick() { findAlliance(); }
