@@ -16,6 +16,7 @@ public:
         if (!tile || !load("TerritoryResourceDetailView")) return false;
         m_index = index;
         closeOutside(m_buildBG);
+        closeWithout([index] { return world().ownMarchStayingAt(index); });
         const auto [x, y] = worldGrid::tileOf(index);
         m_nameAndLevelText->setString(nameWithTag(nameOf(*tile), tile->territory.tag) + "  " + written::place(x, y));
         icon(m_icon, CCCommonUtils::getResourceIconByType(tile->territoryMine.resource), 44);
@@ -56,8 +57,7 @@ private:
     }
     void showAmounts() {
         const WorldCityInfo* tile = world().getWorldCityInfo(m_index);
-        const bool haveOwnLeft = m_speedAddBtn->isVisible() && !world().ownMarchStayingAt(m_index);
-        if (!tile || tile->type != kTerritoryMineTile || haveOwnLeft) return closeSelf();
+        if (!tile || tile->type != kTerritoryMineTile || isOutlived()) return closeSelf();
         const auto& mine = tile->territoryMine;
         const double now = data().getTimeStamp();
         m_icon->setVisible(!isOneOf(mine.state, {territoryRules::kBuilding, territoryRules::kHalted}));
