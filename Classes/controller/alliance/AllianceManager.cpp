@@ -1,6 +1,7 @@
 #include "AllianceManager.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
 #include "Ext/shorthands.h"
 #include "Ext/tell.h"
@@ -69,7 +70,10 @@ void leftAlliance() {
 void followAlliance(const std::string& before, const Dictionary* now) {
     alliances().clearEvents();  // more may have happened meanwhile than one page holds
     if (player().allianceId == before) return;
-    if (!before.empty()) leftAlliance();
+    if (!before.empty()) {
+        leftAlliance();
+        closeAllWindows();
+    }
     joinedAlliance(now, *Dictionary::create());
 }
 

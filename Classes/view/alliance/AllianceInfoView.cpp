@@ -176,7 +176,6 @@ public:
     using PopupBaseView::init;
     bool init(AllianceInfo* alliance) {
         if (!load("NewAllianceInfoView02")) return false;
-        closeWithout([] { return player().isInAlliance(); });
         m_alliance = alliance;
         makeFunctions();
         makeLog();
@@ -418,7 +417,6 @@ public:
     static AllianceFunView* create() { return make<AllianceFunView>(); }
     bool init() override {
         if (!load("AlliancefunView")) return false;
-        closeWithout([] { return player().isInAlliance(); });
         for (Node* place : {m_fireNode1.get(), m_fireNode2.get()}) place->addChild(ParticleFireAni::create());
         m_grid.make(m_funList, {202, 160}, [this](int index) { m_buttons[index]->tapped(); }, {.columns = 3});
         for (const char* name : {notice::allianceFlagChanged, notice::allianceChanged}) m_observers.on(name, [this] { onShown(); });

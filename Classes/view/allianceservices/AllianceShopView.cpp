@@ -54,7 +54,6 @@ public:
     using PopupBaseView::init;
     bool init(bool stocksFirst) {
         if (!load("AllianceShopView", {common(20), itemIcons()})) return false;
-        closeWithout([] { return player().isInAlliance(); });
         m_list.make(m_infoList, {202, 250}, [this](int place) { onGoodsTapped(m_goods[place]); }, {.columns = 3});
         m_tabs.use({m_storeBtn, m_bagBtn}, [this](int) { updateInfo(false); });
         m_tabs.mark(stocksFirst ? kStock : kBag);
