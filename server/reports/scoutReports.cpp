@@ -76,6 +76,12 @@ Dictionary* storesOf(const Player& lord) {
     return stores;
 }
 
+Dictionary* stockOf(const Site& site) {
+    Dictionary* stock = Dictionary::create();
+    for (auto [resource, amount] : site.stock) setAll(*stock, resourceNames[resource], amount);
+    return stock;
+}
+
 Array* turretsOf(const Player& lord, const Eye& eye) {
     Array* turrets = Array::create();
     for (const Dictionary* building : rows(lord.list("building")))
@@ -168,6 +174,7 @@ Dictionary* sightOf(const Site& site, const std::vector<Id>& lords, int radar) {
     }
     addHelpers(*report, marches, eye);
     if (lord && site.type == kCityTile) addCity(*report, *lord, eye);
+    if (site.type == kVirtualPlayerTile) setAll(*report, "resource", stockOf(site));
     return report;
 }
 

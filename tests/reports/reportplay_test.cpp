@@ -68,6 +68,8 @@ TEST_CASE("tabs and boxes open and close, and the tabs stay where they were") {
     game.play("tap m_killBox; wait 1; tap m_detailPage; wait 1");
     CHECK(rectangleOf(game.find("m_dataPage")).getMidY() == doctest::Approx(place));
     game.scrollTo("m_numTxt");
+    game.reconnect();
+    CHECK(game.find("m_numTxt"));
 }
 
 TEST_CASE("the older reader has the same figures") {
@@ -277,10 +279,15 @@ TEST_CASE("a tap on a line of the chat opens the report as its owner reads it, a
     }
 }
 
-TEST_CASE("a virtual player has his name, in the report and where it is shared, and a profile") {
+TEST_CASE("a virtual player has his name, in the report and where it is shared, a profile, and stores for scouts") {
     Reader game;
     game.play("server place 300 300; server spawn virtual 1 303 303; server units 107000 500");
     const int camp = worldGrid::indexOf({303, 303});
+    game.as(game.player(), "world.march", fmt::format(R"({{"point": {}, "type": 1}})", camp));
+    game.skip(120);
+    openMail(game, heldOf(mailType::scouting).at(0)->uid);
+    CHECK(game.reads(lang("114126")));
+    game.play("close; wait 1");
     game.as(game.player(), "world.march", fmt::format(R"({{"point": {}, "soldiers": {{"107000": 500}}}})", camp));
     game.skip(120);
     openMail(game, heldOf(mailType::battle).at(0)->uid);

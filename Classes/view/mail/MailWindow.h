@@ -19,6 +19,7 @@ protected:
     virtual void rebuild() { refreshContent(); }  // after a change
     virtual void onDeleteClick();                 // asks, unless the mail must stay
     void deleteNow();
+    void showSaveButtons();
     void claim(Node* button);
     void addRewards(const Rewards& rewards);  // to the column; gray once they are claimed
 
@@ -27,7 +28,6 @@ protected:
     ReportColumn m_column;
 
 private:
-    void showSaveButtons();
     void onAddSaveClick();
 
     CCSafeObject<CCLabelVQ> m_timeText;

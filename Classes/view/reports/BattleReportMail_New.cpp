@@ -32,6 +32,13 @@ protected:
         if (m_info->isReadContent) showEventOfBattle();
     }
 
+    // A battle doesn't change: whoever reads its pages goes on where he was.
+    void rebuild() override {
+        refreshContent();
+        showSaveButtons();
+        spreadButtons();
+    }
+
     virtual bool titleTellsOutcome() const { return true; }
 
     void showEventOfBattle() {
