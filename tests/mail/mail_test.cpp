@@ -305,6 +305,8 @@ TEST_CASE("lords talk in a room, and read that one has left") {
     game.wait(1);
     openMail(game, room);
     CHECK(linesOf(*mails().find(room)) == lines);
+    game.reconnect([&] { game.play("server room Ben Two; server room Ben Three"); });
+    CHECK(linesOf(*mails().find(room)).size() == lines.size() + 2);
 }
 
 TEST_CASE("a room keeps its lines when a blocked member speaks, and its unread mark over a login") {

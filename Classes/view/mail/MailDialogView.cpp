@@ -145,8 +145,6 @@ public:
         m_observers.on(notice::mailsAdded, [this] { refresh(Place::fromEnd); });
         for (const char* keyboard : {notice::keyboardOpened, notice::keyboardClosed})
             m_observers.on(keyboard, [this] { fitAboveKeyboard(); });
-        if (mail.isRoom() && mail.dialogs.size() < kMailPage && hasMore())
-            mails().getChatRoomMsgRecord(mail.uid, kMailPage - mail.dialogs.size());
         setTouchEnabled(true);
         return true;
     }
@@ -202,6 +200,8 @@ private:
         m_list.show(m_rows);
         if (place == Place::atEnd || fromEnd > -20) table->setContentOffset(table->clampedOffset({0, 0}));
         else if (place == Place::fromEnd) table->setContentOffset(table->clampedOffset({0, fromEnd}));
+        // A login brings only a room's newest line.
+        if (m_info->isRoom() && hasMore() && m_info->dialogs.size() < kPage) sendReloadMoreMail();
     }
 
     // The keyboard lifts the whole window, and with it a short conversation out of sight.
@@ -211,8 +211,8 @@ private:
         refresh(Place::atEnd);
     }
 
+    static constexpr int kPage = 10;
     void sendReloadMoreMail() {
-        constexpr int kPage = 10;
         if (m_list.isWaiting()) return;
         CommandBase* request = m_info->isRoom() ? mails().getChatRoomMsgRecord(m_info->uid, kPage)
                                                 : mails().requestMoreMail(m_info->fromUid, m_info->uid, int(m_info->dialogs.size()), kPage);
