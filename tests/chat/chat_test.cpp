@@ -166,6 +166,11 @@ TEST_CASE("chat: who has no alliance is offered one, joins from a line, and hear
     CHECK((game.find("m_joinBtn") && heldLines(chatChannel::alliance) == 0));
     game.play("tap m_tab0; wait 1.5");
     CHECK(game.find(lang("115261", "Iron Crows")));
+    server::Player& cleo = game.addLord("Cleo");
+    onServer(game, [&](server::Player&) { server::foundAlliance(server::lord(cleo.uid), "Short Lived", "SHL"); });
+    game.as(cleo, "chat.country", R"({"msg": "Not for long"})");
+    game.play("server for Cleo alliance dissolve; wait 1; tap Not for long; wait 1; tap alliance; wait .7");
+    CHECK(game.find(lang("170381")));
     game.play("tap m_joinBtn; wait 2; close; wait 1; tap m_chatBG; wait 2; tap m_tab1; wait 2");
     CHECK(data().playerInfo->isInAlliance());
     CHECK(game.find("Only for us"));

@@ -95,7 +95,7 @@ void openAllianceOf(const std::string& uid) {
     request->with("uid", uid)->withSpinner()->then([](const Dictionary& reply) {
         const Dictionary* outer = reply.getDictionary("alliance");
         const Dictionary* sent = outer ? outer->getDictionary("alliance") : nullptr;
-        if (!sent) return;
+        if (!sent) return toast("170381");  // he has left since he spoke
         const CCSafeObject<AllianceInfo> alliance = autoreleased(new AllianceInfo());
         alliance->updateAllianceInfo(*sent);
         openAlliancePage(alliance);
