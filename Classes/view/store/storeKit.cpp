@@ -182,7 +182,7 @@ void ItemListWindow::placeList(float top) {
 }
 
 void ItemListWindow::followItems() {
-    for (const char* name : {notice::toolAmountsChanged, notice::toolsChanged}) m_observers.on(name, [this] { refreshItems(); });
+    m_observers.on(notice::toolsChanged, [this] { refreshItems(); });
 }
 
 void ItemListWindow::refreshItems() {
