@@ -180,8 +180,7 @@ void HeroCommand::onReply(const Dictionary& params) {
     if (row != std::end(heroReplies)) row->apply(params);
     if (type == kUseSkill) takeUsedSkill(params, m_heroId, m_skill);
     if (type == kSaveTree) postNotification(notice::skillsSaved, String::create(m_changed));
-    if (ToolInfo& item = tools().getToolInfoById(itemIds::kFreshStart); type == kResetTree && !m_itemUuid.empty())
-        item.setCNT(item.getCNT() - 1);
+    if (type == kResetTree && !m_itemUuid.empty()) tools().takeLocally(itemIds::kFreshStart, 1);
 
     Dictionary* done = Dictionary::create();
     done->set("m_heroId", m_heroId);
