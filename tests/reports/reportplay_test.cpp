@@ -67,6 +67,8 @@ TEST_CASE("tabs and boxes open and close, and the tabs stay where they were") {
     const float place = rectangleOf(game.find("m_dataPage")).getMidY();
     game.play("tap m_killBox; wait 1; tap m_detailPage; wait 1");
     CHECK(rectangleOf(game.find("m_dataPage")).getMidY() == doctest::Approx(place));
+    game.play("tap DetailBuffSkillCell; wait 0.5; tap m_cellIcon; wait 0.5");
+    CHECK_FALSE(game.find("m_cellIcon"));
     game.scrollTo("m_numTxt");
     game.reconnect();
     CHECK(game.find("m_numTxt"));

@@ -18,7 +18,9 @@ bool MailBattleDetailNew::init(const ReportParty& party) {
                  {.horizontal = true});
     m_buffs.show(party.buffs);
     m_buffDetailNode->setVisible(false);
-    TapArea::over(m_buffDetailNode, [this] { closeBuff(); });
+    // A tap on the box, beside or below it closes it; above it lie the signs.
+    constexpr float kFar = 4000;
+    TapArea::over(m_buffDetailNode, {-kFar, -kFar, 2 * kFar, kFar + m_buffDetailNode->getContentSize().height}, [this] { closeBuff(); });
     return true;
 }
 
