@@ -67,6 +67,16 @@ TEST_CASE("a page, a gift or a room's line that failed can be tried again") {
     for (const char* request : {"chat.room.send", "mail.read", "mread.batch"}) CHECK(triedAgain.contains(request));
 }
 
+TEST_CASE("a conversation goes on after its only line was deleted unheard") {
+    Game game;
+    game.play("server lord Anna; server write Anna One; tap m_mailBG; wait 1; tap Anna; wait 1");
+    game.loseAnswer("mail.delete");
+    game.play("tap m_deleteLineBtn; wait 0.5");
+    game.reconnect();
+    game.play("server write Anna Two; wait 0.5");
+    CHECK(textsOnScreen("m_contentText").at(0) == "Two");
+}
+
 TEST_CASE("a mail that is on its way is not sent again") {
     Game game;
     game.answer("mail.send", nullptr);

@@ -165,9 +165,13 @@ void MailController::addMails(const Array& dicts, bool isDetail) {
 void MailController::initMails(const Dictionary& init) {
     std::set<const MailInfo*> sent;
     eachDictionary(init.getArray("mails"), [&](const Dictionary& dict) { sent.insert(addMailToList(dict, false)); });
-    // Rooms come by a request of their own, and a conversation that has only just been opened is unknown to the server.
+    // Rooms come by a request of their own. A conversation that the server doesn't know has no lines, but its window may be open.
     const auto isGone = [&](const MailInfo& mail) { return !sent.contains(&mail) && !mail.isRoom() && mail.isListed(); };
-    if (!sent.empty()) std::erase_if(mailState().mailMap, [&](const auto& entry) { return isGone(*entry.second); });
+    if (!sent.empty()) {
+        for (auto& [uid, mail] : mailState().mailMap)
+            if (mail->isConversation() && isGone(*mail)) mail->forgetLines();
+        std::erase_if(mailState().mailMap, [&](const auto& entry) { return isGone(*entry.second); });
+    }
     if (init.has("mails") || init.has("mailCount")) takeCounts(init);
     postNotification(notice::conversationChanged);
 }

@@ -211,3 +211,8 @@ void MailInfo::showNewestLine() {
         picVer = line.picVer;
     }
 }
+
+void MailInfo::forgetLines() {
+    dialogs.clear();
+    totalNum = unread = 0;
+}
