@@ -181,8 +181,10 @@ TEST_CASE("chat: a blocked lord is heard no more, also after a new login, until 
     game.play("server lord Ben; server say Ben state Noise; wait 1; tap m_chatBG; wait 1.5; tap m_touchNode1; wait 1; tap block; wait 1; "
               "tap m_btnOk; wait 1");
     CHECK(chatShieldInfo().list.size() == 1);
+    game.push("push.chat", server::wireOf({{"senderUid", server::uidOfName("Ben")}, {"post", 3}, {"inviteAlliance", "Noisy Crows"}}));
     game.play("server say Ben state More noise; wait 1");
     CHECK_FALSE(game.find("More noise"));
+    CHECK_FALSE(game.find("FlySystemUpdateHint"));
     game.logInAgain();
     game.play("server say Ben state Even more; wait 1");
     CHECK(latest(game) == lang("105310"));

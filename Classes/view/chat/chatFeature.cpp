@@ -33,9 +33,10 @@ static void showBanner(const std::string& text, int kind, int seconds) {
 }
 
 static void hearLine(Dictionary* line) {
-    const bool isHeard = !chatShieldInfo().isShield(line->getString("senderUid"));
-    if (line->getInt("post") == chatPost::recruitment) showBanner(ChatInfo::create(*line)->msg, kHintChat, 59);
-    if (isHeard && line->has("type")) chats().receiveChat(*line);
+    if (!chatShieldInfo().isShield(line->getString("senderUid"))) {
+        if (line->getInt("post") == chatPost::recruitment) showBanner(ChatInfo::create(*line)->msg, kHintChat, 59);
+        if (line->has("type")) chats().receiveChat(*line);
+    }
     postNotification(notice::allianceBadges);
 }
 
