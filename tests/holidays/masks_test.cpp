@@ -17,8 +17,10 @@ TEST_CASE("an officer sends the masks out; a gate that keeps shut is marked, and
     game.play("tap m_jumpBtn; until WorldMapView 8; wait 3");
     game.skip(170);  // his own gate is the first
     CHECK(OnMap::wears(303, 300, HalloweenTag));
+    game.loseAnswer("al.march.activity.info");
     game.play("close; wait .5; tap m_homeBG; wait 4; tap TheActivity; until ActivityListView 3; wait 1; tap event:57019; "
               "until HalloweenActivityInfoPopUpView 3; wait 1.5");
+    game.reconnect();
     const std::string countdown = lang("171601", "#");
     CHECK(game.text("m_timeLabel").starts_with(countdown.substr(0, countdown.find('#'))));
 }

@@ -126,8 +126,10 @@ TEST_CASE("a friend's request is accepted, once for ever, and pays at once") {
 TEST_CASE("twenty invitees: each step pays what it shows") {
     Game game({.level = 12, .neighbours = true});
     game.play("server invitees 17");  // three came with the sample
+    game.loseAnswer("invite.info");
     openInvitations();
     game.play("until InviteForGiftView 2; wait 1");
+    game.reconnect();
     int gold = server::goldOf(game.player());
     for (int paid : {100, 200, 300, 500, 1000}) {
         game.play("tap m_rewardBtn; wait 2");

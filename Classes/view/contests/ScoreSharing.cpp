@@ -22,8 +22,10 @@ public:
         m_picker.setRange(0, 0);
         showAmount();
         closeOutside(m_touchNode);
-        if (auto request = scoreSharing().getPersonalScore(member.uid)) request->then(this, [this] { setData(); })->sendAndRelease();
         return true;
+    }
+    void onShown() override {
+        if (auto request = scoreSharing().getPersonalScore(m_member.uid)) request->then(this, [this] { setData(); })->sendAndRelease();
     }
 
 private:

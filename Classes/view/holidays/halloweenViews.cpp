@@ -32,6 +32,9 @@ public:
         RewardGrid::in(m_rewardNode, rewardsOf(event.getReward()), {.size = 94, .gap = 40, .centred = true, .oneLine = true});
         m_jumpBtn->setEnabled(false);
         m_tick.every(1, [this] { showState(); });
+        return true;
+    }
+    void onShown() override {
         askWhereTheyAre()
             ->withSpinner()
             ->then(this,
@@ -40,7 +43,6 @@ public:
                        showState();
                    })
             ->sendAndRelease();
-        return true;
     }
 
 private:

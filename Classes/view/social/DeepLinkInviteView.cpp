@@ -102,10 +102,12 @@ public:
         });
         m_tabs.setPages({m_inviteNode, m_beInvitedNode});
         showInviter({});
-        (new GetInviteScoreCommand)->withSpinner()->then(this, [this](const Dictionary& reply) { readScore(reply); })->sendAndRelease();
         return true;
     }
-    void onShown() override { m_tabs.select(std::max(0, m_tabs.selected())); }
+    void onShown() override {
+        m_tabs.select(std::max(0, m_tabs.selected()));
+        (new GetInviteScoreCommand)->withSpinner()->then(this, [this](const Dictionary& reply) { readScore(reply); })->sendAndRelease();
+    }
     void onExit() override {
         data().supportViewOpened = false;
         PopupBaseView::onExit();

@@ -99,13 +99,13 @@ public:
         CCLabelVQ* const marks[] = {m_downBarTxt1, m_downBarTxt3, m_downBarTxt5, m_downBarTxt10, m_downBarTxt20};
         for (size_t i = 0; i < std::size(marks); ++i) marks[i]->setString(std::to_string(kSteps[i]));
         showTrack();
-        (new InviteInfoCommand)->busy(m_rewardNode)->then(this, [this](const Dictionary& info) { readInfo(info); })->sendAndRelease();
         m_tabs.select(kInviteTab);
         return true;
     }
     void onShown() override {
         setTitleName(lang("105075"));
         sharing::keepLink();
+        (new InviteInfoCommand)->busy(m_rewardNode)->then(this, [this](const Dictionary& info) { readInfo(info); })->sendAndRelease();
     }
     void onExit() override {
         data().supportViewOpened = false;
