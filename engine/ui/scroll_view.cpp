@@ -108,6 +108,11 @@ void ScrollView::stopMoving() {
     unschedule(kMoving);
 }
 
+void ScrollView::shiftGlide(float y) {
+    m_glide.from.y += y;
+    m_glide.to = clampedOffset(m_glide.to + Vec2(0, y));
+}
+
 void ScrollView::settle() {
     Vec2 end = clampedOffset(getContentOffset());
     if (m_bounceable && end != getContentOffset()) setContentOffsetInDuration(end, kGlideSeconds);

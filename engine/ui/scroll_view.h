@@ -64,7 +64,8 @@ public:
 protected:
     virtual void scrolled();  // the offset changed
     bool holdsTouch(Touch* touch) const;
-    void stopMoving();  // momentum and animated offsets
+    void stopMoving();         // momentum and animated offsets
+    void shiftGlide(float y);  // the offsets of all content have changed by so much: an animated one still ends at the same content
 
     std::vector<CCSafeObject<Touch>> m_touches;
     bool m_dragging = false, m_touchMoved = false;

@@ -28,8 +28,10 @@ void TableView::measure() {
     m_ends.resize(count);
     float end = 0;
     for (int i = 0; i < count; ++i) m_ends[i] = end += lengthOf(tableCellSizeForIndex(i));
-    Size view = getViewSize();
+    const Size view = getViewSize();
+    const float top = minContainerOffset().y;
     setContentSize(getDirection() == horizontal ? Size(end, view.height) : Size(view.width, end));
+    if (getDirection() == vertical && m_order == topDown) shiftGlide(minContainerOffset().y - top);
 }
 
 float TableView::viewStart() {

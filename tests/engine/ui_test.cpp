@@ -224,6 +224,18 @@ TEST_CASE("a list keeps its place when rows come and go") {
     CHECK(table->cellAtIndex(11) == row12);
     CHECK(topOf(table, 11) == 750);
 
+    for (int count : {59, 5}) {  // a page that comes while the list swings back from a pull past its end
+        rows.count = count;
+        table->reloadData();
+        table->setContentOffset(table->clampedOffset({}));
+        const float last = topOf(table, count - 1);
+        stage.drag({300, 100}, {300, 500}, 0.2);
+        rows.count += 20;
+        table->reloadData();
+        stage.run(0.5);
+        CHECK(topOf(table, count - 1) == last);
+    }
+
     rows.count = 3;  // shorter than the view: from its top
     table->reloadData();
     CHECK(topOf(table, 0) == 800);

@@ -56,6 +56,17 @@ TEST_CASE("pulling brings every mail once, and the rows in sight stay put") {
     game.wait(1);
     CHECK(heldOf(mailType::notice).size() == 25);
     CHECK(sight() == before);
+    game.play("server mail 15; wait 1");
+    CHECK(sight() == before);
+}
+
+TEST_CASE("who deletes all mails that he sees gets the next ones, each time") {
+    Game game;
+    game.play("server mail 2 70; login; wait 1; tap m_mailBG; wait 1; tap m_delMailOpBtn; wait 0.5");
+    for (int left : {50, 30, 10}) {
+        game.play("tap m_btnAll; tap m_btnDel; wait 0.5; tap m_btnOk; wait 1.5");
+        CHECK(int(heldOf(mailType::system).size()) == std::min(left, 20));
+    }
 }
 
 TEST_CASE("after reading, swiping and deleting, the counters are those of a fresh login") {

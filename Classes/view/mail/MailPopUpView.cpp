@@ -28,8 +28,7 @@ protected:
                     {.lengthOf = [this](int index) { return m_rows[index].mail ? MailCell::kHeight : MailCell::kLoadRowHeight; },
                      .more = [this] { sendReloadMoreMail(); },
                      .empty = "105514"});
-        m_observers.on(notice::mailsChanged, [this] { refreshView(); });
-        m_observers.on(notice::mailsAdded, [this] { refreshAddList(); });
+        for (const char* name : {notice::mailsChanged, notice::mailsAdded}) m_observers.onAny(name, [this](Ref*) { refreshAddList(); });
         m_observers.on(notice::mailEditing, [this](Integer* on) { setEditing(on->getValue() == 1); });
         return true;
     }
@@ -64,17 +63,16 @@ private:
     void refreshView() {
         constexpr int kScreenful = 11;
         m_rows = generateDataArr();
-        const bool hasMore = pagedCount() < totalOnServer();
+        const int missing = totalOnServer() - pagedCount();
+        const bool hasMore = missing > 0;
         getDataContent();
         if (m_isAllSelected) selectAll();
         if (hasMore && !m_rows.empty()) m_rows.push_back({});
         m_list.setHasMore(hasMore);
         m_list.show(m_rows);
-        // Once for each state of the list, so that a page that fails isn't asked for without end.
-        if (hasMore && m_rows.size() < kScreenful && !m_list.isWaiting() && m_refilledAt != pagedCount()) {
-            m_refilledAt = pagedCount();
+        // Once for as many, so that a page that fails isn't asked for without end.
+        if (hasMore && m_rows.size() < kScreenful && !m_list.isWaiting() && std::exchange(m_missing, missing) != missing)
             sendReloadMoreMail();
-        }
     }
 
     // Rows show what they know meanwhile, and go on doing so when nothing comes.
@@ -89,14 +87,15 @@ private:
         if (!m_list.isWaiting()) mails().reloadMailMore(listNumber(), pagedCount(), kMailPage)->fills(m_list);
     }
 
-    // A page's unread mails come to stand above the read ones: the topmost row in sight keeps its place all the same.
+    // What is new or unread comes to stand above the others: the topmost row in sight keeps its place all the same.
     void refreshAddList() {
+        const int held = pagedCount();
         const float scrolled = scrolledDown();
         const size_t before = size_t(scrolled / MailCell::kHeight);
         const CCSafeObject<MailInfo> topmost = before < m_rows.size() ? m_rows[before].mail : nullptr;
         refreshView();
         const auto row = std::ranges::find_if(m_rows, [&](const MailRow& each) { return each.mail.get() == topmost.get(); });
-        if (!topmost || row == m_rows.end() || scrolled == 0) return;
+        if (!topmost || row == m_rows.end() || scrolled == 0 || pagedCount() <= held) return;
         scrollDownTo(scrolled + (row - m_rows.begin() - float(before)) * MailCell::kHeight);
     }
 
@@ -148,7 +147,7 @@ private:
     ListOf<MailCell> m_list;
     std::set<std::string> m_asked;  // for their contents
     std::set<std::pair<std::string, int>> m_selectedWithAll;
-    int m_refilledAt = -1;
+    int m_missing = 0;  // when a page was last asked for to fill the screen
     bool m_isAllSelected = false;
 };
 
