@@ -103,7 +103,7 @@ void ExploreNewCell::setData(const MissionRow& row) {
 
     const bool isFlying = mission->state == RescueMission::kUnderWay, isDone = mission->state == RescueMission::kDone;
     m_questBtn->setVisible(mission->state == RescueMission::kReady);
-    m_questBtn->setEnabled(!exploreQuests().isUnderWay() && helicopter().isHelicopterBack());
+    m_questBtn->setEnabled(!exploreQuests().isUnderWay());
     m_rwdBtn->setVisible(isDone);
     m_questBtn->setName(fmt::format("start{}", mission->id));
     m_rwdBtn->setName(fmt::format("claim{}", mission->id));
