@@ -1,6 +1,7 @@
 // What every session needs: the init data, the sign of life, and the small questions that clients ask right after a login.
 #include "engine/base/convert.h"
 #include "server/alliance/alliance.h"
+#include "server/lord/skillTrees.h"
 #include <cmath>
 #include <functional>
 
@@ -9,6 +10,7 @@ namespace server {
 static Dictionary* nothing(Call&) { return Dictionary::create(); }
 static Dictionary* tellAll(Call& call) {
     tellLeftWords(call.player);
+    tellDefenderTrees(call.player);  // no init data have them, and whoever looked at another app has heard no push
     return initData(call.player, call.now);
 }
 

@@ -307,7 +307,7 @@ TEST_CASE("turret points: a study that costs all of them, and a reset of that tr
     game.play("server learn 3000000 2; server points hero 5; server points turret 2; server learn 3002200 5; login");
     GeneralManager& manager = *GeneralManager::getInstance();
     const int free = manager.getTotalFreeEnergyPoint(*lordGeneral(), "50004");
-    game.play(fmt::format("server points turret {}; wait .3", 2 + 2 - free));
+    game.play(fmt::format("background; server points turret {}; foreground; wait 2", 2 + 2 - free));  // a march wins some there
     CHECK(manager.getTotalFreeEnergyPoint(*lordGeneral(), "50004") == 2);
     CHECK(manager.canLearnNewItem(*lordGeneral(), "50004"));
     openTowerTalents();
