@@ -61,7 +61,11 @@ CommandBase* CommandBase::busy(Node* over) {
 
 CommandBase* CommandBase::fills(ListBase& list) {
     m_busy = list.waitForRows([outdated = m_outdated] { *outdated = true; });
-    m_onlyAsks = true;
+    return askAgain();
+}
+
+CommandBase* CommandBase::askAgain() {
+    m_asksAgain = true;
     return this;
 }
 

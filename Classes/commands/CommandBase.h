@@ -65,8 +65,10 @@ public:
     CommandBase* withSpinner();  // over the whole screen
     CommandBase* withHint();     // how a refusal is told; else a dialog
     CommandBase* silently();
+    CommandBase* askAgain();        // it changes nothing: if the line goes before the answer, it is sent anew after the next login
     CommandBase* busy(Node* over);  // a spinner on this node alone, until the reply or refusal
     // The list shows a spinner and asks for no further page meanwhile. A newer request for it silences this one's `then` and `orElse`.
+    // It asks again, too.
     CommandBase* fills(ListBase& list);
     using Answer = std::function<void(const Dictionary& params)>;
     // The records' share, for a request without a class of its own. It runs before all that follows here, whoever chained first.
@@ -105,7 +107,7 @@ public:
     void setCheckDict(Dictionary* dict) { m_checkDict = dict; }
 
     // For the connection.
-    bool onlyAsks() const { return m_onlyAsks; }    // it fills a list: asked for again when the line has gone
+    bool asksAgain() const { return m_asksAgain; }
     bool onHandleRecieve(Dictionary* reply);        // true: answered
     bool getRecieve() const { return m_received; }  // a reply of its name was offered to it
     void setRecieve(bool received) { m_received = received; }
@@ -135,7 +137,7 @@ private:
     std::vector<std::function<void()>> m_failures;
     std::shared_ptr<bool> m_outdated = std::make_shared<bool>();
     long m_sentAt = 0;
-    bool m_received = false, m_cancelled = false, m_spinnerShown = false, m_onlyAsks = false;
+    bool m_received = false, m_cancelled = false, m_spinnerShown = false, m_asksAgain = false;
 };
 
 // Hands the whole reply, "cmd" and "params", to the success callback.

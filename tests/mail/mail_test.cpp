@@ -18,7 +18,10 @@ TEST_CASE("a new player collects the welcome, once") {
     Game game;
     const int food = data().resourceInfo.food, fuel = data().resourceInfo.wood, speedUps = held(itemIds::kSpeedUp5m);
     CHECK(envelope(game) == "1");
-    game.play("tap m_mailBG; wait 1; tap m_summaryText; wait 1; tap m_summaryText; wait 1; tap m_rewardBtn; wait 0.4");
+    game.loseAnswer("mail.read");
+    game.play("tap m_mailBG; wait 1; tap m_summaryText; wait 1; tap m_summaryText; wait 1");
+    game.reconnect();
+    game.play("wait 1; tap m_rewardBtn; wait 0.4");
     CHECK(game.find("flying reward"));
     CHECK_FALSE(game.find("m_rewardBtn"));
     CHECK(data().resourceInfo.food - food == 1000);

@@ -11,7 +11,7 @@ GetMultiUserInfoCommand::GetMultiUserInfoCommand(const std::vector<std::string>&
     Array* list = Array::create();
     for (const std::string& uid : uids) list->addObject(String::create(uid));
     putParam("uids", list);
-    putParam("allservers", "1");
+    with("allservers", "1")->askAgain();
 }
 
 void GetPowerInfoCommand::onReply(const Dictionary& params) { player().updateInfo(params); }

@@ -14,7 +14,9 @@ public:
 
 class GetVirtualUserInfoCommand : public CommandBase {
 public:
-    explicit GetVirtualUserInfoCommand(const std::string& uid) : CommandBase("get.virtual.user.info") { with("uid", uid)->withSpinner(); }
+    explicit GetVirtualUserInfoCommand(const std::string& uid) : CommandBase("get.virtual.user.info") {
+        with("uid", uid)->withSpinner()->askAgain();
+    }
 };
 
 // The player's own power, deeds and bonuses.

@@ -28,7 +28,7 @@ protected:
 class MailReadCommand : public MailCommand {
 public:
     // Several are parted by |.
-    MailReadCommand(Text uids, Text types) : MailCommand("mail.read") { with("uid", uids)->with("type", types); }
+    MailReadCommand(Text uids, Text types) : MailCommand("mail.read") { with("uid", uids)->with("type", types)->askAgain(); }
     void setFromChat(bool shared) { m_fromChat = shared; }  // only the sender hears the answer
 
 private:

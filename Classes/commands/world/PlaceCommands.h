@@ -96,7 +96,7 @@ struct WorldActivityGetCommand : CommandBase {
     void onReply(const Dictionary& params) override;
 };
 struct GetAllServerListCommand : CommandBase {
-    GetAllServerListCommand() : CommandBase("cross.server.ls", kOncePerName) {}
+    GetAllServerListCommand() : CommandBase("cross.server.ls", kOncePerName) { askAgain(); }
     void onReply(const Dictionary& params) override;
 };
 struct WorldSearchUserCommand : CommandBase {  // its reply has the lords in "list"

@@ -50,5 +50,5 @@ struct WorldDetailCommand : MatchedCommand {
     void onReply(const Dictionary& params) override;
 };
 struct WorldScoutDetailCommand : MatchedCommand {
-    explicit WorldScoutDetailCommand(int index) : MatchedCommand("world.scout.detail", {"point"}) { with("point", index); }
+    explicit WorldScoutDetailCommand(int index) : MatchedCommand("world.scout.detail", {"point"}) { with("point", index)->askAgain(); }
 };

@@ -39,7 +39,7 @@ inline TestFeedBackController& feedback() { return *TestFeedBackController::shar
 
 class TestFeedBackCommand : public CommandBase {
 public:
-    TestFeedBackCommand() : CommandBase("suggestion.get") {}
+    TestFeedBackCommand() : CommandBase("suggestion.get") { askAgain(); }
     void onReply(const Dictionary& params) override;
 };
 

@@ -56,7 +56,9 @@ CommandBase* ScoreEvents::ofStage(const char* name, const char* parameter, Score
 }
 
 CommandBase* ScoreEvents::getSingleScoreData(const std::string& activityId) {
-    return ask("hero.event.info.get", [this](const Dictionary& params) { retSingleScoreData(params); })->with("activityId", activityId);
+    return ask("hero.event.info.get", [this](const Dictionary& params) { retSingleScoreData(params); })
+        ->with("activityId", activityId)
+        ->askAgain();
 }
 CommandBase* ScoreEvents::getCurRankRwd(ScoreKind kind) {
     return ofStage("hero.event.ranking.get", "actId", kind, [=, this](const Dictionary& params) { retCurRankRwd(kind, params); });

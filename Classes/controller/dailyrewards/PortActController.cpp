@@ -38,7 +38,7 @@ void PortActController::beginDay() {
 CommandBase* PortActController::startGetDailyRwdData() {
     CommandBase* request = Request::make("signIn.info");
     request->onReply([](const Dictionary& reply) { portActs().endGetDailyRwdData(reply); });
-    return request->withHint();
+    return request->withHint()->askAgain();
 }
 
 void PortActController::endGetDailyRwdData(const Dictionary& reply) {

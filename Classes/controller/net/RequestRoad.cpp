@@ -120,7 +120,7 @@ void RequestRoad::clearRequestQueue() {
 void RequestRoad::failSent() {
     Scheduler::getInstance().unschedule(this, &RequestRoad::checkSendTimeout);
     for (auto& request : std::exchange(m_sent, {}))
-        if (request->onlyAsks()) m_pending.push_back(request);
+        if (request->asksAgain()) m_pending.push_back(request);
         else failLater(request);
     drainSoon();
 }

@@ -30,7 +30,7 @@ std::string until(const char* key, double time) { return lang(key, written::coun
 CommandBase* askForSiege() {
     CommandBase* request = Request::make("monster.siege.activity.info");
     request->onReply([](const Dictionary& params) { siegeState().info.parse(params); });
-    return request;
+    return request->askAgain();
 }
 
 class AllianceActivityView : public PopupBaseView {

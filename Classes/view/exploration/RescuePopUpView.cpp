@@ -50,7 +50,7 @@ bool RescuePopUpView::init() {
     if (!load("AirRescueView", {common(6), common(32), common(15)})) return false;
     refresh();
     auto* request = new RescueCommand(RescueCommand::kLook);
-    request->withSpinner()->then(this, [this] { refresh(); });
+    request->withSpinner()->askAgain()->then(this, [this] { refresh(); });
     request->sendAndRelease();
     return true;
 }

@@ -131,12 +131,12 @@ public:
         m_tabs.make(m_tabNode, {"108522", "108505", "108506", "108520"}, [this](int) { updateList(); });
         m_tabs.mark(0);
         m_observers.on(notice::favoritesChanged, [this] { updateList(); });
-        world().initFavoriteInfo();
         return true;
     }
     void onShown() override {
         setTitleName(lang("108521"));
         updateList();
+        (new WorldGetFavoriteCommand)->sendAndRelease();
     }
     void onExit() override {
         for (auto& [key, place] : world().favorites) place.isNew = false;
