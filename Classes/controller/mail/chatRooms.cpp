@@ -247,8 +247,9 @@ MailDialogInfo* MailController::parseChatRoomDic(const Dictionary& sent, bool re
     // Lines are held without a gap, or those that came while the player was away could never be asked for.
     if (refresh && !room.dialogs.empty() && line->seqId > std::max(room.heardSeqId, room.dialogs.back()->seqId) + 1) room.dialogs.clear();
     room.heardSeqId = std::max(room.heardSeqId, line->seqId);
+    const bool mayHaveMore = room.dialogs.empty() || room.totalNum > int(room.dialogs.size());
     if (room.addLine(line) && live && !line->isOwn() && message.event != kRoomFounded) room.setUnreadItems(room.unread + 1);
-    if (refresh) room.totalNum = int(room.dialogs.size()) + (room.dialogs.front()->seqId > 1);
+    if (refresh) room.totalNum = int(room.dialogs.size()) + (mayHaveMore && room.dialogs.front()->seqId > 1);
     if (live && message.takesPlayerOut()) room.totalNum = int(room.dialogs.size());
     room.showNewestLine();
     if (live && room.unread == 0) rememberRead(room);
