@@ -172,6 +172,11 @@ TEST_CASE("a long conversation pages, loses a line and keeps its draft") {
     CHECK(mail.dialogs.size() == 34);
     openMail(game, mail.uid);
     CHECK(typed(game, "m_input") == "Later");
+    game.play("drag 320,900 320,200 0.3; wait 4");
+    const Texts inSight = textsOnScreen("m_contentText");
+    game.reconnect();
+    CHECK(textsOnScreen("m_contentText") == inSight);
+    CHECK(mail.dialogs.size() == 34);
     game.play("close");
     openMail(game, heldOf(mailType::modLine).at(0)->uid);
     CHECK(game.find("[Mod] "));

@@ -148,7 +148,11 @@ static void readConversation(MailInfo& mail, const Dictionary& dict) {
         (*same)->parse(each);  // it stays, for it may be translated
         mail.addLine(*same);
     });
-    if (!mail.dialogs.empty()) mail.title = mail.dialogs.back()->contents;
+    if (mail.dialogs.empty()) return;
+    mail.title = mail.dialogs.back()->contents;
+    // Older ones that the player has fetched, unless there is a gap.
+    if (const auto first = std::ranges::find(known, mail.dialogs.front()); first != known.end())
+        mail.dialogs.insert(mail.dialogs.begin(), known.begin(), first);
 }
 
 void MailInfo::parse(const Dictionary& dict) {

@@ -135,7 +135,6 @@ public:
         m_input->setName("m_input");
         m_input->setLineNumber(2);
         m_input->setMaxChars(kLongestMail);
-        m_input->setText(draftOf(place()));
         m_editNode->addChild(m_input);
         m_list.make(m_infoList,
                     {640, 130},
@@ -149,7 +148,11 @@ public:
         return true;
     }
 
-    void onShown() override { refresh(Place::atEnd); }
+    void onEnter() override {
+        m_input->setText(draftOf(place()));
+        PopupBaseView::onEnter();
+    }
+    void onShown() override { refresh(); }
     void onExit() override {
         draftOf(place()) = m_input->getText();
         if (mails().find(m_info->uid) == m_info.get()) mails().exitMailDialog(*m_info);  // not after a logout
