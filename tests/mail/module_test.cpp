@@ -143,4 +143,9 @@ TEST_CASE("the module's index of scout reports marks a lord's city") {
     mails().postDeletedDetectMailInfo(index);
     mails().postChangedDetectMailInfo("[{");
     CHECK_FALSE(freshScoutMark(city));
+
+    receive(game, {.type = mailType::scouting, .header = wireData(R"({"scouted": "Ben"})")});
+    CHECK(freshScoutMark(city));
+    game.reconnect([&] { game.play("server mail 8 20"); });
+    CHECK_FALSE(freshScoutMark(city));  // a login brings the newest twenty
 }

@@ -167,10 +167,10 @@ void MailController::initMails(const Dictionary& init) {
     eachDictionary(init.getArray("mails"), [&](const Dictionary& dict) { sent.insert(addMailToList(dict, false)); });
     // Rooms come by a request of their own. A conversation that the server doesn't know has no lines, but its window may be open.
     const auto isGone = [&](const MailInfo& mail) { return !sent.contains(&mail) && !mail.isRoom() && mail.isListed(); };
-    if (!sent.empty()) {
-        for (auto& [uid, mail] : mailState().mailMap)
-            if (mail->isConversation() && isGone(*mail)) mail->forgetLines();
-        std::erase_if(mailState().mailMap, [&](const auto& entry) { return isGone(*entry.second); });
+    for (const auto& [uid, mail] : std::map(mailState().mailMap)) {
+        if (sent.empty() || !isGone(*mail)) continue;
+        if (mail->isConversation()) mail->forgetLines();
+        else drop(uid);
     }
     if (init.has("mails") || init.has("mailCount")) takeCounts(init);
     postNotification(notice::conversationChanged);
