@@ -44,6 +44,8 @@ TEST_CASE("all ten pages swipe, and no further; a scroll turns none") {
         game.play(swipes++ < 4 ? "drag 200,400 450,400 .2; wait 1" : "drag 450,400 200,400 .2; wait 1");
         CHECK(game.text("m_currentVIPText") == "VIP" + std::to_string(page));
     }
+    game.reconnect();
+    CHECK(game.text("m_currentVIPText") == "VIP10");
     CHECK(textIn(game, "attack", "m_leftValueText") == "10%");
     tapIn(game, "vipStore", "m_openBtn");
     CHECK(game.text("m_newItemTxt") == lang("170219", "1,000"));

@@ -90,6 +90,11 @@ public:
     using PopupBaseView::init;
     bool init(bool guided);
     void onShown() override;
+    void onNewLogin() override {
+        const int page = m_shownLevel;
+        setVipProgress();
+        showPage(page);
+    }
     bool onTouchBegan(Touch* touch, Event*) override { return isTouchInside(m_listContainer, touch); }
     void onTouchEnded(Touch* touch, Event*) override;
 
