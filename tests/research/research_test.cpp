@@ -339,7 +339,8 @@ TEST_CASE("the wall grows with its science, and a complete field's bonus counts 
     CHECK(effect(805) == before + 8);
     game.play("key back; wait .3");
     openPage(game);
-    game.play("tap bonus 249903; until Complete 1");
+    game.play("tap bonus 249903; until Complete 1; tap m_des2; wait .5");  // over another field
+    CHECK((game.find("ScienceListViewEx") && !game.find("Complete")));
     checkAgreement(game);
     game.logInAgain();
     CHECK(!game.find("ScienceMaxView"));

@@ -128,7 +128,7 @@ private:
 void openResearch(int instituteId) { openPanel(ScienceListViewEx::create(instituteId)); }
 
 void ScienceListViewEx::bindLayout(const Layout& layout) {
-    BIND_MEMBERS(m_infoList, m_desLabel, m_ResearchNode3, m_desNode, m_des1, m_laboratory, m_des2, m_des3, OnDetailsClick2,
+    BIND_MEMBERS(m_infoList, m_desLabel, m_ResearchNode3, m_desNode, m_desBG, m_des1, m_laboratory, m_des2, m_des3, OnDetailsClick2,
                  OnDetailsClick3);
     for (int number = 2; Panel & panel : m_panels) {
         panel = {memberOf<Node>(layout, "m_ResearchInsideNode{}", number),
@@ -149,8 +149,9 @@ bool ScienceListViewEx::init(int instituteId) {
     addTiles();
     m_scrollView->setBounceable(false);
     TapArea::over(this, [] {})->held = [this](bool down) {
-        if (down) m_desNode->setVisible(false);
+        if (!down) m_desNode->setVisible(false);
     };
+    TapArea::over(m_desBG, [] {})->setSwallowsTouches(true);  // the fields below it don't hear the tap that closes it
     return true;
 }
 

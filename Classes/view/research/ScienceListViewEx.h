@@ -34,6 +34,6 @@ private:
     int m_handId = -1;
     std::vector<ScienceListViewItemEx*> m_tiles;  // children of the list
     Panel m_panels[2];
-    CCSafeObject<Node> m_ResearchNode3, m_desNode, m_laboratory;
+    CCSafeObject<Node> m_ResearchNode3, m_desNode, m_desBG, m_laboratory;
     CCSafeObject<CCLabelVQ> m_des1, m_des2, m_des3;
 };
