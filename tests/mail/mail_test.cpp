@@ -203,14 +203,17 @@ TEST_CASE("a half-written letter waits while its writer is away and the other on
 TEST_CASE("a gift is sent for the item and a wrap") {
     Game game({.level = 6});
     server::Player& ben = game.addLord("Ben");
-    game.play("server item 200010 2; server item 200201 3; server item 200005 1; wait 1");
+    game.play("server item 200010 3; server item 200201 3; server item 200005 1; wait 1");
     const int before = held(itemIds::kSpeedUp15m);
     openGiftWriter();
     game.play("wait 1; tap m_chooseBtn; wait 1; tap Ben; wait 1");
     CHECK(typed(game, "m_nameInput") == "Ben");
     game.play("tap m_sprChoose; wait 1");
     CHECK_FALSE((game.find("gift200005") || game.find("gift200010")));
-    game.play("tap gift200201; wait 1; tap m_sendBtn; wait 0.5; tap m_btnOk; wait 1.5");
+    game.play("tap gift200201; wait 1");
+    game.reconnect([&] { game.play("server item 200010 2"); });
+    CHECK(game.text("m_lblDes") == lang("101382", 2));
+    game.play("tap m_sendBtn; wait 0.5; tap m_btnOk; wait 1.5");
     CHECK(held(itemIds::kSpeedUp15m) == before - 1);
     CHECK(held(itemIds::kGiftBox) == 1);
     CHECK(game.pushedTo(ben, "push.mail").at(0)->getString("rewardId") == "goods,200201,1");

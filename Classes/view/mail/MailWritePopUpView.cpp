@@ -130,6 +130,7 @@ public:
     void onShown() override {
         setTitleName(lang("105513"));
         m_chooseBtn->setVisible(m_gift && m_nameInput->getEnabled());
+        if (m_gift) m_gift->refreshData(m_gift->getItemID());
         updateBtnStatus();
     }
 
