@@ -239,7 +239,9 @@ TEST_CASE("stars light up one after another") {
         bool full;
         const char* lit;
     };
-    for (Row row : {Row{0, 0, false, "....."}, Row{3, 10, false, "***.."}, Row{4, 0, false, "****."}, Row{5, 1, true, "*****"}}) {
+    constexpr Row rows[] = {
+        {0, 0, false, "....."}, {3, 10, false, "***.."}, {4, 0, false, "****."}, {5, 1, true, "*****"}, {1, 0, false, "....."}};
+    for (const Row& row : rows) {
         bar->setProgress(row.stars, row.value, row.full);
         stage.run(1);
         CHECK(lit() == row.lit);

@@ -92,8 +92,7 @@ CCStarBar* CCStarBar::createStarBar(int count, bool centred) {
 
 void CCStarBar::setProgress(int stars, int value, bool full) {
     m_full = full;
-    if (stars < 1 || (stars == 1 && value == 0)) return;
-    stars = std::min(stars, int(m_lit.size()));
+    stars = value == 0 && stars <= 1 ? 0 : std::clamp(stars, 0, int(m_lit.size()));
     bool first = m_current == 0, another = stars != m_current;
     if (!another && !(stars == int(m_lit.size()) && float(value) != m_value && full)) return;
     m_current = stars;

@@ -125,10 +125,12 @@ private:
 
     void onGetAllianceMembers(const Dictionary& params) {
         std::vector<MemberRef> members;
+        for (const MemberRef& each : m_members) each->allianceId.clear();  // also of those who have left: a card may be open
         eachDictionary(params.getArray("list"), [&](Dictionary& each) {
-            AllianceInfoMember* known = findMember(each.getString("uid"));  // his card may be open
-            if (!known) known = AllianceInfoMember::create({}, m_allianceId);
+            AllianceInfoMember* known = findMember(each.getString("uid"));
+            if (!known) known = AllianceInfoMember::create({});
             known->fill(each);
+            known->allianceId = m_allianceId;
             known->online |= !m_isOwn;
             known->officalType = 0;
             members.emplace_back(known);
