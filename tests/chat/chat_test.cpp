@@ -125,6 +125,11 @@ TEST_CASE("chat: who reads older lines keeps them in sight, and the newest stand
             fmt::format("close; wait .5; open ChatView.horn; wait 1; drag 320,500 320,{} 1; wait 1; tap m_tab1; wait 1", 500 - pulled));
         CHECK_FALSE(game.find("m_btnState"));
     }
+    // Who speaks sees his own line, and the next tap does what it is for.
+    game.play("drag 320,700 320,420 1; wait 2");
+    write(game, "Three");
+    CHECK(textsOnScreen("m_msgLabel").back() == "Three");
+    game.play("tap Three; until ChatFunView 1");
 }
 
 TEST_CASE("chat: a horn takes an item or gold, and what is refused or lost comes back into the field") {

@@ -168,11 +168,12 @@ bool InputFieldMultiLine::insertCharacter(size_t place, std::string_view charact
     return true;
 }
 
+static bool isAtDesk() { return TextInput::getInstance().getKeyboardHeight() == 0; }  // no keyboard on the screen
+
 bool InputFieldMultiLine::onTextFieldInsertText(TextFieldTTF*, const char* text, size_t bytes) {
     std::string_view typed(text, bytes);
     if (m_singleLine && typed == "\n") return false;
-    const bool isAtDesk = TextInput::getInstance().getKeyboardHeight() == 0;  // no keyboard on the screen
-    if (typed == "\n" && m_returned && isAtDesk) {
+    if (typed == "\n" && m_returned && isAtDesk()) {
         m_returned();
         return true;
     }
@@ -190,15 +191,16 @@ bool InputFieldMultiLine::onTextFieldDeleteBackward(TextFieldTTF*, const char*, 
 
 // --- keyboard
 
+// Beside the field a touch ends the typing. One that puts a keyboard away does nothing else.
 bool InputFieldMultiLine::onTouchBegan(Touch* touch, Event*) {
-    bool inside = hasVisibleParents() && isTouchInside(this, touch), wasEditing = m_editing;
+    const bool inside = hasVisibleParents() && isTouchInside(this, touch), hadKeyboard = m_editing && !isAtDesk();
     if (inside && m_enabled) {
         if (!m_defaultText.empty()) setText(m_defaultText);
         openIME();
         return true;
     }
     closeIME();
-    return wasEditing && !inside;
+    return hadKeyboard && !inside;
 }
 
 void InputFieldMultiLine::openIME() {

@@ -238,10 +238,7 @@ public:
         m_observers.on(notice::chatChanged, [this] { m_refresh.once(0.01f, [this] { refresh(); }); });
         m_observers.on(notice::textTyped, [this] { countLetters(); });
         for (const char* keyboard : {notice::keyboardOpened, notice::keyboardClosed})
-            m_observers.on(keyboard, [this] {
-                fitAboveKeyboard();
-                refresh(true);
-            });
+            m_observers.on(keyboard, [this] { fitAboveKeyboard(); });
         setTouchEnabled(true);
         return true;
     }
@@ -366,6 +363,7 @@ private:
         m_lastSent = data().getTimeStamp();
         m_input->setText("");
         countLetters();
+        request->then(this, [this] { refresh(true); });
         request->orElse([text] { draftOf("chat") = text; });
         request->orElse(this, [this, text] {
             m_input->setText(text + m_input->getText());

@@ -209,9 +209,11 @@ private:
 
     // The keyboard lifts the whole window, and with it a short conversation out of sight.
     void fitAboveKeyboard() {
+        TableView* table = m_list.table();
         const Size room = m_infoList->getContentSize();
-        m_list.table()->setViewSize({room.width, std::max(0.f, room.height - levelNode(kPanelLevel)->getPositionY())});
-        refresh(Place::atEnd);
+        const Vec2 fromEnd = table->getContentOffset();
+        table->setViewSize({room.width, std::max(0.f, room.height - levelNode(kPanelLevel)->getPositionY())});
+        table->setContentOffset(table->clampedOffset(fromEnd));
     }
 
     static constexpr int kPage = 10;
