@@ -4,6 +4,7 @@
 #include "controller/core/GameController.h"
 #include "controller/init/InitParse.h"
 #include "controller/init/sections.h"
+#include "controller/net/NetController.h"
 #include "records/GlobalData.h"
 #include "records/account/AccountState.h"
 #include "records/chat/ChatShieldInfo.h"
@@ -174,13 +175,15 @@ static size_t tableSizes() {
 TEST_CASE("a thousand returns to the foreground leave nothing behind") {
     Client client(false);
     CCSafeObject<Dictionary> init = sampleInit();
-    InitParse::start(init);
-    AutoreleasePool::current().drain();
-    size_t sizes = tableSizes(), objects = liveObjects::count(), observers = GameController::getInstance()->timeObserverCount();
-    for (int i = 0; i < 1000; ++i) {
+    const auto comeBack = [&] {
         InitParse::start(init);
+        net().forgetRequests();  // nobody answers here
         AutoreleasePool::current().drain();
-    }
+    };
+    comeBack();  // into an alliance, as the next ones don't
+    comeBack();
+    size_t sizes = tableSizes(), objects = liveObjects::count(), observers = GameController::getInstance()->timeObserverCount();
+    for (int i = 0; i < 1000; ++i) comeBack();
     CHECK(tableSizes() == sizes);
     CHECK(liveObjects::count() == objects);
     CHECK(GameController::getInstance()->timeObserverCount() == observers);
