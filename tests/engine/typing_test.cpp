@@ -124,3 +124,13 @@ TEST_CASE("a field that takes the keyboard from another gets room, too") {
     body->closeIME();
     CHECK(game.heights() == "0 0 0");
 }
+
+TEST_CASE("a button beside a chat's field answers the first tap, and leaves the keyboard where it is") {
+    Typing game;
+    for (auto [field, tapped, shown] : {std::tuple{"open ChatView; wait 1; tap m_input", "m_btnState", "m_noticeBGNode"},
+                                        {"open MailDialogView; wait 1; tap InputFieldMultiLine", "m_unSaveBtn", "m_addSaveBtn"}}) {
+        game.play(fmt::format("{}; tap {}; wait 1", field, tapped));
+        CHECK((game.find(shown) && TextInput::getInstance().getTarget()));
+        game.play("close; wait 1");
+    }
+}
