@@ -175,7 +175,9 @@ TEST_CASE("alliance: the log pages by twenty, and a battle leads to its tile") {
 TEST_CASE("alliance: a new announcement reaches the strip, the chat and the others") {
     Game game(loneLeader());
     server::Player& ben = addMember(game, "Ben", 4);
-    game.play("tap m_allianceKuang; wait 1; tap m_EditNode; wait 1; tap event:5; wait 1; tap m_textNode; type Hold the wall; wait 1");
+    game.play("tap m_allianceKuang; wait 1; tap m_EditNode; wait 1; tap event:5; wait 1; tap m_textNode; type Hold the w; wait 1");
+    game.play("background; wait 5; foreground; wait 3");  // which closes the windows
+    game.play("tap m_allianceKuang; wait 1; tap m_EditNode; wait 1; tap event:5; wait 1; tap m_textNode; type all; wait 1");
     game.refuse("al.attr");
     game.play("tap m_btnSave; wait 1; tap m_btnOk; wait 1; tap m_btnSave; wait 1; tap m_btnArrow; wait 1");
     CHECK((game.find("Hold the wall") && saidIn(game) == Texts{"Hold the wall"}));

@@ -119,6 +119,8 @@ TEST_CASE("chat: who reads older lines keeps them in sight, and the newest stand
     game.tapOn(allOnScreen("m_head").at(1));
     game.play("until GeneralsPopupViewNew 3; wait 1; key back; wait 1.5");
     CHECK(sight() == older);
+    game.play("open ShieldUnlockPopUpView; wait 1; tap m_unBlockBtn; wait 1; key back; wait 1.5");
+    CHECK(sight() == older);
     // Where there is no horn, its strip makes way for one more row.
     for (int pulled : {0, 40, 80, 120}) {
         game.play(

@@ -10,6 +10,7 @@
 #include "records/alliance/notices.h"
 #include "records/allianceevents/AllianceExchangeInfo.h"
 #include "records/alliancewar/notices.h"
+#include "records/core/Drafts.h"
 #include "records/data.h"
 #include "view/allianceevents/allianceevents.h"
 #include "view/allianceservices/allianceservices.h"
@@ -323,8 +324,15 @@ public:
         if (isEditable) TapArea::over(m_textNode, [this] { beginEditing(); });
         return true;
     }
+    void onExit() override {
+        if (m_field) draft() = m_field->getText();
+        PopupBaseView::onExit();
+    }
 
 private:
+    // What is to take this announcement's place. After a new one it begins anew.
+    static std::string& draft() { return draftOf("announcement:" + ownAlliance().announce); }
+
     void beginEditing() {
         if (m_field) return;
         m_announceTxt->setString("");
@@ -333,7 +341,7 @@ private:
         m_field->setMaxChars(kLongestIntro);
         m_field->setLineNumber(8);
         m_field->setFontColor(palette::bone);
-        m_field->setText(ownAlliance().announce);
+        m_field->setText(draft().empty() ? ownAlliance().announce : draft());
         m_textNode->addChild(m_field);
         m_field->openIME();
     }

@@ -291,11 +291,11 @@ private:
     void refresh(bool atEnd = false) {
         TableView* table = m_list.table();
         const float offset = table->getContentOffset().y;
-        const CCSafeObject<ChatInfo> last = m_rows.empty() ? nullptr : m_rows.back().line;
+        const int last = m_rows.empty() ? 0 : m_rows.back().line->seqId;
         makeRows();
         m_list.show(int(m_rows.size()), [this](ChatCell* cell, int index) { cell->setData(m_rows[index]); });
         float behind = 0;
-        for (size_t i = m_rows.size(); i-- > 0 && m_rows[i].line != last;) behind += m_heights[i];
+        for (size_t i = m_rows.size(); i-- > 0 && m_rows[i].line->seqId != last;) behind += m_heights[i];
         if (atEnd || !last || offset > -20) table->setContentOffset(table->clampedOffset({0, 0}));
         else table->setContentOffset(table->clampedOffset({0, offset - behind}));
     }
