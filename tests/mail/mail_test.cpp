@@ -129,8 +129,11 @@ TEST_CASE("deleting all spares what is saved or holds a reward") {
 TEST_CASE("two lords write to each other, through a change of name and until one blocks the other") {
     Game game;
     server::Player& ben = game.addLord("Ben");
-    game.play("tap m_mailBG; wait 1; tap m_delMailOpBtn; wait 0.5; tap m_wrireMailBtn; wait 1");
-    game.play("tap m_nameInput; type Ben\\n; wait 0.5; tap m_contentInput; type Hello; key back; wait 0.5; tap m_sendBtn; wait 1.5");
+    const char* write = "tap m_mailBG; wait 1; tap m_delMailOpBtn; wait 0.5; tap m_wrireMailBtn; wait 1";
+    game.play(write);
+    game.play("tap m_contentInput; type Hel; background; wait 5; foreground; wait 3");  // which closes the windows
+    game.play(write);
+    game.play("tap m_nameInput; type Ben\\n; wait 0.5; tap m_contentInput; type lo; key back; wait 0.5; tap m_sendBtn; wait 1.5");
     REQUIRE(game.pushedTo(ben, "push.mail").size() == 1);
     CHECK(game.pushedTo(ben, "push.mail")[0]->getDictionary("mailCount")->getInt("perR") == 1);
 

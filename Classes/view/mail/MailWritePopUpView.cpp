@@ -7,6 +7,7 @@
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "mailWindows.h"
+#include "records/core/Drafts.h"
 #include "records/mail/notices.h"
 #include "view/alliance/alliance.h"
 #include "view/kit/kit.h"
@@ -113,6 +114,7 @@ public:
         m_contentInput =
             addField(m_contentContainer, "m_contentInput", int(m_contentContainer->getContentSize().height / kLineHeight), kLongestMail);
         if (!thanksUid.empty()) m_contentInput->setText(lang("101387"));
+        else if (!gift) m_contentInput->setText(draftOf(m_place = "letter:" + toName));
 
         m_observers.on(notice::textTyped, [this] { updateBtnStatus(); });
         m_observers.on("msg.mail.gift.choose", [this](Integer* item) {
@@ -132,6 +134,11 @@ public:
         m_chooseBtn->setVisible(m_gift && m_nameInput->getEnabled());
         if (m_gift) m_gift->refreshData(m_gift->getItemID());
         updateBtnStatus();
+    }
+
+    void onExit() override {
+        if (!m_place.empty()) draftOf(m_place) = m_contentInput->getText();
+        PopupBaseView::onExit();
     }
 
 private:
@@ -182,7 +189,8 @@ private:
         if (!request) return;
         m_isSending = true;
         updateBtnStatus();
-        request->busy(m_sendBtn)->then(this, [this] { closeSelf(); })->orElse(this, [this] {
+        request->busy(m_sendBtn)->then([place = m_place](const Dictionary&) { draftOf(place).clear(); });
+        request->then(this, [this] { onCloseClick(); })->orElse(this, [this] {
             m_isSending = false;
             updateBtnStatus();
         });
@@ -204,9 +212,12 @@ private:
                        m_nameInput->getText(), itemIds::kGiftBox, m_gift->getItemID(), std::string(trimmed(m_contentInput->getText()))))
                       ->sendAndRelease());
     }
-    void onCloseClick() { closeSelf(); }
+    void onCloseClick() {
+        m_contentInput->setText("");  // leaves no draft
+        closeSelf();
+    }
 
-    std::string m_allianceId, m_thanksUid;
+    std::string m_allianceId, m_thanksUid, m_place;  // the last: of the draft
     bool m_isSending = false;
     CCSafeObject<Node> m_nameContainer, m_contentContainer, m_listNode;
     CCSafeObject<InputFieldMultiLine> m_nameInput, m_contentInput;
