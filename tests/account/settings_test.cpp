@@ -66,7 +66,8 @@ TEST_CASE("a game master's suggestion is kept, and his tools open no other lord'
     Game game({.level = 5, .prepare = [](server::Player& player) { player.section("user").set("gmFlag", 1); }});
     server::Player& anna = game.addLord("Anna", 6);
     openSetting(game, 11);
-    game.play("tap m_editText; type More rain; tap Send; wait 0.5");
+    game.play("tap m_editText; type More r; background; wait 5; foreground; wait 3; open SuggestionView; wait 1");
+    game.play("tap m_editText; type ain; tap Send; wait 0.5");
     CHECK(game.play("server suggestions").find("More rain") != std::string::npos);
 
     // State 2 begins with a new game there; the first one is found again by the device.
