@@ -30,7 +30,7 @@ std::string until(const char* key, double time) { return lang(key, written::coun
 CommandBase* askForSiege() {
     CommandBase* request = Request::make("monster.siege.activity.info");
     request->onReply([](const Dictionary& params) { siegeState().info.parse(params); });
-    return request->askAgain();
+    return request;
 }
 
 class AllianceActivityView : public PopupBaseView {
@@ -206,7 +206,7 @@ private:
              onInfoClick, onCloseClick);
 
     void fetch() {
-        askForSiege()->silently()->then(this, [this] { m_tabs.select(m_tabs.selected()); })->sendAndRelease();
+        askForSiege()->silently()->askAgain()->then(this, [this] { m_tabs.select(m_tabs.selected()); })->sendAndRelease();
         CommandBase* request = Request::make("monster.siege.reward.info");
         request->onReply([](const Dictionary& params) {
             const Dictionary* rewards = params.getDictionary("msReward");
