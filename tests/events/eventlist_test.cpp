@@ -28,12 +28,18 @@ TEST_CASE("a started event is listed after the next login, and its row and banne
     CHECK(events().list.at(0)->startTime > data().getWorldTime());
 }
 
-TEST_CASE("the banner of a running contest tells what it is about, and its row the stage") {
+TEST_CASE("the banner of a running contest tells what it is about, and its row the stage; what else goes on joins the open list") {
     Game game({.level = 12});
+    const auto infoOf = [&](const char* place) { return dynamic_cast<Label&>(*game.find(place)->findByName("m_infoTTF")).getString(); };
     game.play("server event 57000 start; login; wait 1");
     tapEventIcon(game, "TheActivity");
     game.play("until ActivityListView 3; wait 1");
-    CHECK(dynamic_cast<Label&>(*game.find("banner:57000")->findByName("m_infoTTF")).getString() == lang("event_57000_info"));
+    CHECK(infoOf("banner:57000") == lang("event_57000_info"));
+    CHECK(infoOf("event:57000").ends_with(lang("contest_stage_gather")));
+    game.play("server event 57000 stage; wait 1");
+    CHECK(infoOf("event:57000").ends_with(lang("contest_stage_building")));
+    game.reconnect([&] { game.play("server event 57100 start 7200"); });
+    CHECK(game.find("event:57100"));
 }
 
 TEST_CASE("a contest that ends while the list is open is asked for once more") {

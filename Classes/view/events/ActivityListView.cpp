@@ -9,6 +9,7 @@
 #include "controller/payment/PayController.h"
 #include "engine/base/convert.h"
 #include "events.h"
+#include "records/contests/notices.h"
 #include "records/data.h"
 #include "records/payment/StoreState.h"
 #include "records/payment/notices.h"
@@ -31,11 +32,9 @@ static std::string rowInfoOf(const ActivityEventObj& event) {
     const bool tellsPhase = event.new_logic != 1 && isOneOf(event.type, {E::kChristmas, E::kGroupPurchase});
     if (tellsPhase && !event.isRunning()) return lang(data().getWorldTime() <= event.startTime ? "105800" : "105801");
     if (event.new_logic == 1 || isOneOf(event.type, {E::kHalloween, E::kGroupPurchase, E::kLaunchCentre})) return lang(event.desc);
-    if (event.id == "57000") {
-        const ActivityEventInfo& phase = events().current;
-        if (phase.name.empty()) return lang("105800");
+    const ActivityEventInfo& phase = events().current;
+    if (event.id == "57000" && !phase.name.empty() && data().getWorldTime() < event.endTime)
         return lang("105835", std::min(phase.curPhase, phase.maxPhase), phase.maxPhase) + " " + phase.name;
-    }
     return event.type == E::kStateContest && !event.activityName.empty() ? lang(event.activityName) : infoOf(event);
 }
 
@@ -216,21 +215,40 @@ public:
     static ActivityListView* create() { return make<ActivityListView>(); }
     bool init() override {
         if (!load("ActivityListView", {itemIcons(), {useEventIcons}})) return false;
-        events().sortActivityArr();
-        showBanners();
-        showRows();
-        if (events().getActObj("57000")) askForPhase();
+        m_pager = Pager::create(
+            {.size = m_adNode->getContentSize(),
+             .turnsAfter = 10,
+             .dotsY = 16,
+             .makePage = [this](const std::string& place) -> Node* { return ActivityListAdCell::create(m_events[toInt(place)]); },
+             .shown = [this](const std::string& place) { showCurrent(place); }});
+        m_adNode->addChild(m_pager);
+        m_list.make(m_infoList, {624, 160}, [this](int place) {
+            const int event = place - m_cardCount;
+            if (event >= 0 && event < int(m_events.size())) openFor(*m_events[event], &EventKind::row);
+        });
+        // The banners' pictures are large: the list doesn't wait for them.
+        const auto showAgain = live([this](Ref*) { showBanners(); });
+        CCLoadSprite::autoDoLoadResourceAsync(kBanners, CallFunc::createWithObject(showAgain), 0, this);
+        m_observers.on(notice::contestPointsChanged, askForPhase);  // or another stage
         return true;
     }
-    void onShown() override { setTitleName(lang("132999")); }
+    void onShown() override {
+        setTitleName(lang("132999"));
+        events().sortActivityArr();
+        m_events = events().listed();
+        showBanners();
+        showRows();
+        askForPhase();
+    }
 
 private:
     BIND_ALL(m_infoList, m_adNode, m_nameLable, m_timeLabel1);
 
     static void askForPhase() {
+        if (!events().getActObj("57000")) return;
         Request::make("score.info")
-            ->withSpinner()
             ->silently()
+            ->askAgain()
             ->then([](const Dictionary& params) {
                 events().current.name = params.getString("name").empty() ? "" : lang(params.getString("name"));
                 postNotification("activity_cell_refresh");
@@ -239,23 +257,12 @@ private:
     }
 
     void showBanners() {
-        m_events = events().listed();
         std::vector<std::string> places;
         for (size_t i = 0; i < m_events.size(); ++i) places.push_back(std::to_string(i));
-        m_pager = Pager::create(
-            {.size = m_adNode->getContentSize(),
-             .turnsAfter = 10,
-             .dotsY = 16,
-             .makePage = [this](const std::string& place) -> Node* { return ActivityListAdCell::create(m_events[toInt(place)]); },
-             .shown = [this](const std::string& place) { showCurrent(place); }});
-        m_adNode->addChild(m_pager);
         m_pager->show(places);
-        // The banners' pictures are large: the list doesn't wait for them.
-        const auto showAgain = live([this, places](Ref*) { m_pager->show(places); });
-        CCLoadSprite::autoDoLoadResourceAsync(kBanners, CallFunc::createWithObject(showAgain), 0, this);
     }
     void showCurrent(const std::string& place) {
-        const ActivityEventObj* event = place.empty() ? nullptr : m_events[toInt(place)].get();
+        const EventRef event = place.empty() ? nullptr : m_events[toInt(place)];
         const auto showTime = [this, event] {
             m_timeLabel1->setString(event ? timeTextOf(*event, event->type == ActivityEventObj::kSiege ? nullptr : "105801") : "");
         };
@@ -265,10 +272,6 @@ private:
     }
 
     void showRows() {
-        m_list.make(m_infoList, {624, 160}, [this](int place) {
-            const int event = place - m_cardCount;
-            if (event >= 0 && event < int(m_events.size())) openFor(*m_events[event], &EventKind::row);
-        });
         const std::vector<EventRef> cards = shownCards();
         m_cardCount = int(cards.size());
         for (const EventRef& card : cards) m_list.add<MonthCardRow>(160, card);
@@ -282,6 +285,7 @@ private:
     CCSafeObject<CCLabelVQ> m_nameLable, m_timeLabel1;
     CCSafeObject<Pager> m_pager;
     Timer m_tick{this};
+    Observers m_observers{this};
     MixedList m_list;
 };
 
