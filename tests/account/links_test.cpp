@@ -118,7 +118,9 @@ TEST_CASE("who wants to quit links his game, is paid for it once, and takes the 
     Game game({.level = 5});
     game.play("key back; until QuitGameView 3; wait 0.6; signin cancel; tap m_facebokNode; wait 1");
     CHECK(linkedId(accountKind("fb")) == "");
+    game.loseAnswer("user.bind");
     game.play("signin Ada; tap m_facebokNode; wait 1");
+    game.reconnect();
     CHECK(game.player().section("user").getString("facebook") == "fb70001");
     CHECK(game.text("m_tipsTxt1") == lang("105295"));
     CHECK(rewardMails(game.player()) == 1);

@@ -212,11 +212,13 @@ public:
         m_QJNode->setVisible(!isLinking() && CCCommonUtils::checkIsOpenByKey("mail_confirm"));
         for (Node* fire : {m_fireNode1.get(), m_fireNode2.get()}) ParticleController::burst(fire, "UiFire_", 4);
         for (const char* change : {notice::accountLinked, notice::linkCancelled}) m_observers.onAny(change, [this](Ref*) { showKinds(); });
-        showKinds();
-        updateLayout();
         return true;
     }
-    void onShown() override { setTitleName(lang(isLinking() ? "105258" : "105282")); }
+    void onShown() override {
+        setTitleName(lang(isLinking() ? "105258" : "105282"));
+        showKinds();
+        updateLayout();
+    }
     void onExit() override {
         data().supportViewOpened = false;
         PopupBaseView::onExit();
@@ -422,10 +424,12 @@ public:
             updateButtonState();
         });
         m_observers.onAny(notice::linkCancelled, [this](Ref*) { updateButtonState(); });
-        updateButtonState();
         return true;
     }
-    void onShown() override { setTitleName(lang("dialog_message_exit_confirm")); }
+    void onShown() override {
+        setTitleName(lang("dialog_message_exit_confirm"));
+        updateButtonState();
+    }
 
 private:
     void bindLayout(const Layout& layout) override {
