@@ -76,15 +76,17 @@ static const Dictionary& supplyOf(int claimed) {  // today's next one; the last 
     return all.empty() ? *none : *all[std::min<size_t>(claimed, all.size() - 1)];
 }
 
+// What has been told of them holds over midnight; only the claims are counted anew each day.
+static Dictionary& suppliesOf(Player& lord) { return lord.section("_supplies"); }
+
 static double supplyTime(Player& lord) {
-    const Dictionary& today = rewardsOfToday(lord);
-    if (today.getBool("suppliesReady")) return today.getDouble("start");
-    const double from = today.has("supplied") ? today.getDouble("supplied") : today.getDouble("start");
-    return from + supplyOf(today.getInt("supplies")).getInt("minutes") * 60;
+    Dictionary& supplies = suppliesOf(lord);
+    if (!supplies.has("since")) supplies.setObject(number(std::floor(turnTime())), "since");
+    return supplies.getDouble("since") + supplyOf(supplies.getInt("claims")).getInt("minutes") * 60;
 }
 
 static Dictionary* cargoOf(Player& lord) {
-    const Dictionary& supply = supplyOf(rewardsOfToday(lord).getInt("supplies"));
+    const Dictionary& supply = supplyOf(suppliesOf(lord).getInt("claims"));
     return wireOf({{"rewardTime", supplyTime(lord) * 1000},
                    {"rewardInfo", fmt::format("goods,{},{}", supply.getString("item"), supply.getString("count"))}});
 }
@@ -96,21 +98,22 @@ static Dictionary* suppliesReply(Player& lord, int item, int count) {
 }
 
 static Dictionary* takeSupplies(Call& call) {
-    Dictionary& today = rewardsOfToday(call.player);
+    Dictionary& supplies = suppliesOf(call.player);
     if (call.now < supplyTime(call.player)) {
-        if (today.has("supplied") && call.now < today.getDouble("supplied") + kRepeats)
-            return suppliesReply(call.player, today.getInt("item"), today.getInt("count"));
+        if (supplies.has("item") && call.now < supplies.getDouble("since") + kRepeats)
+            return suppliesReply(call.player, supplies.getInt("item"), supplies.getInt("count"));
         return merged(refusal("111094"), wireOf("cargo", cargoOf(call.player)));
     }
-    const Dictionary& supply = supplyOf(today.getInt("supplies"));
+    const Dictionary& supply = supplyOf(supplies.getInt("claims"));
     const int item = supply.getInt("item"),
               count = supply.getInt("count") * (hasCardBenefit(call.player, CardBenefit::doubleSupplies) ? 2 : 1);
     give(call.player, {Reward::item(item, count)});
-    today.set("supplies", today.getInt("supplies") + 1);
-    today.setObject(number(std::floor(call.now)), "supplied");
-    today.set("item", item);
-    today.set("count", count);
-    today.removeObjectForKey("suppliesReady");
+    const int day = rewardDay(call.player);
+    supplies.set("claims", supplies.getInt("day") == day ? supplies.getInt("claims") + 1 : 1);
+    supplies.set("day", day);
+    supplies.setObject(number(std::floor(call.now)), "since");
+    supplies.set("item", item);
+    supplies.set("count", count);
     return suppliesReply(call.player, item, count);
 }
 
@@ -129,7 +132,7 @@ void addOnlineRewardRules(Rules& rules) {
     rules.add(InitRow{[](Player& lord, double, Dictionary& init) { init.setObject(cargoOf(lord), "cargo"); }});
     rules.add(
         WordRow{"supplies", ": the next supplies are ready; clients learn of it at their next login", [](Order& order) -> const char* {
-                    rewardsOfToday(order.player).set("suppliesReady", true);
+                    suppliesOf(order.player).set("since", 0);
                     return nullptr;
                 }});
 }

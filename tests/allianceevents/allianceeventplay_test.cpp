@@ -47,6 +47,16 @@ TEST_CASE("the leader calls the siege from the list of events, lands on the ruin
               lang("133086") + "; until ActivityHistoryView 2; wait 1");
 }
 
+TEST_CASE("who calls the siege after an ally has done so is shown how it goes") {
+    Officer game("57003");
+    game.play("server for Ben alliance rank 4");
+    openSiege();
+    game.wait(1);
+    game.as(game.ben, "monster.siege.start");
+    game.play("tap m_btnBattle; wait 1");
+    CHECK(game.text("m_bTxt1") == lang("133035", 1));
+}
+
 TEST_CASE("a refused or lost call of the siege frees its button") {
     replayWithMishaps(
         {.level = 12},

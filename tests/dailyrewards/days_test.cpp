@@ -136,6 +136,12 @@ TEST_CASE("supplies come after their time, and once however often they are asked
     game.jump(300);
     CHECK_FALSE(game.as(game.player(), "cargo.reward").has("errorCode"));
     CHECK(server::itemCount(game.player(), itemIds::kFuel50k) == fuel + 2);
+
+    game.play("login; wait 1.5; close");
+    const std::string promised = portActs().cargoRewardInfo;
+    game.jump(86400);
+    game.play("login; wait 1.5");
+    CHECK((portActs().isCanRwd() && portActs().cargoRewardInfo == promised));  // midnight changes nothing of it
 }
 
 TEST_CASE("crates for time online open in order, also over a break") {

@@ -133,6 +133,7 @@ private:
             ->then([](const Dictionary& params) {
                 if (params.has("pointId")) showOnWorldMap(placeOfAlliance(params.getInt("pointId")), true);
             })
+            ->orElse(this, [this] { ask()->silently()->sendAndRelease(); })  // another officer may have called it
             ->sendAndRelease();
     }
     void onRewardClick() { openSiegeRewards(); }

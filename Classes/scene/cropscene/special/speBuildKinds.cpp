@@ -344,6 +344,7 @@ void SpeBuild::showShipBubble() {
 void SpeBuild::showBuffTime() {
     const int state = sevenDays().isHave_Buff(), left = state ? int(sevenDays().buffEndTime - data().getWorldTime()) : 0;
     m_tipNode->removeAllChildren();
+    if (m_tipNode->isVisible() && left <= 0) showShipBubble();  // it has just ended
     m_tipNode->setVisible(left > 0 && checkIsOpenByKey(kNewSevenDays));
     if (!m_tipNode->isVisible()) return;
     CCLabelVQ* time = CCLabelVQ::create(written::countdown(left), 20);
