@@ -21,7 +21,7 @@ TEST_CASE("a request of the account's windows that fails changes nothing") {
          "open QJAcountView.signIn; wait 0.3; tap m_addressEdit; type me@example.org\\n; tap m_pwdEdit; type rainy-days\\n; tap m_loginBtn; "
          "wait 1"},
         {"a new password", "open QJAcountResetPwdView; wait 0.3; tap m_addressEdit; type me@example.org\\n; tap m_okBtn; wait 1"},
-        {"unlinking", "open SetAccountNextView; wait 0.6; tap m_facebokNode; until WarningView 3; tap m_okBtn; wait 1"},
+        {"unlinking", "open RelieveBindView; wait 0.6; tap m_facebookNode; until WarningView 3; tap m_okBtn; wait 1"},
         {"testers' questions", "server feedback 24; open TestFeedBackView; wait 1"},
     };
     const QuickPasswords quick;

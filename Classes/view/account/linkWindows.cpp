@@ -516,19 +516,18 @@ private:
 
 // --- under test
 
-static void linkSample() { rememberLink(accountKind("fb"), "fb70001", "Ada Moreno"); }
-static PopupBaseView* withLink(PopupBaseView* (*open)()) {
-    linkSample();
-    return open();
+static PopupBaseView* openSampleUnlinking() {
+    rememberLink(accountKind("fb"), "fb70001", "Ada Moreno");
+    return asDialog(RelieveBindView::create());
 }
 
 extern const std::vector<WindowRow> linkWindowRows = {
     {"AccountBindPopUp", [] { return asDialog(AccountBindPopUp::create()); }},
     {"ChangeAccountView", [] { return asDialog(ChangeAccountView::create(accountKind("gp"))); }},
     {"QuitGameView", openQuitGame},
-    {"RelieveBindView", [] { return withLink([] { return asDialog(RelieveBindView::create()); }); }},
+    {"RelieveBindView", openSampleUnlinking},
     {"SelServerView", [] { return asDialog(SelServerView::create()); }},
-    {"SetAccountNextView", [] { return withLink([] { return asPanel(SetAccountNextView::create(SignInFor::linking)); }); }},
+    {"SetAccountNextView", [] { return asPanel(SetAccountNextView::create(SignInFor::linking)); }},
     {"SetAccountNextView.change", [] { return asPanel(SetAccountNextView::create(SignInFor::changing)); }},
     {"SetAccountView", openAccount},
     {"WarningView", [] { return warn(lang("105261"), lang("137436", 1, 1, 2)); }},
