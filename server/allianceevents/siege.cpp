@@ -112,18 +112,25 @@ int rankIn(const Ranking& ranking, const Id& id) {  // 0: none
     return found == ranking.end() ? 0 : int(found - ranking.begin()) + 1;
 }
 
-Dictionary* describeRanked(int rank, const std::string& name, const std::string& tag, long long kills) {
-    return wireOf({{"rank", rank}, {"name", name}, {"abbr", tag}, {"kill", kills}});
-}
-
 void keepResult(double time, const Ranking& alliances, const Ranking& lords) {
     PastSiege result{time, Array::create(), Array::create()};
+    const auto keep = [](Array& list, const Score& score, Dictionary* who) {
+        if (list.count() < kKeptRanks) list.addObject(merged(who, wireOf({{"rank", list.count() + 1}, {"score", score.kills}})));
+    };
     for (auto& [id, score] : alliances)
-        if (const Alliance* alliance = findAlliance(id); alliance && result.alliances->count() < kKeptRanks)
-            result.alliances->addObject(describeRanked(int(result.alliances->count()) + 1, alliance->name, alliance->tag, score.kills));
+        if (const Alliance* alliance = findAlliance(id))
+            keep(*result.alliances, score, wireOf({{"name", alliance->name}, {"abbr", alliance->tag}, {"icon", alliance->flag}}));
     for (auto& [id, score] : lords)
-        if (const Player* lord = lookAt(id); lord && result.lords->count() < kKeptRanks)
-            result.lords->addObject(describeRanked(int(result.lords->count()) + 1, lord->name(), allianceTagOf(*lord), score.kills));
+        if (const Player* lord = lookAt(id)) {
+            const Dictionary& user = lord->section("user");
+            keep(*result.lords,
+                 score,
+                 wireOf({{"uid", id},
+                         {"name", lord->name()},
+                         {"abbr", allianceTagOf(*lord)},
+                         {"pic", user.getString("pic")},
+                         {"picVer", user.getInt("picVer")}}));
+        }
     auto& past = edit(kPastSieges, kAllPast).newestFirst;
     past.insert(past.begin(), result);
     past.resize(std::min(past.size(), kKeptSieges));

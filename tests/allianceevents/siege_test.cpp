@@ -56,7 +56,8 @@ TEST_CASE("officers call the siege once; twenty waves come, nobody dies, and a c
     CHECK(Besieged::mailsTo(game.cora, "siege_alliance_paid") == 1);
     const auto past = game.ask(game.anna, "ms.get.top.info")->getArray("list");
     REQUIRE(past->count() == 1);
-    CHECK(past->getDictionary(0)->getArray("roundList")->getDictionary(0)->getString("abbr") == "IRW");
+    const Dictionary& best = *past->getDictionary(0)->getArray("roundList")->getDictionary(0);
+    CHECK((best.getString("abbr") == "IRW" && best.getInt("score") == info->getInt("allKill")));
 }
 
 TEST_CASE("the hordes gather where the alliance lives, beside its leader or, while he is a guest elsewhere, beside who calls them") {

@@ -4,6 +4,7 @@
 #include "contestKit.h"
 #include "engine/base/convert.h"
 #include "records/fillRecord.h"
+#include "view/alliance/AllianceFlagPar.h"
 
 namespace {
 
@@ -29,7 +30,7 @@ public:
     static ActivityHistoryView* create(PastKind kind) { return make<ActivityHistoryView>(kind); }
     using PopupBaseView::init;
     bool init(PastKind kind) {
-        if (!load("ActivityHistoryView", {common(19)})) return false;
+        if (!load("ActivityHistoryView", {common(19), common(111)})) return false;
         m_kind = kind;
         const PastLook& look = pastLooks[kind];
         m_titleTxt->setString(lang(look.title));
@@ -63,6 +64,7 @@ private:
             eachDictionary(block->getArray(look.entries), [&](const Dictionary& ranked) {
                 RankEntry entry{.rank = m_kind == kPastSiegeAlliances ? ++place : ranked.getInt("rank"), .lord = LordFace::from(ranked)};
                 if (entry.lord.tag.empty()) entry.lord.tag = ranked.getString("allianceAbbr");
+                if (m_kind == kPastSiegeAlliances) entry.picture = AllianceFlagPar::pictureOf(ranked.getString("icon"));
                 if (ranked.has("score")) entry.value = written::count(ranked.getLong("score"));
                 m_list.add<PastRankRow>(RankRow::kHeight, entry);
             });
