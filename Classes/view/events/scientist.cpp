@@ -99,7 +99,7 @@ private:
         m_readyTime->setString(lang(kTalk[m_step]));
     }
     void onActProfile() {
-        closeSelf();
+        closeAllWindows();  // he may have been visited from that list
         openEventList();
     }
 
