@@ -194,8 +194,11 @@ TEST_CASE("achievements pay gold and earn medals, of which one is worn") {
 
 TEST_CASE("another lord's profile leads to his medals") {
     Game game({.level = 12});
-    openProfile(game.addLord("Anna", 12).uid);
-    game.play("until GeneralsPopupViewNew 2; wait .5; tap door 200539; until MedalNewView 2; wait 1");
+    for (const auto& uid : {game.addLord("Anna", 12).uid, game.addLord("Berta").uid}) {
+        openProfile(uid);
+        game.play("until GeneralsPopupViewNew 2; wait 1");
+    }
+    game.play("key back; wait 1; tap door 200539; until MedalNewView 2; wait 1");
     CHECK(game.find("x7"));
 }
 

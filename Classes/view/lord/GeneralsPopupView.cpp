@@ -116,11 +116,14 @@ private:
 
 class GeneralsPopupViewNew : public PopupBaseView {
 public:
-    static GeneralsPopupViewNew* create(PlayerInfo* lord = nullptr) { return make<GeneralsPopupViewNew>(lord); }
+    static GeneralsPopupViewNew* create(PlayerInfo* lord = nullptr, Array* medals = nullptr) {
+        return make<GeneralsPopupViewNew>(lord, medals);
+    }
     using PopupBaseView::init;
-    bool init(PlayerInfo* lord) {  // null: the player himself
+    bool init(PlayerInfo* lord, Array* medals) {  // null: the player himself
         m_isOwn = !lord || lord->uid == player().uid;
         m_player = m_isOwn ? &player() : lord;
+        m_medals = medals;
         if (!load("GeneralsPopupView", {common(12), common(13), common(17), common(26), itemIcons(), equipIcons()})) return false;
         m_equipmentAt = m_equipAllNode->getPositionY();
         m_doorHeight = m_doorNode->getContentSize().height;
@@ -377,9 +380,10 @@ private:
                              [uid = m_player->uid] { useFriendButton(uid); }});
         doors.push_back(
             {"105308", "allianceFunMail.png", [player = m_player] { mails().openMailDialogViewFirst(player->name, player->uid); }});
-        if (!achievements().getOtherMedalInfo().empty())
-            doors.push_back({"200539", "Contribution_icon.png", [] {
+        if (m_medals)
+            doors.push_back({"200539", "Contribution_icon.png", [medals = m_medals] {
                                  game().callJWApi("action=clickFriendMedal");
+                                 achievements().getOtherMedalInfo(medals);
                                  openMedalWall();
                              }});
         doors.push_back(statisticsDoor());
@@ -390,6 +394,7 @@ private:
     }
 
     CCSafeObject<PlayerInfo> m_player;
+    CCSafeObject<Array> m_medals;
     bool m_isOwn = false;
     int m_goods = -1;
     float m_equipmentAt = 0, m_doorHeight = 0;  // as the layout has them
@@ -420,7 +425,6 @@ static PlayerInfo* lordFrom(const Dictionary& reply) {
             player->allianceInfo->serverId = player->serverId;
         }
     readTroubles(*player, reply);
-    achievements().getOtherMedalInfo(reply.getArray("medalList"));
     return player;
 }
 
@@ -431,7 +435,7 @@ void openProfile(const std::string& uid) {
     if (uid == player().uid) return void(openProfile());
     if (!CCCommonUtils::getPropById(uid, "nick").empty()) return openVirtualProfile(uid);  // no lord, but a record of the tables
     (new GetUserInfoCommand(uid))
-        ->then([](const Dictionary& reply) { openPanel(GeneralsPopupViewNew::create(lordFrom(reply))); })
+        ->then([](const Dictionary& reply) { openPanel(GeneralsPopupViewNew::create(lordFrom(reply), reply.getArray("medalList"))); })
         ->sendAndRelease();
 }
 
