@@ -21,6 +21,11 @@ TEST_CASE("the list of events leads to the jesters' exchange, whose levels are b
     game.wait(3);
     CHECK(AprilFoolActController::getInstance()->level == 0);
     checkSameStock(game);
+    game.play("key back; wait 1");
+    CHECK(game.find("m_openBtn"));
+    game.jump(120000);
+    game.wait(2);
+    CHECK((game.find("ActivityChristmasView") && !game.find("m_openBtn")));  // the holiday has ended
 }
 
 TEST_CASE("on fools' day the joke battle plays once, and its tokens come") {

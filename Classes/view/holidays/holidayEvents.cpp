@@ -21,10 +21,11 @@ protected:
         m_event = &event;
         m_txt1->setString(lang(event.story));
         scrollText(m_scrollNode, m_txt1);
-        m_tick.every(1, [this] { m_readyTime->setString(timeTextOf(*m_event, "105801")); });
-        m_readyTime->setString(timeTextOf(event, "105801"));
+        m_tick.every(1, [this] { showTime(); });
+        showTime();
         return true;
     }
+    virtual void showTime() { m_readyTime->setString(timeTextOf(*m_event, "105801")); }
     Rewards firstRewards(size_t most) const {
         Rewards rewards = rewardsOf(m_event->getReward());
         rewards.resize(std::min(rewards.size(), most));
@@ -46,23 +47,25 @@ public:
         m_startTip->setString(lang(event.desc_info));
         m_advertisePic->addChild(eventBanner(event, {640, 250}));
         RewardGrid::in(m_rewardNode, firstRewards(3), {.size = 94, .gap = 40, .centred = true, .oneLine = true});
-        m_opens = CCCommonUtils::getPropById(event.id, "opens");
-        m_openBtn->setVisible((hasPresents() || !m_opens.empty()) && event.isRunning());
         return true;
     }
     void onShown() override { setTitleName(nameOf(*m_event)); }
 
 private:
     BIND_ALL(m_scrollNode, m_rewardNode, m_txt1, m_readyTime, m_startTip, m_advertisePic, m_openBtn, onOpenClick);
+    void showTime() override {
+        HolidayView::showTime();
+        m_openBtn->setVisible((hasPresents() || !opens().empty()) && m_event->isRunning());
+    }
     bool hasPresents() const { return m_event->type == kChristmas; }  // they lie on the map
+    std::string opens() const { return CCCommonUtils::getPropById(m_event->id, "opens"); }
     void onOpenClick() {
         if (hasPresents()) return goToPrey(m_openBtn, m_event->id);
         for (const WindowRow* row : features::windows())
-            if (m_opens == row->name) return void(row->open());
+            if (opens() == row->name) return void(row->open());
     }
     CCSafeObject<CCLabelVQ> m_startTip;
     CCSafeObject<Node> m_advertisePic, m_openBtn;
-    std::string m_opens;
 };
 
 class FootBallActivityView : public HolidayView {
