@@ -34,6 +34,9 @@ TEST_CASE("the players' contest: points open a crate and fill half the bar, and 
 
     game.play(fmt::format("server score 57012 {}; wait 1", targets[1] - points));  // the open page follows
     CHECK(game.text("m_scoreLabel") == CC_CMDITOA(targets[1]));
+    game.reconnect([&] { game.play("server score 57012 7"); });
+    game.wait(1);
+    CHECK(game.text("m_scoreLabel") == CC_CMDITOA(targets[1] + 7));
     game.play("server lord Rival 12; server score 57012 9000000 Rival");
     game.skip(60);  // the open page asks for its place each minute
     CHECK(game.text("m_cup2Label") == lang("150594", 2));

@@ -34,6 +34,9 @@ constexpr ContestLook contestLooks[] = {
 };
 const ContestLook* lookOf(int eventType) { return firstWith(contestLooks, eventType, &ContestLook::eventType); }
 
+// Its open page hears the answer.
+void askAgainFor(const ActivityEventObj& contest) { scores().getSingleScoreData(contest.activityid)->silently()->sendAndRelease(); }
+
 class ContestPage : public Node, public LayoutView {
 public:
     // As high as the room that it gets.
@@ -52,7 +55,7 @@ public:
         showNews();
         constexpr int kSpan = 59;
         if (scores().isSingleUpdate(kSpan, m_look->own)) askForStage();
-        m_rankTick.every(kSpan, [this] { askForRank(); });  // others score meanwhile
+        m_tick.every(kSpan, [this] { askAgainFor(*m_event); });  // others score meanwhile
     }
 
 protected:
@@ -130,7 +133,7 @@ private:
     const ContestLook* m_look = nullptr;
     std::string m_ways;
     Countdown m_timeLeft{this};
-    Timer m_rankTick{this};
+    Timer m_tick{this};
     Observers m_observers{this};
 };
 
@@ -232,6 +235,7 @@ public:
         return true;
     }
     void onShown() override { showTitle(); }
+    void onNewLogin() override { askAgainFor(*m_event); }  // points may have come meanwhile
 
 private:
     static constexpr int kTabTypes[] = {12, 13, 14};
