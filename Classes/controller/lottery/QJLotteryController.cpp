@@ -216,7 +216,7 @@ void QJLotteryController::takeShot(const Dictionary& reply, int position) {
         gcmRewards().retReward2(list, false);
     }
     shots.push_back(shot);
-    guide = false;
+    if (std::exchange(guide, false)) postNotification(notice::practiceTip);
 }
 
 CommandBase* QJLotteryController::shoot(int position) {
