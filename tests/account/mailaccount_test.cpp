@@ -76,6 +76,7 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     CHECK(game.text("m_status") == lang("79010664"));
     CHECK(game.find(lang("79010621")));
     CHECK_FALSE(runningServer()->realm().order(game.player(), {"letter", "me@example.com"}, game.now()).isDone);  // it works once
+    game.play("close; wait 0.5; key back; until YesNoDialog 3; close; wait 0.5");  // nobody warns him that his game may be lost
 
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "sunny-days")).getInt("status") == 2);
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "nobody@example.com", "rainy-days")).getInt("status") == 2);

@@ -70,6 +70,6 @@ bool CCCommonUtils::isShowFlagForChinese() {
     return !chinese || data().functionOn5K4 != 2 || isMaster();
 }
 
-bool CCCommonUtils::accountNeedBind() { return !hasLinkedAccount(); }
+bool CCCommonUtils::accountNeedBind() { return !hasLinkedAccount() && !isMailConfirmed(); }
 
 void CCCommonUtils::onUploadPhoto(const std::string& uid, int a, int b) { CCDevice::onUploadPhoto(toInt(uid), a, b); }

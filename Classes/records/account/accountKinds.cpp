@@ -18,3 +18,5 @@ void rememberLink(const AccountKind& kind, const std::string& id, const std::str
 bool hasLinkedAccount() {
     return std::ranges::any_of(accountKinds, [](const AccountKind& kind) { return !linkedName(kind).empty(); });
 }
+
+bool isMailConfirmed() { return UserDefault::getInstance().getIntegerForKey("QJ_AccountStatus") == 1; }

@@ -41,3 +41,4 @@ std::string linkedId(const AccountKind& kind);
 std::string linkedName(const AccountKind& kind);                                             // else its id; "": none is linked
 void rememberLink(const AccountKind& kind, const std::string& id, const std::string& name);  // both empty: it is linked no more
 bool hasLinkedAccount();
+bool isMailConfirmed();  // of the e-mail address that leads there too

@@ -14,8 +14,6 @@ PopupBaseView* warn(const std::string& title, const std::string& text, std::func
 bool isOffered(const AccountKind& kind, bool whenQuitting = false);  // in this store and language
 void linkAccount(const AccountKind& kind, Node* window);             // signs in, and links who did
 
-bool isMailConfirmed();  // of the e-mail address that leads to this game
-
 PopupBaseView* openMailForm(bool signsIn);  // else it links an address
 PopupBaseView* openMailAccount();           // the address that is linked, or the way to link one
 PopupBaseView* openServerChoice();

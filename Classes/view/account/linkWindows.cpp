@@ -328,7 +328,7 @@ private:
         m_gpActLabel->setString(written::titled(lang("105270")));
         m_fbActMsgLabel->setString(stateOf(accountKind("fb")));
         m_gpActMsgLabel->setString(stateOf(accountKind("gp")));
-        const bool isSafe = hasLinkedAccount() || isMailConfirmed();
+        const bool isSafe = !CCCommonUtils::accountNeedBind();
         m_noAct1Label->setString(lang("105255") + lang(isSafe ? "105256" : "103748"));
         m_noAct2Label->setString(isSafe ? "" : lang("105257") + lang("105258"));
         m_guideLight->setVisible(!isSafe);
@@ -342,7 +342,7 @@ private:
         const Dictionary* limit = limits->getDictionary("switch_account_setting");
         const int level = limit && limit->has("k1") ? limit->getInt("k1") : 10;
         const bool isLimited = CCCommonUtils::checkIsOpenByKey("switch_account_limit") && buildings().getMainCityLv() >= level &&
-                               !hasLinkedAccount() && !isMailConfirmed();
+                               CCCommonUtils::accountNeedBind();
         if (isLimited) YesNoDialog::show(lang("171234", level));
         else openPanel(SetAccountNextView::create(SignInFor::changing));
     }
@@ -394,9 +394,8 @@ PopupBaseView* openAccount() { return asPanel(SetAccountView::create()); }
 void remindToLink() {
     constexpr int kSilentUpTo = 19;
     const std::string today = CCCommonUtils::timeStampToYMD(data().getTimeStamp());
-    const bool isLinked = !linkedId(accountKind("fb")).empty() || !linkedId(accountKind("gp")).empty();
     // It fills the screen, below any dialog: there it would be found only afterwards.
-    if (isInTutorial() || popups().getCurrentPopupView() || player().level <= kSilentUpTo || isLinked ||
+    if (isInTutorial() || popups().getCurrentPopupView() || player().level <= kSilentUpTo || !CCCommonUtils::accountNeedBind() ||
         settings().getStringForKey("bindingTime") == today)
         return;
     settings().setStringForKey("bindingTime", today);
@@ -438,7 +437,7 @@ private:
     }
     void updateButtonState() {
         showRows(SignInFor::linking, true);
-        const bool isLinked = hasLinkedAccount();
+        const bool isLinked = !CCCommonUtils::accountNeedBind();
         m_tipsTxt1->setString(lang(isLinked ? "105295" : "170040"));
         m_warningNode->setVisible(!isLinked);
     }

@@ -22,8 +22,6 @@ static void keepAddress(const std::string& address) {  // it isn't confirmed yet
     settings().flush();
 }
 
-bool isMailConfirmed() { return settings().getIntegerForKey("QJ_AccountStatus") == 1; }
-
 static bool answersYes(const Dictionary& reply) { return reply.getBool("success"); }
 
 // --- windows that only tell, and lead on
