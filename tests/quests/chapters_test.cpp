@@ -119,6 +119,10 @@ TEST_CASE("the last chapter begins with the next level, and the telephone ends i
     CHECK(!quests().inChapter);
     REQUIRE(quests().recommended());
     CHECK(says(game, quests().recommended()->getName()));
+
+    playPhoneCall({});
+    game.play("until TaskAnimation 3; login");
+    CHECK(!game.find("TaskAnimation"));
 }
 
 TEST_CASE("quests: groups fold, a line tells its rewards, and a job that ends turns Go into Claim") {

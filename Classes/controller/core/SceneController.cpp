@@ -135,7 +135,8 @@ void SceneController::doLastSceneClear(int nextId) {
         if (id == kReplayScene) CCLoadSprite::loadCommonResource();
     }
     if (nextId == kLoadingScene)
-        if (Node* hints = getLevelNode(kHintLevel)) hints->removeAllChildren();
+        for (int level : {kHintLevel, kCoverLevel})
+            if (Node* node = getLevelNode(level)) node->removeAllChildren();
 }
 
 void SceneController::doSceneInit(const SceneRequest& request, bool save, bool cleanUp) {

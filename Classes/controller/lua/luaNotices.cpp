@@ -1,6 +1,7 @@
 // Notices over every scene, one after the other: the system's on a banner, those of the chat as a script draws them.
 #include "Ext/GUI/NoticeBanner.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/levels.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/deviceUtils.h"
 #include "LuaController.h"
@@ -13,7 +14,7 @@
 #include "records/GlobalData.h"
 
 constexpr int kOverScene = 99999, kOverPopup = 99998, kTouchStop = 99997;  // tags in the container
-constexpr int kNoticeLevel = 8, kCountdown = 0;
+constexpr int kCountdown = 0;
 constexpr double kDropped = -1;
 constexpr const char* kNextMark = "next mark";  // of the countdown
 
@@ -22,7 +23,7 @@ static bool isAnyPopupOpen() { return popups().getCurrViewCount() + popups().get
 Node* LuaController::getChatNoticeContainer() {
     if (m_noticeContainer && m_noticeContainer->isRunning()) return m_noticeContainer;
     m_noticeContainer = Node::create();
-    if (Layer* top = sceneSwitch().getCurrentLayerByLevel(kNoticeLevel)) top->addChild(m_noticeContainer, kOverScene);
+    if (Layer* top = sceneSwitch().getCurrentLayerByLevel(kCoverLevel)) top->addChild(m_noticeContainer, kOverScene);
     return m_noticeContainer;
 }
 

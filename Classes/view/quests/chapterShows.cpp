@@ -1,6 +1,7 @@
 // From one chapter to the next: the rewards under fireworks, the picture with its story, and the phone call after the last one.
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/ScreenCover.h"
+#include "Ext/GUI/levels.h"
 #include "controller/core/SceneController.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/director.h"
@@ -249,7 +250,6 @@ private:
 };
 
 void playPhoneCall(std::function<void()> then) {
-    constexpr int kOverWindows = 8;
     TaskAnimation* call = TaskAnimation::create(std::move(then));
-    if (Layer* layer = sceneSwitch().getCurrentLayerByLevel(kOverWindows)) layer->addChild(call);
+    if (Layer* layer = sceneSwitch().getCurrentLayerByLevel(kCoverLevel)) layer->addChild(call);
 }

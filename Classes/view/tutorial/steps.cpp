@@ -1,6 +1,7 @@
 // What a step does when it begins: it speaks, points, plays a scene of the game, or waits.
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/levels.h"
 #include "Ext/shorthands.h"
 #include "GuideController.h"
 #include "GuideView.h"
@@ -367,7 +368,7 @@ void GuideController::runCommonPart() {
     if (const std::string camp = of("job"); !camp.empty() && runningJob(toInt(camp)) == QUEUE_NONE)  // he has left before it began
         return after(0, [this] { setGuide(""); });
     m_view = GuideView::create();
-    sceneSwitch().getCurrentLayerByLevel(8)->addChild(m_view);
+    sceneSwitch().getCurrentLayerByLevel(kCoverLevel)->addChild(m_view);
 
     const std::string lag = of("lag"), plot = of("plot"), explanation = of("explanation");
     if (!lag.empty()) {
