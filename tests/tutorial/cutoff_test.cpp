@@ -98,6 +98,14 @@ TEST_CASE("a page that opens by itself over a step's target can be left, and the
     CHECK(step() == "71000070");
 }
 
+TEST_CASE("a step still points at what is drawn anew as the player comes back") {
+    Game game({.level = 12});
+    game.play("close; wait .5; guide 71001100; wait 1; guide follow; wait 1; guide follow; wait 3");
+    REQUIRE(step() == "71001120");
+    game.play("background; wait 1; foreground; wait 1; guide follow; wait 1");
+    CHECK(step() == "71001130");
+}
+
 TEST_CASE("news of a new level waits until a fallen city stands again") {
     Game game({.level = 6});
     game.play("close; wait 1; server destroy; until cityCrash 3");

@@ -342,9 +342,10 @@ void GuideController::leaveLostTarget() {
         if (const PopupBaseView* top = popups().getCurrentPopupView(); top && isPartOf(m_target, top)) m_windowBefore = top->getViewID();
         return;
     }
-    if (hasNewWindow() && m_view->hole().size.width > 0 && !m_view->wasHoleTapped()) return;
-    m_target = nullptr;
-    next();
+    const bool wasTapped = m_view->wasHoleTapped();
+    if (hasNewWindow() && m_view->hole().size.width > 0 && !wasTapped) return;
+    m_target = wasTapped ? nullptr : findGuideTarget(area());  // a login's data have things drawn anew
+    if (!m_target) next();
 }
 
 void GuideController::watchLimit() {

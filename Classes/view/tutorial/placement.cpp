@@ -159,12 +159,8 @@ void GuideController::pointAt(const Rect& rect) {
 void GuideController::place() {
     if (!m_target || !m_view) return;
     const std::string key = area();
-    if (isOnLand(key)) {
-        // The map may have drawn its tile anew.
-        m_target = findGuideTarget(key);
-        if (!m_target) return cannotBeDone();
-    }
-    if (!m_target->getParent()) return next();  // gone meanwhile
+    if (isOnLand(key) || !m_target->getParent()) m_target = findGuideTarget(key);  // drawn anew meanwhile
+    if (!m_target) return isOnLand(key) ? cannotBeDone() : next();
     m_view->hold(false);
     m_windowBefore = popups().getCurrentViewId();
     const Rect rect = targetRect();
