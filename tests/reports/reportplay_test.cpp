@@ -187,6 +187,17 @@ TEST_CASE("who deletes all harvests that he sees gets the next ones") {
     CHECK(group->reports.size() == 2);
 }
 
+TEST_CASE("a list ends, though its oldest reports have made room for newer ones") {
+    Reader game;
+    game.report("harvest", 100);
+    game.logInAgain();
+    game.report("harvest", 3);
+    auto* group = dynamic_cast<MailResourceCellInfo*>(heldOf(mailType::gathering).at(0));
+    mails().reloadMailMore(group->kind().list, int(group->reports.size()), 100);
+    game.wait(1);
+    CHECK((group->reports.size() == 100 && group->totalCount == 100));
+}
+
 TEST_CASE("a boss's reward blocks deleting, survives a refusal and is paid once") {
     Reader game;
     game.read("boss", mailType::worldBoss);

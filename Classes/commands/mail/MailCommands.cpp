@@ -50,7 +50,9 @@ void MailReadBatchCommand::apply(const Dictionary& params) {
         if (group) group->addReport(entry, false);
         else if (!ofReports) mails().addMailToList(entry, true);
     });
-    postNotification(notice::mailsAdded, Integer::create(page ? int(page->count()) : 0));
+    const int count = page ? int(page->count()) : 0;
+    if (group && count < m_asked) group->totalCount = int(group->reportCount());
+    postNotification(notice::mailsAdded, Integer::create(count));
 }
 
 void MailReadBatchCommand::undo() { postNotification(notice::mailsAdded, Integer::create(0)); }

@@ -38,14 +38,14 @@ private:
 
 class MailReadBatchCommand : public MailCommand {
 public:
-    MailReadBatchCommand(int list, int num, int offset) : MailCommand("mread.batch"), m_list(list) {
+    MailReadBatchCommand(int list, int num, int offset) : MailCommand("mread.batch"), m_list(list), m_asked(offset) {
         with("num", num)->with("offset", offset)->with("type", list)->withHint();
     }
     void undo() override;
 
 private:
     void apply(const Dictionary& params) override;
-    int m_list;
+    int m_list, m_asked;
 };
 
 class MailDialogReadBatchCommand : public MailCommand {
