@@ -198,6 +198,23 @@ TEST_CASE("a list ends, though its oldest reports have made room for newer ones"
     CHECK((group->reports.size() == 100 && group->totalCount == 100));
 }
 
+TEST_CASE("harvests that were deleted unheard leave the open list, and the next one comes into it") {
+    Reader game;
+    onServer(game, [](server::Player& player) {  // they are all that he has
+        server::findMail(player.uid, server::mailsOf(player.uid).at(0)->uid)->rewardStatus = 1;
+    });
+    game.as(game.player(), "mail.delete.all");
+    game.report("harvest", 2);
+    openMail(game, heldOf(mailType::gathering).at(0)->uid);
+    game.loseAnswer("chatMail.delete");
+    game.tapOn(allOnScreen("m_deleteBtn").back());
+    game.wait(1);
+    game.reconnect();
+    CHECK((game.reads(lang("report_empty")) && !game.find("m_deleteBtn")));
+    game.report("harvest");
+    CHECK(allOnScreen("m_posTxt").size() == 1);
+}
+
 TEST_CASE("a boss's reward blocks deleting, survives a refusal and is paid once") {
     Reader game;
     game.read("boss", mailType::worldBoss);

@@ -163,14 +163,15 @@ void MailController::addMails(const Array& dicts, bool isDetail) {
 }
 
 void MailController::initMails(const Dictionary& init) {
+    const Array* list = init.getArray("mails");
     std::set<const MailInfo*> sent;
-    eachDictionary(init.getArray("mails"), [&](const Dictionary& dict) { sent.insert(addMailToList(dict, false)); });
-    // Rooms come by a request of their own. A conversation that the server doesn't know has no lines, but its window may be open.
+    eachDictionary(list, [&](const Dictionary& dict) { sent.insert(addMailToList(dict, false)); });
+    // Rooms come by a request of their own. A conversation or group that the server doesn't know is empty, but its window may be open.
     const auto isGone = [&](const MailInfo& mail) { return !sent.contains(&mail) && !mail.isRoom() && mail.isListed(); };
     for (const auto& [uid, mail] : std::map(mailState().mailMap)) {
-        if (sent.empty() || !isGone(*mail)) continue;
-        if (mail->isConversation()) mail->forgetLines();
-        else drop(uid);
+        if (!list || !isGone(*mail)) continue;
+        mail->forgetLines();
+        if (mail->isListed()) drop(uid);
     }
     if (init.has("mails") || init.has("mailCount")) takeCounts(init);
     postNotification(notice::conversationChanged);

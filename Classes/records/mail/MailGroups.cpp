@@ -31,6 +31,11 @@ void MailGroupInfo::setUnreadItems(int count) {
     status = count == 0;
 }
 
+void MailGroupInfo::forgetLines() {
+    clearReports();
+    totalCount = unreadCount = 0;
+}
+
 void MailResourceCellInfo::showNewestReport() {
     const Array* gathered = reports.front()->reward;
     const Dictionary& first = *CCCommonUtils::castDict(gathered ? gathered->objectAtIndex(0) : nullptr);

@@ -66,6 +66,7 @@ public:
     bool isListed() const override { return reportCount() > 0; }
     int unreadItems() const override { return unreadCount; }
     void setUnreadItems(int count) override;
+    void forgetLines() override;
     const MailGroupKind& kind() const { return m_kind; }
 
     virtual size_t reportCount() const = 0;                             // of those that are held

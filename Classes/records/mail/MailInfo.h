@@ -129,5 +129,5 @@ public:
 
     bool addLine(MailDialogInfo* line);  // at its place; false: it is known
     void showNewestLine();               // as the row's text, time and type
-    void forgetLines();
+    virtual void forgetLines();          // or reports
 };

@@ -66,10 +66,10 @@ private:
 
     void refresh() {
         setTitleName(lang(m_kind->title));
-        const bool isOwn = !m_group->isSharedCopy;
-        m_addSaveBtn->setVisible(isOwn && m_group->save);
-        m_unSaveBtn->setVisible(isOwn && !m_group->save);
-        m_deleteBtn->setVisible(isOwn);
+        const bool hasOwn = !m_group->isSharedCopy && count() > 0;
+        m_addSaveBtn->setVisible(hasOwn && m_group->save);
+        m_unSaveBtn->setVisible(hasOwn && !m_group->save);
+        m_deleteBtn->setVisible(hasOwn);
         m_lengths.clear();
         for (size_t i = 0; i < count(); ++i) m_lengths.push_back(ReportCard::heightOf(cardAt(i)));
         m_list.setHasMore(int(count()) < m_group->totalCount);
