@@ -109,6 +109,18 @@ TEST_CASE("alliance: who is refused may apply again, and reads of it, also that 
     CHECK((!game.find("m_rovkeBtn") && game.find("m_applyBtn")));
 }
 
+TEST_CASE("alliance: whoever lacks the month card that an alliance wants reads so, and may apply") {
+    Game game(kOutsider);
+    server::Player& ann = game.addLord("Ann");
+    server::foundAlliance(ann, "Night Owls", "NOW");
+    game.as(ann, "al.attr", R"({"monthlyCardRestriction": 1})");
+    game.play(kToLobby);
+    search(game, "now");
+    game.play("tap alliance:NOW; wait 1");
+    CHECK(game.text("m_recuritTxt") == lang("170385") + "\n" + lang("100941"));
+    game.play("tap m_applyBtn; wait 1; find m_rovkeBtn");
+}
+
 TEST_CASE("alliance: a window that sends outsiders to the lobby fills when the player is taken in") {
     Game game(kOutsider);
     for (const char* window : {"AllianceHelpView", "AllianceInfoMembersView.none", "AllianceMarketView", "AllianceWarView.none"}) {

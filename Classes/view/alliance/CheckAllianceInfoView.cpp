@@ -49,19 +49,36 @@ private:
     }
 
     bool isOfOwnState() const { return m_alliance->serverId == -1 || m_alliance->serverId == player().serverId; }
-    static bool meets(int level, int power) { return buildings().getMainCityLv() >= level && player().getTotalPower() >= power; }
+
+    struct Conditions {
+        int level, power;
+        bool monthCard;
+    };
+    Conditions conditions() const {  // to join at once, or else to apply
+        const AllianceInfo& alliance = *m_alliance;
+        return alliance.recruit
+                   ? Conditions{alliance.castleRestriction, alliance.powerRestriction, alliance.monthlyCardRestriction == 1}
+                   : Conditions{alliance.castleRestrictionN, alliance.powerRestrictionN, alliance.monthlyCardRestrictionN == 1};
+    }
+    bool meetsConditions() const {
+        const auto [level, power, monthCard] = conditions();
+        return buildings().getMainCityLv() >= level && player().getTotalPower() >= power &&
+               (!monthCard || CCCommonUtils::isBuyMonthCard(""));
+    }
 
     std::string recruitingRule() const {
-        const AllianceInfo& alliance = *m_alliance;
-        const int level = alliance.recruit ? alliance.castleRestriction : alliance.castleRestrictionN;
-        const int power = alliance.recruit ? alliance.powerRestriction : alliance.powerRestrictionN;
-        if (!level && !power) return lang(alliance.recruit ? "79020005" : "79020006");
-        return lang(alliance.recruit ? "170385" : "170394") + "\n" + lang("170387", level) + "\n" + lang("170386", written::count(power));
+        const auto [level, power, monthCard] = conditions();
+        if (!level && !power && !monthCard) return lang(m_alliance->recruit ? "79020005" : "79020006");
+        std::string rule = lang(m_alliance->recruit ? "170385" : "170394");
+        if (level) rule += "\n" + lang("170387", level);
+        if (power) rule += "\n" + lang("170386", written::count(power));
+        if (monthCard) rule += "\n" + lang("100941");
+        return rule;
     }
 
     void showAction() {
         const AllianceInfo& alliance = *m_alliance;
-        const bool takesAtOnce = alliance.recruit == 1 && meets(alliance.castleRestriction, alliance.powerRestriction);
+        const bool takesAtOnce = alliance.recruit == 1 && meetsConditions();
         m_bottomNode->setVisible(!player().isInAlliance() && isOfOwnState());
         m_rovkeBtn->setVisible(alliance.applied);
         m_joinAlliance->setVisible(!alliance.applied && takesAtOnce && player().isInSelfServer());
@@ -80,7 +97,7 @@ private:
 
     void applyAlliacne() {
         if (isBarredByWar()) return;
-        if (!m_alliance->recruit && !meets(m_alliance->castleRestrictionN, m_alliance->powerRestrictionN)) return tell("170396");
+        if (!m_alliance->recruit && !meetsConditions()) return tell("170396");
         auto* request = new ApplyAllianceCommand(m_alliance->uid, ApplyAllianceCommand::kApply);
         request->then(holding(m_alliance, [](const AllianceRef& alliance) { alliance->applied = true; }));
         sentBy(m_applyBtn, request)->sendAndRelease();
