@@ -234,6 +234,12 @@ TEST_CASE("too few plunderers read how many are missing; enough of them take a t
     const int stones = server::itemCount(game.player(), itemIds::kBuildingStone);
     game.jump(600);
     CHECK(server::itemCount(game.player(), itemIds::kBuildingStone) == stones + 15);
+
+    for (server::Player* lord : {&game.player(), &game.ben})
+        game.as(*lord, "world.march.retreat", fmt::format(R"({{"uuid": "{}"}})", server::marchesOf(lord->uid).at(0)->uuid));
+    game.tapAt(hall);
+    game.press("scout");
+    CHECK(game.text("m_name").starts_with("(OWL)"));
 }
 
 TEST_CASE("the owners of a plundered building see when they lose the next stones") {

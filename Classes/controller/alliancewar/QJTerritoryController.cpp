@@ -281,6 +281,8 @@ void readTerritoryTile(WorldCityInfo& tile, const Dictionary& params) {
                          owner->getString("abbr"),
                          owner->getString("pic"),
                          owner->getBool("team")};
+    tile.ownerName = area.occupier.name;
+    tile.allianceTag = area.occupier.tag;
 }
 
 Defence territoryDefenceOf(const WorldCityInfo& tile) {
