@@ -239,6 +239,10 @@ TEST_CASE("alliance: the settings, by taps") {
     CHECK(game.text("m_ResTitle") == lang("170382"));
     game.play(flip);
     CHECK((told("recruit") == "0" && static_cast<EditBox*>(game.find("m_castleEdit"))->getText() == "0"));
+    game.loseAnswer("al.attr");
+    game.play("tap m_touchBtnBg");
+    game.reconnect();
+    CHECK(game.text("m_ResTitle") == lang("170382"));
 
     game.play("tap setting:115047; wait 1; tap setting:115231; wait 1; tap language:500009501; wait 1; tap setting:115119; wait 1");
     retype(game, "m_inputRank1", "ab");

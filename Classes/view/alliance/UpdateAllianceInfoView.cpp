@@ -5,6 +5,8 @@
 #include "allianceKit.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
+#include "records/alliance/notices.h"
+#include "records/core/notices.h"
 
 namespace {
 
@@ -154,6 +156,10 @@ public:
         m_castle.listenForNumber(m_castleEdit, 2, [this] { capBoxes(); }, [this] { checkChange(); });
         m_power.listenForNumber(m_powerEdit, 8, [this] { capBoxes(); }, [this] { checkChange(); });
         showSet(ownAlliance().recruit == 1);
+        for (const char* name : {notice::allianceChanged, notice::initDone})
+            m_observers.on(name, [this] {
+                if (m_isOpen != (ownAlliance().recruit == 1)) showSet(!m_isOpen);
+            });
         return true;
     }
 
@@ -225,6 +231,7 @@ private:
     CCSafeObject<RecruitSwitch> m_switch;
     BoxListener m_castle, m_power;
     bool m_isOpen = false;  // as the switch shows it
+    Observers m_observers{this};
 };
 
 // --- the language
