@@ -117,7 +117,7 @@ public:
         m_player = lord;
         m_isOwn = lord->uid == player().uid;
         m_list.make(m_listNode, {608, kLine});
-        m_medalBtn->setVisible(m_isOwn);
+        m_medalBtn->setVisible(m_isOwn && !achievements().getMyMedalInfo().empty());
         m_observers.on(notice::lordExpChanged, [this] { initPlayerStats(); });
         if (m_isOwn) (new GetPowerInfoCommand)->then(this, [this] { initPlayerStats(); })->sendAndRelease();
         return true;
