@@ -38,8 +38,14 @@ TEST_CASE("a name is checked while it is typed, and takes a card or gold") {
     CHECK(game.text("m_msgLabel") == lang("105224", 10));
     game.play("server item 200021 1");
     const int gold = server::goldOf(game.player());
+    game.loseAnswer("user.check.nickName");
     type("Marguerite");
-    game.play("tap m_okBtn; wait 1");
+    game.reconnect();
+    game.loseAnswer("user.modify.nickName");
+    game.play("wait 1; tap m_okBtn; wait 1");
+    game.reconnect();
+    game.wait(1);
+    CHECK_FALSE(game.find("ChangeNickNameView"));  // it would offer the same name once more
     CHECK(data().playerInfo->name == "Marguerite");
     CHECK(server::itemCount(game.player(), itemIds::kNameCard) == 0);
     type("Wanderer of the long road");  // cut behind a blank
@@ -69,6 +75,11 @@ TEST_CASE("a photo is looked at before others see it, and the next one waits an 
     CHECK(data().playerInfo->picVer == 1);
     CHECK(game.as(ben, "get.user.info", R"({"uid": "1001"})").getInt("picVer") == 1);
     CHECK(fetched(game, page).value_or("").starts_with("\x89PNG"));
+
+    // Back to the portrait that one had takes no card.
+    game.play("server item 200026 1; open ChangePicView; wait 0.5; tap portrait:g044; wait 0.2; tap OK; wait 1");
+    CHECK_FALSE(data().playerInfo->isUseCustomPic());
+    checkSameStock(game);
 
     game.play("open ChangePicPopupView; wait 0.5; tap m_setUserPicBtn; until YesNoDialog 3");
     game.play("close");

@@ -25,6 +25,7 @@ public:
     bool init(Naming naming, const std::string& heroKey) {
         if (!load("ChangeNickName")) return false;
         closeOutside(m_nameOkNode);
+        closeWithout([before = player().name] { return player().name == before; });  // renamed, and only the answer was lost
         m_naming = naming;
         m_heroKey = heroKey;
         if (naming == Naming::first) m_nameLabel->setString(lang("200515"));
@@ -72,6 +73,7 @@ private:
     void ask(const std::string& name) {
         (new CheckNickNameCommand(name))
             ->withHint()
+            ->askAgain()
             ->then(this,
                    [this, name](const Dictionary& reply) {
                        if (name != m_nameEdit->getText()) return;  // he has typed on

@@ -1,5 +1,6 @@
 // The preset portraits side by side, for who uses a portrait card.
 #include "accountWindows.h"
+#include "commands/lord/ProfileCommands.h"
 #include "controller/items/ToolController.h"
 #include "records/data.h"
 #include "view/store/store.h"
@@ -41,15 +42,19 @@ private:
     void showChosen(const std::string& name) {
         m_selected = name;
         std::vector<ChangePicCell::Portrait> portraits;
-        for (const std::string portrait : portraitNames) portraits.push_back({portrait, portrait == (name.empty() ? current() : name)});
+        const std::string marked = name.empty() && !player().isUseCustomPic() ? current() : name;
+        for (const std::string portrait : portraitNames) portraits.push_back({portrait, portrait == marked});
         m_grid.show(portraits);
     }
 
     void onChangeClick() {
         const std::string chosen = m_selected;
         closeSelf();
-        if (chosen == current()) return toast("105228");
         if (chosen.empty()) return;
+        if (chosen == current()) {
+            if (!player().isUseCustomPic()) return toast("105228");
+            return void((new ChangePicCommand(chosen))->sendAndRelease());  // back from a photo of one's own, which is free
+        }
         if (tools().getToolInfoById(itemIds::kPortraitCard).getCNT() > 0)
             return void(tools().useItemChnagePic(itemIds::kPortraitCard, chosen));
         Dictionary* params = Dictionary::create();

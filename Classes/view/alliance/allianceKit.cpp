@@ -68,7 +68,7 @@ void NameCheck::examine(const std::string& text, bool isTag) {
         if (text == m_typed) m_show(verdict);
     };
     CommandBase* request = isTag ? static_cast<CommandBase*>(new CheckAllianceTagCommand(text)) : new CheckAllianceNameCommand(text);
-    request
+    request->askAgain()
         ->then(m_owner,
                [=](const Dictionary& params) { answered(params.getInt("result") == 1 ? Verdict{false, "103932"} : Verdict{true}); })
         ->orElse(m_owner,

@@ -43,7 +43,7 @@ CommandBase* changePicture(const ToolTask& task) { return tools().useItemChnageP
 
 // clang-format off
 constexpr Purpose purposes[] = {
-    {"change.pic",         "104903", itemIds::kPortraitCard, 0, 0,  Purpose::atOnce,        true,  changePicture},
+    {"change.pic",         "105226", itemIds::kPortraitCard, 0, 0,  Purpose::atOnce,        true,  changePicture},
     {"march.cancel",       "104039", itemIds::kRecallOrder,  0, 0,  Purpose::afterQuestion, true,  recallMarch},
     {"march.cancel.rally", "115191", itemIds::kRallyRecall,  0, 0,  Purpose::afterQuestion, true,  recallMarch},
     {"qj.lottery.buy",     "170098", 0,                      3, 7,  Purpose::afterQuestion, false, useOnePiece},
