@@ -88,6 +88,15 @@ TEST_CASE("the welcome draw stops on what the server has paid") {
     CHECK_FALSE(game.find("LoginRewardView"));
     CHECK(game.as(game.player(), "loginAward.receive").has("errorCode"));
     checkSameStock(game);
+
+    game.play("server daily");
+    server::rewardsOfToday(lordOf(game)).set("signed", true);
+    game.play("login; wait 1.5");
+    game.loseAnswer("loginAward.receive");
+    game.play("tap m_btnLottery; wait .5");
+    game.reconnect();
+    game.wait(1);
+    CHECK_FALSE(game.find("LoginRewardView"));  // it has paid
 }
 
 TEST_CASE("a new player's second day brings the helicopter") {

@@ -140,6 +140,7 @@ public:
                 m_nodeLotteryCell->addChild(m_reels[reel].symbols[symbol] = LotteryItem::create(reel, symbol));
         placeReels();
         closeOutside(m_nodeLotteryView);
+        closeWithout([this] { return m_isDrawn || data().loginAwardAvailable; });
         CCCommonUtils::setButtonTitle(m_btnLottery, lang("login_draw_start"));
         return true;
     }
