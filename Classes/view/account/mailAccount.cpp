@@ -177,6 +177,7 @@ public:
 private:
     void onOkBtnClick() {
         const std::string address = m_addressEdit->getText(), password = m_pwdEdit->getText();
+        m_desLabel->setString("");  // what it found wrong may be right now
         if (address.empty()) return say(m_desLabel, "79010662");
         if (const char* why = whyNotPassword(password)) return say(m_desLabel, why);
         if (!m_signsIn && password != m_pwdConfirmEdit->getText()) return say(m_desLabel, "79010667");
@@ -232,6 +233,7 @@ private:
         m_changeBtn->setEnabled(!now);
         m_pwdEdit->setText("");
         if (!now) return;
+        m_desLabel->setString("");
         m_pwdDes->setString(lang("79010648"));
         m_pwdDes->setColor(palette::bone);
     }
