@@ -35,11 +35,12 @@ TEST_CASE("the leader calls the siege from the list of events, lands on the ruin
     openSiege();
     game.wait(1);
     CHECK(game.text("m_bTxt1") == lang("133035", 1));
-    game.skip(242);
-    game.wait(1);
-    CHECK(game.text("m_bTxt1") == lang("133035", 2));
+    for (int wave = 2; wave <= 8; ++wave) {
+        game.skip(241);
+        CHECK(game.text("m_bTxt1") == lang("133035", wave));
+    }
     game.play("tap m_bDetail; until AllianceWarView 2; close");
-    for (int wave = 0; wave < 19; ++wave) game.play("server siege wave");
+    for (int wave = 9; wave <= 21; ++wave) game.play("server siege wave");
     openSiegeRewards();
     game.wait(1);
     CHECK(siegeState().goals->count() == 5);

@@ -55,7 +55,10 @@ private:
 
     CommandBase* ask() {
         m_askedAt = data().getTimeStamp();
-        return askForSiege()->then(this, [this] { showPhase(); });
+        return askForSiege()->then(this, [this, wave = siege().round] {
+            if (siege().round != wave) m_asksLeft = kAsks;
+            showPhase();
+        });
     }
 
     void showPhase() {
@@ -106,7 +109,7 @@ private:
         }
     }
 
-    // The server tells nobody of a new wave: the page asks, but a few times only.
+    // The server tells nobody of a new wave: the page asks, but a few times only for each.
     void follow() {
         constexpr int kPause = 2;
         const AllianceActivityInfo& s = siege();
@@ -148,7 +151,8 @@ private:
     CCSafeObject<CCLabelVQ> m_titleTxt, m_readyTime, m_readyTip, m_startTxt, m_startTip, m_bTxt1, m_bTxt2, m_bTxt3, m_bTxt4;
     CCSafeObject<ControlButton> m_btnBattle;
     SiegePhase m_phase = kSiegeUnknown;
-    int m_askedAt = 0, m_asksLeft = 5;
+    static constexpr int kAsks = 5;
+    int m_askedAt = 0, m_asksLeft = kAsks;
     Timer m_tick{this};
 };
 
