@@ -27,6 +27,7 @@
 #include "records/lord/OfficeInfo.h"
 #include "records/lord/notices.h"
 #include "records/marches/notices.h"
+#include "records/quests/notices.h"
 #include "records/store/VipUtil.h"
 #include "records/store/notices.h"
 #include "view/account/account.h"
@@ -145,7 +146,7 @@ public:
             if (changed && changed->intValue() == ToolInfo::kSkin) askTroubles();
         });
         onFriendChange(m_observers, [this] { showDoors(); });
-        m_observers.on(notice::platformAnswered, [this] { showDoors(); });
+        for (const char* name : {notice::platformAnswered, notice::achievementsChanged}) m_observers.on(name, [this] { showDoors(); });
         TapArea::over(m_head, {-70, -70, 140, 140}, [this] {
             m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer);
         });
