@@ -3,6 +3,7 @@
 #include "engine/base/utf8.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/clip.h"
+#include "engine/scene/director.h"
 #include "engine/text/label.h"
 
 static constexpr float kMargin = 8;
@@ -102,14 +103,19 @@ void EditBox::openKeyboard() {
     m_cursor->setVisible(true);
     m_cursor->runAction(RepeatForever::create(Blink::create(1, 1)));
     needsLayout();
-    // A finger beside the field ends the typing before it does anything else.
+    // A finger beside the field ends the typing before it does anything else; when all moves back down under it, it does nothing else.
     m_outside = TouchListener::create();
+    m_outside->setSwallowTouches(true);
     m_outside->onTouchBegan = [this](Touch* touch, Event*) {
-        if (!holdsTouch(touch)) closeKeyboard();
-        return false;
+        if (holdsTouch(touch)) return false;
+        const bool wasRaised = Director::getInstance()->getRunningScene()->getPositionY() > 0;
+        closeKeyboard();
+        return wasRaised;
     };
     EventDispatcher::getInstance().addEventListenerWithFixedPriority(m_outside, -1);
     setKeyboardEnabled(true);
+    TextInput::getInstance().addKeyboardDelegate(this);
+    keepAbove(TextInput::getInstance().getKeyboardHeight());
     if (m_delegate) m_delegate->editBoxEditingDidBegin(this);
 }
 
@@ -122,6 +128,7 @@ void EditBox::closeKeyboard() {
     m_cursor->stopAllActions();
     m_cursor->setVisible(false);
     needsLayout();
+    if (Scene* scene = Director::getInstance()->getRunningScene()) scene->setPositionY(0);
     if (m_delegate) m_delegate->editBoxEditingDidEnd(this);
     if (m_delegate) m_delegate->editBoxReturn(this);
 }
@@ -131,7 +138,13 @@ void EditBox::onKeyReleased(KeyCode, Event* event) {  // Back puts the keyboard 
     closeKeyboard();
 }
 
+void EditBox::keepAbove(float keyboard) {
+    Scene* scene = Director::getInstance()->getRunningScene();
+    if (scene) scene->setPositionY(scene->getPositionY() + std::max(0.f, keyboard - convertToWorldSpace({}).y));
+}
+
 void EditBox::stopListening() {
+    TextInput::getInstance().removeKeyboardDelegate(this);
     setKeyboardEnabled(false);
     if (m_outside) EventDispatcher::getInstance().removeEventListener(m_outside);
     m_outside = nullptr;

@@ -1,5 +1,5 @@
 #pragma once
-// A one-line field: tap it, type, and the return key ends it.
+// A one-line field: tap it, type, and the return key ends it. The screen rises while a phone's keyboard would cover it.
 #include "engine/scene/nine_slice.h"
 #include "engine/scene/scene.h"
 #include "engine/text/label.h"
@@ -15,7 +15,7 @@ public:
     virtual void editBoxReturn(EditBox*) {}  // editing ended, however
 };
 
-class EditBox : public Control, public TextInputTarget {
+class EditBox : public Control, public TextInputTarget, public KeyboardDelegate {
 public:
     using ReturnType = ReturnKey;
     static EditBox* create(Size size = {}, Scale9Sprite* background = nullptr) { return createNode<EditBox>(size, background); }
@@ -44,6 +44,7 @@ public:
     void textInserted(const std::string& text) override;
     void textDeletedBackward() override;
     void textInputLost() override;
+    void keyboardWillShow(KeyboardInfo& info) override { keepAbove(info.end.getMaxY()); }
     bool onTouchBegan(Touch*, Event*) override;
     void onTouchMoved(Touch*, Event*) override;
     void onTouchEnded(Touch*, Event*) override;
@@ -56,6 +57,7 @@ protected:
 private:
     void changeTo(const std::string& text);
     void stopListening();
+    void keepAbove(float keyboard);
     std::string m_text, m_placeholder;
     Color3B m_color, m_placeholderColor{169, 182, 188};
     int m_maxLength = 0;

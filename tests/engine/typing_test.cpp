@@ -5,6 +5,8 @@
 #include "Ext/GUI/levels.h"
 #include "controller/core/SceneController.h"
 #include "engine/scene/director.h"
+#include "engine/ui/control_button.h"
+#include "engine/ui/edit_box.h"
 #include "tests/game.h"
 #include "tests/test.h"
 
@@ -123,6 +125,28 @@ TEST_CASE("a field that takes the keyboard from another gets room, too") {
     CHECK(body->getText() == "hello");
     body->closeIME();
     CHECK(game.heights() == "0 0 0");
+}
+
+TEST_CASE("the screen rises for a one-line field, too, and the tap that lowers it again presses nothing") {
+    Typing game;
+    PopupBaseView* panel = game.open(false);
+    auto* box = EditBox::create({300, 40}, nullptr);
+    box->setPosition(250, 120);
+    panel->addChild(box, 1000);
+    int pressed = 0;
+    auto* button = ControlButton::create();
+    button->setPreferredSize({200, 60});
+    button->setPosition(500, 500);
+    button->addHandler(ControlEvent::touchUpInside, [&](Ref*, ControlEvent) { ++pressed; });
+    panel->addChild(button, 1000);
+    game.play("tap 250,120; type hello");
+    CHECK(game.heights() == "300 0 0");
+    CHECK(box->getText() == "hello");
+    game.play("tap 500,500");
+    CHECK(game.heights() == "0 0 0");
+    CHECK(pressed == 0);
+    game.play("tap 500,500");
+    CHECK(pressed == 1);
 }
 
 TEST_CASE("a button beside a chat's field answers the first tap, and leaves the keyboard where it is") {
