@@ -14,6 +14,15 @@ namespace {
 class SettingEditor : public Node, public LayoutView {
 public:
     virtual bool holdsDraft() const { return false; }  // then it outlives the closing of its row
+
+protected:
+    // Another officer may have set it, or a tap whose answer was lost.
+    void whenSet(std::function<void()> show) {
+        for (const char* name : {notice::allianceChanged, notice::initDone}) m_observers.on(name, show);
+    }
+
+private:
+    Observers m_observers{this};
 };
 
 class IntroEditor : public SettingEditor {
@@ -156,10 +165,9 @@ public:
         m_castle.listenForNumber(m_castleEdit, 2, [this] { capBoxes(); }, [this] { checkChange(); });
         m_power.listenForNumber(m_powerEdit, 8, [this] { capBoxes(); }, [this] { checkChange(); });
         showSet(ownAlliance().recruit == 1);
-        for (const char* name : {notice::allianceChanged, notice::initDone})
-            m_observers.on(name, [this] {
-                if (m_isOpen != (ownAlliance().recruit == 1)) showSet(!m_isOpen);
-            });
+        whenSet([this] {
+            if (m_isOpen != (ownAlliance().recruit == 1)) showSet(!m_isOpen);
+        });
         return true;
     }
 
@@ -231,7 +239,6 @@ private:
     CCSafeObject<RecruitSwitch> m_switch;
     BoxListener m_castle, m_power;
     bool m_isOpen = false;  // as the switch shows it
-    Observers m_observers{this};
 };
 
 // --- the language
@@ -265,6 +272,7 @@ public:
             m_cells.back()->setPosition(cell.x * 288, m_langList->getContentSize().height - cell.y * 70);
         }
         mark(ownAlliance().language);
+        whenSet([this] { mark(ownAlliance().language); });
         return true;
     }
 
