@@ -1,6 +1,6 @@
 #pragma once
 // Rewards for being there: signing in, time online, supplies, the second day, the welcome draw, and what waits for those who were away.
-// Their day turns at midnight, or earlier for a single lord by the driver's word "daily". All of it begins anew by rewardsOfToday.
+// Their day turns at midnight, or earlier for a single lord by the driver's word "daily". Supplies apart, rewardsOfToday does it.
 #include "server/handlers.h"
 #include <random>
 
