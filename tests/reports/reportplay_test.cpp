@@ -137,6 +137,7 @@ TEST_CASE("a missile's report names the State of the other side too") {
     CHECK(game.text("m_posTxt") == "X:600 Y:500 #2");
     game.play("tap m_posTxt; wait 6");
     CHECK(world().getCurrentServerId() == server::kSecondKingdom);
+    CHECK(game.text("m_serverIdText") == lang("108762", "Saltmarsh"));
 }
 
 TEST_CASE("two pulls bring all of 45 harvests; one is deleted, a new one comes on top, and the badge clears at closing") {
