@@ -362,11 +362,9 @@ Dictionary* renameHero(Call& call, int id) {
     const Convict convict = convictOf(call, id);
     const std::string name = call.params.getString("newName");
     if (!convict.hero || id != kLordHero || !switchOf("change_officer_name_switch")) return refusal(kOddOrder);
-    if (convict.hero->has("renamed")) return refusal("prison_renamed");
     if (const char* why = whyNotName(name, *convict.owner)) return refusal(why);
     if (const char* why = chargeGold(call.player, configRecord(std::to_string(itemIds::kNameCard))->getInt("price"))) return refusal(why);
     giveName(*convict.owner, name);
-    convict.hero->set("renamed", 1);
     tell(*convict.owner, "push.leader.tatto", wireOf({{"ownerName", call.player.name()}, {"heroName", name}}));
     report(*convict.owner, {7, "78000156", call.player.name(), name});
     return merged(replyAbout(call, convict.owner->uid, id), wireOf({{"nickName", name}, {"gold", goldOf(call.player)}}));

@@ -180,7 +180,6 @@ void setHeroPlace(Player& lord, int id, HeroPlace place, const Dictionary* more)
                                          "killTime",
                                          "rotCD",
                                          "canKill",
-                                         "renamed",
                                          "revivalTime",
                                          "revivalCD"};
     Dictionary* hero = heroOf(lord, id);

@@ -163,7 +163,7 @@ TEST_CASE("lashes pay and need their time; the owner reads of the first and each
     CHECK(mailsOf(ben.uid).size() == mails + 2);
 }
 
-TEST_CASE("a captured lord gets another name, once; nobody touches the prisoners of others") {
+TEST_CASE("a captured lord gets another name; nobody touches the prisoners of others") {
     Captured kingdom;
     Player &anna = kingdom.anna, &ben = kingdom.ben;
     const auto name = [&](const char* wanted) {
@@ -173,7 +173,6 @@ TEST_CASE("a captured lord gets another name, once; nobody touches the prisoners
     CHECK(name("Loser") == "");
     CHECK(ben.name() == "Loser");
     CHECK(kingdom.heard(ben, "push.leader.tatto").back()->getString("ownerName") == anna.name());
-    CHECK(name("Loser Two") == "prison_renamed");
     Player& cleo = kingdom.lord(1120, 600, 16);
     for (int type : {0, 3, 6, 7}) CHECK(kingdom.ask(cleo, about(ben, type)) == "E100085");
 }
@@ -286,6 +285,13 @@ TEST_CASE("a captured lord is renamed for what the window asks, an execution cou
     CHECK(gold - goldOf(game.player()) == price);
     CHECK(itemCount(game.player(), itemIds::kNameCard) == cards);
     checkSameStock(game);
+    game.loseAnswer("user.hero");
+    game.play("tap m_nameTouch; until ChangeNickNameView 2; wait .5; tap m_nameEdit; type MadTom; wait 1; tap m_okBtn; "
+              "until YesNoDialog 2; wait .5; tap m_btnOk; wait .5");
+    game.reconnect();
+    game.wait(1);
+    CHECK_FALSE(game.find("ChangeNickNameView"));
+    CHECK(game.text("m_leaderName") == "MadTom");
 
     choose(240031);
     game.play("tap m_btnChusi; until YesNoDialog 2; wait .5; tap m_btnOk; wait 5");

@@ -8,6 +8,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/quests/QuestController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/core/textLimits.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
@@ -25,9 +26,9 @@ public:
     bool init(Naming naming, const std::string& heroKey) {
         if (!load("ChangeNickName")) return false;
         closeOutside(m_nameOkNode);
-        closeWithout([before = player().name] { return player().name == before; });  // renamed, and only the answer was lost
         m_naming = naming;
         m_heroKey = heroKey;
+        closeWithout([this, before = nameNow()] { return nameNow() == before; });  // renamed, and only the answer was lost
         if (naming == Naming::first) m_nameLabel->setString(lang("200515"));
         m_listener.listen(m_nameEdit, textLimits::kName, [this] { examine(); });
         if (quests().isRecommended(kRenamingQuest)) fireBorder(m_nameEdit);
@@ -43,6 +44,8 @@ public:
 private:
     static ToolInfo& item() { return tools().getToolInfoById(itemIds::kNameCard); }
     static int price() { return CCCommonUtils::getGoldBuyItem(std::to_string(itemIds::kNameCard)); }
+    const HeroInfo* hero() const { return findIn(heroState().heroMap, m_heroKey); }  // null: the player himself is named
+    std::string nameNow() const { return hero() ? hero()->name : player().name; }
     bool costsGold() const { return m_naming == Naming::hero || (m_naming == Naming::player && item().getCNT() == 0); }
     int bytes() const { return int(m_nameEdit->getText().size()); }
 
@@ -98,10 +101,7 @@ private:
 
     CommandBase* renaming(const std::string& name) const {
         if (m_naming == Naming::player) return tools().useItemChnageName(itemIds::kNameCard, name);
-        const auto hero = heroState().heroMap.find(m_heroKey);
-        if (hero == heroState().heroMap.end()) return nullptr;
-        CommandBase* request = new ChangeHeroName(hero->second.heroUid, hero->second.heroId, name);
-        return request->sendAndRelease();
+        return hero() ? (new ChangeHeroName(hero()->heroUid, hero()->heroId, name))->sendAndRelease() : nullptr;
     }
 
     void rename() {
