@@ -113,6 +113,13 @@ TEST_CASE("a new player's second day brings the helicopter") {
     CHECK_FALSE(game.find("TheSecondDayRewardView"));
     game.play("login; wait 1.5");
     CHECK(data().receiveStat == 2);
+
+    game.play("server secondday 1; login; wait 1.5; open TheSecondDayRewardView; wait .7");
+    game.loseAnswer("receive.reward");
+    game.play("tap m_btnGet; wait .5");
+    game.reconnect();
+    game.wait(1);
+    CHECK_FALSE(game.find("TheSecondDayRewardView"));
 }
 
 TEST_CASE("supplies come after their time, and once however often they are asked for") {

@@ -42,6 +42,7 @@ public:
     static TheSecondDayRewardView* create() { return make<TheSecondDayRewardView>(); }
     bool init() override {
         if (!load("TheSecondDayAward", {dozizedo(28)})) return false;
+        closeWithout([] { return data().receiveStat <= 1; });
         std::vector<SpriteFrame*> frames;
         for (const char* frame : {"helicopter_SW_1.png", "helicopter_SW_2.png"}) frames.push_back(CCLoadSprite::loadResource(frame));
         Sprite* helicopter = Sprite::createWithSpriteFrame(frames[0]);
