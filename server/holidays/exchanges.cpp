@@ -53,7 +53,8 @@ Dictionary* trade(Call& call, const Exchange& exchange) {
 
 constexpr int kJesterList = 5;  // the only type of list
 Dictionary* tellTokens(Call& call) {
-    return call.params.getInt("type") == kJesterList ? wireOf("activity", describeExchange(call.player, kTokens)) : refusal(kOddRequest);
+    if (call.params.getInt("type") != kJesterList) return refusal(kOddRequest);
+    return runningEvent(kFoolsExchange) ? wireOf("activity", describeExchange(call.player, kTokens)) : refusal("170304");
 }
 Dictionary* tradeTokens(Call& call) { return call.params.getInt("type") == kJesterList ? trade(call, kTokens) : refusal(kOddRequest); }
 

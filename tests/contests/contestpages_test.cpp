@@ -41,7 +41,10 @@ TEST_CASE("the players' contest: points open a crate and fill half the bar, and 
     game.skip(60);  // the open page asks for its place each minute
     CHECK(game.text("m_cup2Label") == lang("150594", 2));
     game.play("tap m_rankNode; until SingleScoreRankView 2; wait 1; tap m_historyBtn; until SingleScoreHistoryRankView 2; wait 1");
-    game.play("tap m_text1; until ChestRDView 3");
+    game.play("tap m_text1; until ChestRDView 3; key back; wait 1");
+    game.jump(5400);  // the contest ends
+    game.play("wait 2; key back; wait 1");
+    CHECK(game.text("m_info3Label") == lang("150290"));
 }
 
 TEST_CASE("rank 7 is marked among 4-10, and its places come first") {

@@ -4,9 +4,10 @@
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
 
-TEST_CASE("the list of events leads to the jesters' exchange, whose levels are bought in order; midnight brings a new list") {
+TEST_CASE(
+    "the list of events leads to the jesters' exchange, whose levels are bought in order; midnight brings a new list, and the end closes it") {
     Game game({.level = 12});
-    game.play("server event 57110 start 200000; server item 209174 12; login; wait 1");
+    game.play("server event 57110 soon 5; server item 209174 12; login; wait 6");  // it begins while he plays
     tapEventIcon(game, "TheActivity");
     game.play(
         "until ActivityListView 2; wait .5; tap event:57110; wait 1; tap m_openBtn; until AprilFoolActView 2; wait 1; tap m_btnReward; wait 1");
@@ -21,9 +22,8 @@ TEST_CASE("the list of events leads to the jesters' exchange, whose levels are b
     game.wait(3);
     CHECK(AprilFoolActController::getInstance()->level == 0);
     checkSameStock(game);
-    game.play("key back; wait 1");
-    CHECK(game.find("m_openBtn"));
-    game.jump(120000);
+    game.play("key back; wait 1; tap m_openBtn; until AprilFoolActView 2; wait 1");
+    game.jump(7 * 86400);
     game.wait(2);
     CHECK((game.find("ActivityChristmasView") && !game.find("m_openBtn")));  // the holiday has ended
 }

@@ -9,7 +9,7 @@
 
 constexpr int kExchangeKind = 5;
 
-bool AprilFoolActController::isNewListDue() const { return isOpen && refreshTime <= data().getWorldTime(); }
+bool AprilFoolActController::isNewListDue() const { return refreshTime <= data().getWorldTime(); }
 
 CommandBase* AprilFoolActController::startExchangeData() {
     CommandBase* request = Request::make("activity.exchange.info");

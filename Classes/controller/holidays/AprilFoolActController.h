@@ -22,7 +22,7 @@ public:
     CommandBase* exchangeReward();  // of the next level
     bool isNewListDue() const;
 
-    bool isOpen = false;
+    bool isOpen = false;  // at the login
     int refreshTime = 0;  // world seconds: when this list ends
     int level = -1;       // the last one that was exchanged; 0 or less: none yet
     int nextLevel() const { return std::max(level, 0) + 1; }

@@ -39,8 +39,6 @@ public:
         const bool ofAlliance = isOfAlliances(kind);
         m_info1Label->setString(lang(m_look->info));
         m_info2Label->setString(lang(ofAlliance ? "150368" : "150310"));
-        m_info3Label->setString(rankText(std::max(0, scores().of(kind).rank)));
-        putAfter(m_info3Label, m_info2Label);
         CCCommonUtils::setButtonTitle(m_historyBtn, lang(m_look->historyTitle).c_str());
         m_conRankBtn->setVisible(m_look->members.has_value());
         if (!m_look->members) m_historyBtn->setPositionX(m_bottomNode->getContentSize().width / 2);
@@ -58,6 +56,8 @@ public:
 private:
     void showBrackets() {
         const ScoreTable& table = scores().of(m_look->kind);
+        m_info3Label->setString(table.rank < 0 ? lang("150290") : rankText(table.rank));
+        putAfter(m_info3Label, m_info2Label);
         m_brackets.show(table.brackets, table.rank);
         m_brackets.scrollToOwn();
     }

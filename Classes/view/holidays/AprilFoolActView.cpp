@@ -75,8 +75,8 @@ private:
     }
     void tick() {
         showTime();
-        if ((aprilFool().levels.empty() || aprilFool().isNewListDue()) && !m_list.isWaiting())
-            aprilFool().startExchangeData()->fills(m_list)->orElse(this, [this] { m_tick.stop(); })->sendAndRelease();
+        if (aprilFool().isNewListDue() && !m_list.isWaiting())
+            aprilFool().startExchangeData()->fills(m_list)->orElse(this, [this] { closeSelf(); })->sendAndRelease();  // the event is over
     }
     void onAskClick() { openDialog(TipsView::create(lang("133074"))); }
     void onBuyClick() { openBatchBuy(itemIds::kJesterToken, 0); }
