@@ -303,9 +303,9 @@ static void onAddressConfirmed(Dictionary* params) {
     if (const std::string error = params->getString("errorCode"); !error.empty()) return toast(error);
     settings().setIntegerForKey("QJ_AccountStatus", 1);
     settings().flush();
-    postNotification(notice::accountLinked);
     const bool isRewarded = params->getInt("reward") == 1;
     if (isRewarded) player().bindFlag = true;
+    postNotification(notice::accountLinked);
     openDialog(QJAcountBindSuccessView::create(isRewarded));
 }
 extern const PushRow mailAccountPush = {"qj.account.mailconfirmed", onAddressConfirmed};
