@@ -42,6 +42,8 @@ public:
 
     // The same rows stay in sight, as far as the list still reaches; `false` begins at its start.
     virtual void reloadData(bool keepPlace = true);
+    float viewStart();  // how far the list's start has left the view
+    void setViewStart(float points);
     void insertCellAtIndex(int index);
     void removeCellAtIndex(int index);            // after the source dropped it; the others stay where they are
     TableViewCell* cellAtIndex(int index) const;  // null: out of sight
@@ -68,8 +70,6 @@ private:
     bool sourceHas(int index) {
         return m_source && index < m_source->numberOfCellsInTableView(this);
     }  // it may have shrunk since the last reload
-    float viewStart();  // how far the list's start has left the view
-    void setViewStart(float points);
     void put(const Row& row);
     void shift(int index, int by);  // a row came or went there
     void fill();                    // makes what came into sight, takes back what left it

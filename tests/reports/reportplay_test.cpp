@@ -163,6 +163,17 @@ TEST_CASE("two pulls bring all of 45 harvests; one is deleted, a new one comes o
     CHECK(group->unreadItems() == 0);
 }
 
+TEST_CASE("a harvest that comes in moves none of those in sight") {
+    Reader game;
+    game.report("harvest", 15);
+    openMail(game, heldOf(mailType::gathering).at(0)->uid);
+    game.play("drag 320,300 320,800 2; wait 2");
+    const auto sight = [] { return std::pair(textsOnScreen("m_nunText"), rectangleOf(allOnScreen("m_nunText").at(0)).getMidY()); };
+    const auto before = sight();
+    game.report("harvest");
+    CHECK(sight() == before);
+}
+
 TEST_CASE("what was gathered in another State names it, and its place leads there") {
     Reader game;
     const auto moveTo = [&](int kingdom) { game.play(fmt::format("server place 300 300 {} {}", game.player().name(), kingdom)); };

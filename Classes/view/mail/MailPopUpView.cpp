@@ -90,19 +90,13 @@ private:
     // What is new or unread comes to stand above the others: the topmost row in sight keeps its place all the same.
     void refreshAddList() {
         const int held = pagedCount();
-        const float scrolled = scrolledDown();
+        const float scrolled = std::max(0.f, m_list.table()->viewStart());
         const size_t before = size_t(scrolled / MailCell::kHeight);
         const CCSafeObject<MailInfo> topmost = before < m_rows.size() ? m_rows[before].mail : nullptr;
         refreshView();
         const auto row = std::ranges::find_if(m_rows, [&](const MailRow& each) { return each.mail.get() == topmost.get(); });
         if (!topmost || row == m_rows.end() || scrolled == 0 || pagedCount() <= held) return;
-        scrollDownTo(scrolled + (row - m_rows.begin() - float(before)) * MailCell::kHeight);
-    }
-
-    float scrolledDown() { return std::max(0.f, m_list.table()->getContentOffset().y - m_list.table()->minContainerOffset().y); }
-    void scrollDownTo(float fromTop) {
-        TableView* table = m_list.table();
-        table->setContentOffset(table->clampedOffset({0, table->minContainerOffset().y + fromTop}));
+        m_list.table()->setViewStart(scrolled + (row - m_rows.begin() - float(before)) * MailCell::kHeight);
     }
 
     // --- edit mode
@@ -114,10 +108,8 @@ private:
         m_isAllSelected = false;
         if (editing == m_nodeEdit->isVisible()) return;
         m_nodeEdit->setVisible(editing);
-        const float scrolled = scrolledDown();
         m_list.table()->setViewSize({m_listContainer->getContentSize().width, m_listContainer->getContentSize().height - bar});
         m_list.table()->setPositionY(bar);
-        scrollDownTo(scrolled);
         postNotification(notice::mailSelectionChanged);
     }
 

@@ -4,6 +4,7 @@
 #include "records/data.h"
 #include "records/mail/notices.h"
 #include "reportWindows.h"
+#include <numeric>
 
 struct ReportListKind {
     int type;
@@ -43,7 +44,8 @@ protected:
             {640, 400},
             nullptr,
             {.lengthOf = [this](int index) { return m_lengths[index]; }, .more = [this] { askForMore(); }, .empty = "report_empty"});
-        for (const char* name : {notice::mailsAdded, notice::mailsChanged}) m_observers.onAny(name, [this](Ref*) { refresh(); });
+        m_observers.onAny(notice::mailsAdded, [this](Ref*) { refresh(); });
+        m_observers.onAny(notice::mailsChanged, [this](Ref*) { showNewest(); });
         m_observers.onAny(notice::mailsDeleted, [this](Ref*) {
             refresh();
             // A mail that holds none would leave the list, with those still on the server.
@@ -74,6 +76,15 @@ private:
         for (size_t i = 0; i < count(); ++i) m_lengths.push_back(ReportCard::heightOf(cardAt(i)));
         m_list.setHasMore(int(count()) < m_group->totalCount);
         m_list.show(int(count()), [this](ReportCard* card, int index) { card->setData(cardAt(index)); });
+    }
+
+    // New ones stand above the others, which keep their places once the list is scrolled.
+    void showNewest() {
+        const float scrolled = m_list.table()->viewStart();
+        const int added = int(count()) - m_list.count();
+        refresh();
+        if (scrolled > 0 && added > 0)
+            m_list.table()->setViewStart(std::accumulate(m_lengths.begin(), m_lengths.begin() + added, scrolled));
     }
 
     void askForMore() {
