@@ -62,6 +62,15 @@ TEST_CASE("a portrait is chosen for a card") {
     CHECK(data().playerInfo->pic == "g061");
     CHECK(server::itemCount(game.player(), itemIds::kPortraitCard) == 0);
     checkSameStock(game);
+
+    // Without one it is bought, and not offered again when only the answer was lost.
+    game.play("open ChangePicView; wait 0.5; tap portrait:g062; wait 0.2; tap OK; until UseToolView 3; wait 0.6");
+    game.loseAnswer("pic.change");
+    game.play("tap m_buyBtn; wait 1");
+    game.reconnect();
+    game.wait(1);
+    CHECK(data().playerInfo->pic == "g062");
+    CHECK_FALSE(game.find("UseToolView"));
 }
 
 TEST_CASE("a photo is looked at before others see it, and the next one waits an hour") {
