@@ -26,13 +26,19 @@ TEST_CASE("nine shots end a board with cheers, and reach four stages of the cont
     checkSameStock(game);
     game.play("tap m_notEndBtn; until QJLotteryActView 3; wait 1; close; wait 1");
 
-    game.play("tap TheActivity; until ActivityListView 3; wait 1; tap event:57009; until ShoottingActivityView 3; wait 1; tap m_btnCheck; "
-              "until ShoottingRewardView 2; wait 1");
+    game.loseAnswer("shooting.activity.start");
+    game.play("tap TheActivity; until ActivityListView 3; wait 1; tap event:57009; until ShoottingActivityView 3; wait 1");
+    game.reconnect();
+    game.play("wait 1; tap m_btnCheck; until ShoottingRewardView 2; wait 1");
     CHECK(ShootingRewardController::getInstance()->total() == 1550);
     const std::string claim = "tap " + lang("7000007") + "; wait 1.5";  // the first that can be claimed
     strike(game, "shooting.activity.reward", claim);
     game.forgetSent();
-    for (int stage = 0; stage < 4; ++stage) {
+    game.loseAnswer("shooting.activity.reward");
+    game.play(claim);
+    game.reconnect();
+    game.wait(1);
+    for (int stage = 1; stage < 4; ++stage) {
         game.play(claim);
         closeTop(game);
     }

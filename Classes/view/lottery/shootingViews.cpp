@@ -51,7 +51,7 @@ public:
         if (!load("ShoottingRewardView", {itemIcons()})) return false;
         m_list.make(m_rewardList, {560, 130});
         closeOutside(m_touchArea);
-        m_observers.on(notice::shootingPaid, [this] { refreshView(); });
+        for (const char* news : {notice::shootingPaid, notice::shootingStarted}) m_observers.on(news, [this] { refreshView(); });
         refreshView();
         return true;
     }
@@ -98,12 +98,12 @@ public:
         putInMiddle(m_picNode, eventBanner(event, m_picNode->getContentSize()), "picture");
         m_btnCheck->setEnabled(false);
         m_observers.on(notice::shootingStarted, [this] { m_btnCheck->setEnabled(true); });
-        shootingPrizes().askForStages();
         closeOutside(m_clickArea);
         m_tick.every(1, [this] { showTime(); });
         showTime();
         return true;
     }
+    void onShown() override { shootingPrizes().askForStages(); }
 
 private:
     BIND_ALL(m_clickArea, m_picNode, m_readyTime, m_btnCheck, onCloseClick, onCheckClick, onTipsClick);
