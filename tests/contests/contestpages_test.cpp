@@ -72,9 +72,13 @@ TEST_CASE("a contest that waits: a notice on the HUD leads to it, and its window
     CHECK_FALSE(game.find("m_readyTime"));
 }
 
-TEST_CASE("without an alliance its contest leads to the lobby") {
+TEST_CASE("without an alliance its contest leads to the lobby; one founded meanwhile has its place with its first points") {
     Game game({.level = 12});
-    openFromList(game, "server event 57013 start", "57013", "JoinAllianceView");
+    openFromList(game, "server event 57013 start; server event 57024 start; server score 57024 4000", "57013", "JoinAllianceView");
+    game.as(game.player(), "al.create", R"({"name": "Loud ones"})");
+    openFromList(game, "close", "57024", "ScoreTableView");
+    game.play("server score 57024 5; wait 1; tap where; until SingleScoreRankView 2; wait 1");
+    CHECK(game.text("m_info3Label") == "1");
 }
 
 TEST_CASE("the States' contest: a science opens a tier once, and the leader gives 500 points") {

@@ -104,9 +104,13 @@ private:
         });
         m_observers.on(notice::stagesChanged, [this] { showNews(); });
     }
-    void showNews() {  // the first points bring a rank
+    static bool lacksRank(ScoreKind kind) {
+        const ScoreTable& table = scores().of(kind);
+        return table.rank < 0 && table.stage && table.stage->userScore > 0;
+    }
+    void showNews() {  // the first points bring a rank, also the alliance's
         refresh();
-        if (table().rank < 0 && table().stage && table().stage->userScore > 0) askForRank();
+        if (lacksRank(m_look->own) || (m_look->alliance && lacksRank(m_look->alliance))) askForRank();
     }
     void askForRank() {
         if (auto request = scores().getRank(m_look->own)) request->silently()->then(this, [this] { refresh(); })->sendAndRelease();
