@@ -20,7 +20,9 @@ constexpr const char* kToRange = "tap 9990010; until QJLotteryActView 3; wait 1;
 TEST_CASE("nine shots end a board with cheers, and reach four stages of the contest, each claimed once") {
     Game game({.level = 12});
     game.play(std::string("server event 57009 start 7200; server lottery 200200 200201; login; ") + kToRange);
-    for (int target = 0; target < kDrawPrizes; ++target) shoot(game, target);
+    game.play("tap target 0; wait .25; tap target 0; wait 4");
+    CHECK_FALSE(game.find("YesNoDialog"));  // it has been hit
+    for (int target = 1; target < kDrawPrizes; ++target) shoot(game, target);
     CHECK(luckyDraw().shots.size() == kDrawPrizes);
     CHECK(game.text("m_cheersLabel") == lang("170115"));
     checkSameStock(game);

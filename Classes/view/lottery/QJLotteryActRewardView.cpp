@@ -126,17 +126,16 @@ private:
         const DrawShot& shot = luckyDraw().shots.back();
         m_landing = int(luckyDraw().shots.size()) - 1;
         showDiamonds();
-        Node* target = m_targets[shot.position].get();
+        const CCSafeObject<Node> target = std::exchange(m_targets[shot.position], nullptr);  // nobody shoots at it again
         if (!target) return land();
         fireBorder(target, false);
         for (const char* sparks : {"bachang_2", "bachang_3", "bachang_4"}) target->addChild(ParticleController::createParticle(sparks));
         target->runAction(Sequence::create(DelayTime::create(0.4f),
                                            ScaleTo::create(0.15f, target->getScaleX(), 0),
-                                           CallAction::create([this, position = shot.position] { showPrize(position); })));
+                                           CallAction::create([this, target = target.get()] { showPrize(target); })));
     }
 
-    void showPrize(int position) {
-        Node* target = std::exchange(m_targets[position], nullptr);
+    void showPrize(Node* target) {
         const Vec2 from = target->getPosition();
         target->removeFromParent();
         if (size_t(m_landing) >= luckyDraw().shots.size()) return;
