@@ -38,6 +38,7 @@ TEST_CASE("two multipliers and a prize: added up, for 30 diamonds, and all of it
     CHECK(luckyDraw().board.empty());
     game.play("tap m_refreshBtn; wait 2");  // the day's first one is free
     CHECK((luckyDraw().board.size() == kDrawPrizes && luckyDraw().getLotteryCost1() == 20));
+    for (int refusal = 0; refusal < 2; ++refusal) game.play("tap m_refreshBtn; until YesNoDialog 1; wait .5; key back; wait .5");
     game.jump(86400);
     CHECK(luckyDraw().getLotteryCost1() == 0);
 }

@@ -122,9 +122,11 @@ private:
         if (player().gold < price) return void(YesNoDialog::gotoPayTips());
         const std::string today = CC_ITOA(nextDailyReset());
         if (price < 1 || settings().getStringForKey(kAskedUntil) == today) return draw();
-        settings().setStringForKey(kAskedUntil, today);
-        settings().flush();
-        askGold("170111", price, [this] { draw(); });
+        askGold("170111", price, [this, today] {
+            settings().setStringForKey(kAskedUntil, today);
+            settings().flush();
+            draw();
+        });
     }
     void draw() {
         if (CommandBase* request = luckyDraw().startLottery()) request->sendAndRelease();

@@ -181,7 +181,7 @@ private:
 
 // --- the page
 
-constexpr float kStep = 112, kFirst = 70;  // between crates, and of the first one
+constexpr float kStep = 112, kFirst = 70, kBarToFirst = 106;  // between crates; of the first one, and how far the bar goes to its middle
 
 class DailyActiveView : public Node, public LayoutView {
 public:
@@ -228,7 +228,7 @@ private:
         float x = 0, before = 0;
         int least = 0;
         for (auto& [needed, box] : dailyTasks().boxes) {
-            x = before == 0 ? kFirst + kStep / 2 : before + kStep;
+            x = before == 0 ? kBarToFirst : before + kStep;
             if (points <= needed) return before + (x - before) * float(points - least) / float(std::max(1, needed - least));
             before = x;
             least = needed;
