@@ -102,6 +102,13 @@ TEST_CASE("a newcomer is shown what his card does, and the way to it is lit unti
     openVip(true);
     game.wait(0.5);
     CHECK(!hasFireBorder(game.find("m_touchVipNode")));
+
+    game.play("close; wait .5; server item 200374 2");
+    openPropGuide(itemIds::kVip1d);
+    game.loseAnswer("item.use");
+    game.play("wait .4; tap m_btnUse; wait .4");
+    game.reconnect();
+    CHECK(topWindow() == "");  // what has been used isn't offered again
 }
 
 TEST_CASE("the VIP store opens and rises for points; a limit holds over a login and is back after the reset") {

@@ -15,6 +15,7 @@ public:
         m_desLabel->setString(rewardDescription(Reward::item(itemId)));
         if (const PropGuideInfo* guide = tools().getGuidePropInfoById(itemId)) showGuide(*guide);
         closeOutside(m_touchNode);
+        closeWithout([itemId, held = toolOf(itemId).getCNT()] { return toolOf(itemId).getCNT() == held; });  // used, and the answer lost
         m_observers.on(notice::toolAmountsChanged, [this] { closeSelf(); });
         return true;
     }
