@@ -16,14 +16,15 @@ public:
         m_recipes = tool(itemId).getRecipes();
         if (m_recipes.empty() || !load("QJComposeMaterial", {itemIcons()})) return false;
         closeOutside(m_bg);
+        m_observers.on(notice::toolUseSent, [this](CommandBase* request) { request->busy(m_fuseBtn); });
         m_observers.on(notice::toolsComposed, [this] { showFused(); });
         return true;
     }
     void onShown() override { setviewByType(m_shown); }
 
 private:
-    BIND_ALL(m_bg, m_picNode, m_target, m_numText, m_targetdes, m_materialposNode, m_leftBtn, m_rightBtn, onLeftBtnClick, onRightBtnClick,
-             onClickFuseBtnClick);
+    BIND_ALL(m_bg, m_picNode, m_target, m_numText, m_targetdes, m_materialposNode, m_leftBtn, m_rightBtn, m_fuseBtn,
+             onLeftBtnClick, onRightBtnClick, onClickFuseBtnClick);
     static const ToolInfo& tool(int id) { return tools().getToolInfoById(id); }
 
     void setviewByType(int index) {
@@ -70,7 +71,7 @@ private:
 
     CCSafeObject<Node> m_bg, m_picNode, m_materialposNode;
     CCSafeObject<CCLabelVQ> m_target, m_numText, m_targetdes;
-    CCSafeObject<ControlButton> m_leftBtn, m_rightBtn;
+    CCSafeObject<ControlButton> m_leftBtn, m_rightBtn, m_fuseBtn;
     std::vector<ToolInfo::Recipe> m_recipes;
     int m_itemId = 0, m_shown = 0;
     Observers m_observers{this};
