@@ -35,6 +35,17 @@ TEST_CASE("a shortage is filled on the spot: the dialog proposes what covers it,
     CHECK(textIn(game, "item200311", "m_numLabel") == lang("80170010", 2));
 }
 
+TEST_CASE("who taps on after the last piece buys none, and uses up nothing else") {
+    Game game({.level = 12, .prepare = emptyBag, .screen = "640x1494"});
+    game.play("server item 200310 1; server item 200734 1; server item 200816 1; tap m_foodBarNode; wait .5");
+    game.tapTwice("m_useBtn");
+    CHECK(topWindow() == "UseResToolView");
+    CHECK(held(itemIds::kFood1k) == 0);
+    game.wait(1);
+    game.tapTwice("m_useBtn");
+    CHECK(held(200734) + held(200816) == 1);
+}
+
 TEST_CASE("an upgrade's row leads to what it lacks, and is met on the way back") {
     Game game({.level = 12, .prepare = emptyBag});
     game.play("open BuildUpgradeView; wait .5");

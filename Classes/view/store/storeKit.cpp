@@ -171,6 +171,12 @@ void UseToolCell::onClickBuyBtn() { m_window->buy(m_itemId); }
 void ItemListWindow::makeList() {
     m_list.make(m_infoList, {610, 140}, nullptr, {.empty = "80170011"});
     m_observers.on(notice::toolUseSent, [this](CommandBase* request) { waitFor(request); });
+    // Whoever taps on after the last piece uses up no other item, and buys none.
+    m_observers.on(notice::toolsChanged, [this](Integer* changed) {
+        if (!changed || toolOf(changed->getValue()).getCNT() > 0) return;
+        for (int row = 0; row < m_list.count(); ++row)
+            if (UseToolCell* cell = m_list.cellAt(row)) cell->waitForPause();
+    });
 }
 
 void ItemListWindow::placeList(float top) {
