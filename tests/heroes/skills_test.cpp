@@ -170,6 +170,9 @@ TEST_CASE("a stake leaves the stock once, and comes back once with the rate that
     CHECK((rate == 2 || rate == 3 || rate == 5 || rate == 10));
     CHECK(!ask(R"("method": 1, "resourceType": 3, "investVal": 10)").getString("errorCode").empty());  // one at a time
     CHECK(!ask(R"("method": 2)").getString("errorCode").empty());                                      // not yet
+    game.reconnect();
+    game.wait(0.5);
+    CHECK(game.find(lang("131954")));  // the open window had heard nothing of it
     game.logInAgain();
     const int left = data().resourceInfo.wood;
     CHECK(left <= fuel - 10000);

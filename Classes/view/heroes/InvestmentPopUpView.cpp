@@ -2,6 +2,7 @@
 #include "Ext/GUI/Bars.h"
 #include "Ext/utils/written.h"
 #include "commands/items/ItemCommands.h"
+#include "commands/lord/GeneralCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "heroParts.h"
 #include "records/data.h"
@@ -51,6 +52,7 @@ private:
 
 class InvestmentPopUpView : public PopupBaseView {
     static constexpr float kCellHeight = 86;
+    static constexpr const char* kInvestment = "650005";
 
 public:
     enum State { kChoose, kRuns, kReady };
@@ -61,6 +63,17 @@ public:
         closeOutside(m_newClickArea);
         setData(state, State(state.getInt("popup")));
         return true;
+    }
+    // Using the skill only tells how the stake stands. What the player is choosing stays.
+    void onNewLogin() override {
+        if (!lordGeneral()) return;
+        (new UseSkillCommand(kInvestment, lordGeneral()->uuid))
+            ->then(this,
+                   [this](const Dictionary& state) {
+                       if (const State now = State(state.getInt("popup")); now != m_state) setData(state, now);
+                   })
+            ->silently()
+            ->sendAndRelease();
     }
 
 private:
@@ -79,7 +92,7 @@ private:
         m_useBtn->setVisible(false);
         m_skill_status_des->setString(lang("131954"));
         const auto& times = GlobalData::state<SkillCDState>().skillCDMap;
-        const auto skill = times.find("650005");
+        const auto skill = times.find(kInvestment);
         m_left.start([this](int left) { m_investment_status_des->setString(written::joined(lang("131952"), written::countdown(left))); },
                      skill == times.end() ? 0 : skill->second.endTime,
                      [this, gains = state.getLong("gainsVal")] {
