@@ -1,5 +1,6 @@
 #include "Badge.h"
 #include "parts.h"
+#include "records/core/notices.h"
 
 Badge* Badge::on(Node* node, std::function<int()> count, const std::vector<std::string>& notifications, Look look) {
     auto* badge = createNode<Badge>();
@@ -10,6 +11,7 @@ Badge* Badge::on(Node* node, std::function<int()> count, const std::vector<std::
     if (look == dot) badge->m_plate->setScale(0.66f);
     else badge->m_number = addText(badge, "m_badgeCount", {}, {.font = 20, .anchor = 0.5f});
     for (const std::string& name : notifications) badge->m_observers.on(name, [badge] { badge->refresh(); });
+    badge->m_observers.on(notice::initDone, [badge] { badge->refresh(); });
 
     putInMiddle(node, badge, "m_badge");
     badge->setLocalZOrder(1000);
