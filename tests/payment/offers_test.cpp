@@ -58,6 +58,19 @@ TEST_CASE("the gold button opens the store, whose packs take turns, and whose ro
     CHECK(unconsumedReceipts().empty());
 }
 
+TEST_CASE("a pack whose purchase went unheard with the line is sold out, in the open store too") {
+    Buyer game;
+    game.sellOnly({9101});
+    game.loseAnswer("pay");
+    game.play("open GoldExchangeView; wait .5; tap m_showMoreNode; wait .5; tap m_costBtn; wait .5");
+    game.reconnect();
+    game.play("key back; wait .5; tap m_costBtn; wait .5");
+    CHECK(game.find(lang("88160029")));
+    game.play("key back; wait .5");
+    CHECK(shownOffer(game) == "9101");
+    CHECK(game.text("m_badgeCount") == "1");  // the first purchases' stage
+}
+
 TEST_CASE("an offer takes the row of its price until it is bought") {
     Buyer game;
     game.buy("9000");  // it is for those who have bought before
@@ -247,6 +260,9 @@ TEST_CASE("when the random gift is bought, its page shows the next one, which is
     game.wait(.5);
     for (int draws = 0; gift()->id != "9122" && draws < 60; ++draws) game.play("tap m_drawBtn; wait .3");
     REQUIRE(game.text("m_goldLabel") == "2,100");  // the others hold 1,000
+    game.reconnect();
+    game.wait(.5);
+    CHECK(game.text("m_goldLabel") == "2,100");
     game.play("tap m_buyBtn; wait 1; key back; wait .5");
     CHECK(game.gained() == 2100);
     CHECK(game.text("m_goldLabel") == "1,000");

@@ -132,6 +132,7 @@ std::string PayController::getCountryCode() {
 static bool isGameMaster() { return player().gmFlag == 1 || player().gmFlag == 10; }
 
 bool PayController::callPayment(GoldExchangeItem* package, const std::string& fromView, Callback success) {
+    if (!package) toast("88160029");  // it was bought, or has ended, while its page was open
     if (!package || m_state != kIdle) return false;
     if (package->isEarned()) {
         luaHooks().openInviteForPackage(*package);

@@ -6,6 +6,7 @@
 #include "engine/base/convert.h"
 #include "offerParts.h"
 #include "paymentWindows.h"
+#include "records/core/notices.h"
 #include "records/lua/scriptTexts.h"
 #include "records/payment/notices.h"
 #include "view/store/store.h"
@@ -76,7 +77,8 @@ public:
                  setButtonState(id);
              }});
         m_scrollContainer->addChild(m_pager);
-        for (const char* change : {notice::purchaseAnswered, notice::packagesChanged}) m_observers.on(change, [this] { refreshView(); });
+        for (const char* change : {notice::purchaseAnswered, notice::packagesChanged, notice::initDone})
+            m_observers.on(change, [this] { refreshView(); });
         m_observers.on(notice::bannersScrolled, [this] { m_pager->setTurning(true); });
         m_observers.on(notice::bannersStopped, [this] { m_pager->setTurning(false); });
         refreshView();

@@ -81,6 +81,7 @@ public:
         else (new GoldExchangeInfoCommand)->busy(m_listNode)->sendAndRelease();
         return true;
     }
+    void onNewLogin() override { refresh(); }
     void onExit() override {
         data().supportViewOpened = false;
         PopupBaseView::onExit();

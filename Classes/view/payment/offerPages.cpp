@@ -211,7 +211,8 @@ public:
         return true;
     }
     void onNewLogin() override {
-        if (GoldExchangeItem* renewed = storeState().find(m_offer->id)) m_offer = renewed;
+        const bool isRandom = m_offer->type == "10";  // another one may have been drawn
+        if (GoldExchangeItem* renewed = isRandom ? scripting().getRandItem() : storeState().find(m_offer->id)) m_offer = renewed;
         m_page->removeFromParent();
         addChild(m_page = makeOfferPage(*m_offer, true));
     }
