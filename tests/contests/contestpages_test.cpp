@@ -141,6 +141,10 @@ TEST_CASE("the merger: both phases, the leading State, its contest, and a shop t
     CHECK_FALSE(game.text("m_stateLabel").empty());
     game.play("tap " + lang("79001057") + "; until ScoreTableView 3; wait 1");
     CHECK(game.find("4,000"));  // his own, below the alliance's
+
+    game.play("key back; wait 1; tap event:57023; wait 1; tap m_StrongerBtn; wait 1");
+    game.jump(4 * 86400);  // it ends, and who has won still stands there
+    game.play("wait 2; tap " + lang("79001057") + "; until ScoreTableView 3");
 }
 
 TEST_CASE("the staged contest: targets, places, past rounds, and the next stage on the open page") {

@@ -91,7 +91,7 @@ private:
 
     void showPage(int page) {
         if (page == kStrongest) {
-            const bool isMerged = phase() == kMerged;
+            const bool isMerged = data().getWorldTime() > m_event->preTime;
             m_closeLab->setVisible(!isMerged);
             m_detailNode->setVisible(isMerged);
             showLeader();
@@ -134,7 +134,7 @@ private:
         const CCSafeObject<ActivityEventObj> contest = eventNamed(kMergerContest);
         if (!contest) return;
         closeSelf();
-        contest->isRunning() ? openContestPage(*contest) : openContestWait(*contest);
+        openContest(*contest);
     }
     void onJumpClick() { ECServiceNative::showSingleFAQ("45215"); }
     void onCloseClick() { closeSelf(); }
