@@ -23,6 +23,9 @@ TEST_CASE("an officer sends the masks out; a gate that keeps shut is marked, and
     game.reconnect();
     const std::string countdown = lang("171601", "#");
     CHECK(game.text("m_timeLabel").starts_with(countdown.substr(0, countdown.find('#'))));
+    game.jump(200000);
+    game.wait(2);
+    CHECK(game.text("m_timeLabel") == lang("105801"));
 }
 
 TEST_CASE("sweets that didn't reach the masks can be given again while those wait") {

@@ -53,12 +53,13 @@ private:
         constexpr int kOfficer = 4;
         const int now = data().getWorldTime(), next = data().changeTime(masks().nextOpenTime);
         const bool isOut = masks().allianceMarchST > 0 && masks().allianceMarchED <= 0, isOver = masks().allianceMarchED > 0;
+        const bool hasEnded = now >= masks().endTime;
         const int ahead = now < masks().startTime ? masks().startTime - now : isOver ? next - now : 0;
-        const bool mayStart = !isOut && ahead <= 0 && !(isOver && next == 0);
+        const bool mayStart = !isOut && !hasEnded && ahead <= 0 && !(isOver && next == 0);
         m_jumpBtn->setEnabled(mayStart && !m_isSent && player().isInAlliance() && ownAlliance().rank >= kOfficer);
         if (isOut) m_timeLabel->setString(lang("171603"));
         else if (ahead > 0) m_timeLabel->setString(lang("171601", written::countdown(ahead)));
-        else m_timeLabel->setString(lang(mayStart ? "171602" : "halloween_once"));  // the last one of this year
+        else m_timeLabel->setString(lang(hasEnded ? "105801" : mayStart ? "171602" : "halloween_once"));  // the last one of this year
     }
     void onJumpClick() {
         m_isSent = true;
