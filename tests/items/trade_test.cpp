@@ -54,7 +54,9 @@ TEST_CASE("fusing takes the recipe's materials for each piece") {
     game.play("server item 200601 7; server item 200611 3; server item 200202 0; wait .2");
     tools().useToolForFuse(itemIds::kClockwork, 2, 1, "200202", 0);
     openFusion(itemIds::kClockwork);
-    game.wait(1);
+    game.play("wait 1; server item 200202 5; wait .2");
+    CHECK(game.text("m_numText") == "5");
+    game.play("server item 200202 2; wait .2");
     strike(game, "item.compose", "tap m_fuseBtn; wait .5; tap m_useBtn; wait .5");
     game.play("tap m_fuseBtn; wait .5; tap m_useBtn; wait 1; close");
     CHECK(std::tuple(held(itemIds::kClockwork), held(itemIds::kScrap), held(itemIds::kSpeedUp1h)) == std::tuple(1, 0, 3));

@@ -241,6 +241,8 @@ TEST_CASE("a buff is bought from the status list, counts down in both windows, w
     const int before = gold();
     game.play("tap m_statusBtn; until status2 2; tap status2; wait .5");
     CHECK(!game.find("m_timeLabel"));
+    game.play("server item 200711 1; wait .3");  // a march brings one
+    CHECK(isOnScreen(partOf(game, "item200711", "m_useBtn")));
     std::map<int, double> usual;  // what heroes give
     for (int effect : {801, 804}) usual[effect] = server::effect(game.player(), effect, game.now());
     tapIn(game, "item200710", "m_buyBtn");

@@ -6,6 +6,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "records/contests/notices.h"
+#include "records/items/notices.h"
 #include "view/events/events.h"
 #include "view/store/store.h"
 
@@ -44,10 +45,8 @@ public:
         m_list.make(m_infoList, {m_infoList->getContentSize().width / 2, 186}, [this](int place) { buy(place); }, {.columns = 2});
         m_tabs.use({m_ActivityBtn, m_StrongerBtn, m_storeBtn}, [this](int page) { showPage(page); });
         m_tabs.setPages({m_ActivityNode, m_StrongerNode, m_ShopNode});
-        m_observers.on(notice::mergePackageBought, [this] {
-            showTokens();
-            toast("79001069");
-        });
+        m_observers.on(notice::mergePackageBought, [] { toast("79001069"); });
+        m_observers.on(notice::toolsChanged, [this] { showTokens(); });
         m_observers.on(notice::stagesChanged, [this] { showLeader(); });
         closeOutside(m_touchNode);
         m_tabs.select(page);

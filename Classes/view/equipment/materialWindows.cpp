@@ -168,10 +168,7 @@ bool EquipMaterialsPlugInRandomListView::init(Supply kind, int itemId, const std
     m_heroId = heroId;
     if (!load("QJUseResToolView", {itemIcons(), equipIcons()})) return false;
     if (isOfItem()) m_offers.make(m_infoList, BatchItemCell::kSize);
-    else {
-        makeList();
-        followItems();
-    }
+    else makeList();
     for (const char* change : {notice::toolsChanged, notice::resourcesChanged, notice::heroGained})
         m_observers.onAny(change, [this](Ref*) { showLabel(); });
     return true;

@@ -17,6 +17,7 @@ public:
         if (m_recipes.empty() || !load("QJComposeMaterial", {itemIcons()})) return false;
         closeOutside(m_bg);
         m_observers.on(notice::toolUseSent, [this](CommandBase* request) { request->busy(m_fuseBtn); });
+        m_observers.on(notice::toolsChanged, [this] { onShown(); });
         m_observers.on(notice::toolsComposed, [this] { showFused(); });
         return true;
     }

@@ -281,7 +281,7 @@ void UseItemStatusView::buy(int itemId) {
 void UseItemStatusView::buyAndUse(int itemId) {
     if (CCCommonUtils::checkIsOpenByKey("buy_and_use")) return void(waitFor(tools().buyAndUseTool(itemId)));
     if (CommandBase* request = tools().mayBuyAndUse(itemId) ? sendItemPurchase(itemId, 1, "UseItemStatusView") : nullptr)
-        waitFor(request)->then(this, [this] { refreshItems(); })->then(holding(itemId, [](int id) { sendItemUse(id, 1, true); }));
+        waitFor(request)->then(holding(itemId, [](int id) { sendItemUse(id, 1, true); }));
 }
 
 PopupBaseView* openItemStatusList() { return asPanel(ItemStatusView::create()); }

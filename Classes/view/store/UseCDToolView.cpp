@@ -26,7 +26,6 @@ public:
         m_uuid = marchUuid;
         if (const MarchInfo* march = world().getMarchInfo(m_uuid)) m_total = (march->endTime - march->startTime) / 1000;
         makeList();
-        followItems();
         m_tick.every(0.25f, [this] { onEnterFrame(); });
         return true;
     }

@@ -37,7 +37,6 @@ void ResourceItemsWindow::start(ResourcePrices needs, ResourceCallbacks callback
     m_needs = std::move(needs);
     m_callbacks = std::move(callbacks);
     makeList();
-    followItems();
     m_observers.on(notice::toolAmountsChanged, [this] {
         if (auto done = m_callbacks.done) done();
     });

@@ -102,7 +102,6 @@ bool UseToolView::init(const Purpose* purpose, Dictionary* params) {
     m_purpose = purpose;
     m_params = params ? params : Dictionary::create();
     makeList();
-    followItems();
     if (isFor("change.pic")) closeWithout([pic = m_params->getString("pic")] { return player().pic != pic; });
     if (m_purpose->use == recallMarch) {
         closeWithout([uuid = m_params->getString("marchId")] { return isOnItsWay(uuid); });

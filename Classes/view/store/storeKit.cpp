@@ -177,6 +177,7 @@ void ItemListWindow::makeList() {
         for (int row = 0; row < m_list.count(); ++row)
             if (UseToolCell* cell = m_list.cellAt(row)) cell->waitForPause();
     });
+    m_observers.on(notice::toolsChanged, [this] { refreshItems(); });
 }
 
 void ItemListWindow::placeList(float top) {
@@ -185,10 +186,6 @@ void ItemListWindow::placeList(float top) {
     m_infoList->setContentSize(room);
     m_list.table()->setViewSize(room);
     m_list.refresh();
-}
-
-void ItemListWindow::followItems() {
-    m_observers.on(notice::toolsChanged, [this] { refreshItems(); });
 }
 
 void ItemListWindow::refreshItems() {

@@ -73,9 +73,8 @@ public:
     void onShown() override { refreshItems(); }
 
 protected:
-    void makeList();
+    void makeList();            // which follows the number of items
     void placeList(float top);  // it reaches from the window's lower edge to there
-    void followItems();         // refreshes at each change of the items
     virtual std::vector<int> listedItems() = 0;
     virtual void refreshItems();
     CommandBase* waitFor(CommandBase* request) { return request ? request->busy(m_infoList) : nullptr; }
