@@ -120,6 +120,8 @@ TEST_CASE("the card's badge is switched off by a touch outside its window, for o
     CHECK(std::pair(game.player().section("user").getInt("brand"), game.player().section("user").getInt("bubble")) == std::pair(0, 1));
     CHECK(data().playerInfo->getMonthCardBrand() == 0);
     CHECK(othersSee() == std::pair(0, 0));
+    game.play(fmt::format("server say {} state Hello; open ChatView; until ChatView 2; wait .5", game.player().name()));
+    CHECK((game.find("m_cardBG") && !game.find("m_cardIcon")));  // his bubble stays
 }
 
 TEST_CASE("a claim that is refused or lost can be made again") {

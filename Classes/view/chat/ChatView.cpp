@@ -89,7 +89,7 @@ public:
 
 private:
     BIND_ALL(m_chatCellRoot, m_timeNode, m_timeLabel, m_userNode, m_vipLabel, m_nameLabel, m_modIcon, m_cardIcon, m_msgTime, m_chatBG,
-             m_chatBG2, m_noticeBG, m_sysBG, m_packetBG, m_touchNode1, m_packetIcon, m_msgLabel, m_joinBtn, m_langNode, m_translateLabel,
+             m_chatBG2, m_cardBG, m_noticeBG, m_sysBG, m_packetBG, m_touchNode1, m_packetIcon, m_msgLabel, m_joinBtn, m_langNode, m_translateLabel,
              m_welcomeNode, m_welcomeLabel, m_welcomeBtn, onShareClick, onWelcomeClick);
 
     static constexpr float kEdge = 104;  // of the bubble, beside the head
@@ -132,9 +132,10 @@ private:
         Scale9Sprite* shown = m_row.isPacket()                     ? m_packetBG
                               : look.bubble == ChatPostLook::horn  ? m_noticeBG
                               : look.bubble == ChatPostLook::share ? m_sysBG
+                              : line.bubble > 0                    ? m_cardBG
                               : line.isOwn()                       ? m_chatBG2
                                                                    : m_chatBG;
-        for (Scale9Sprite* bubble : {m_chatBG.get(), m_chatBG2.get(), m_noticeBG.get(), m_sysBG.get(), m_packetBG.get()})
+        for (Scale9Sprite* bubble : {m_chatBG.get(), m_chatBG2.get(), m_cardBG.get(), m_noticeBG.get(), m_sysBG.get(), m_packetBG.get()})
             bubble->setVisible(bubble == shown);
         shown->setPreferredSize(size);
         shown->setPosition(left, top);
@@ -205,7 +206,7 @@ private:
     ChatRow m_row;
     CCSafeObject<Node> m_chatCellRoot, m_timeNode, m_userNode, m_touchNode1, m_langNode, m_welcomeNode;
     CCSafeObject<Sprite> m_modIcon, m_cardIcon, m_packetIcon;
-    CCSafeObject<Scale9Sprite> m_chatBG, m_chatBG2, m_noticeBG, m_sysBG, m_packetBG;
+    CCSafeObject<Scale9Sprite> m_chatBG, m_chatBG2, m_cardBG, m_noticeBG, m_sysBG, m_packetBG;
     CCSafeObject<CCLabelVQ> m_timeLabel, m_vipLabel, m_nameLabel, m_msgTime, m_translateLabel, m_welcomeLabel;
     CCSafeObject<CCLabelVQTTF> m_msgLabel;
     CCSafeObject<ControlButton> m_joinBtn, m_welcomeBtn;
