@@ -86,7 +86,10 @@ public:
     static QJLotteryActView* create() { return make<QJLotteryActView>(); }
     bool init() override {
         if (!load("QJLotteryActView", {itemIcons()})) return false;
-        m_observers.on(notice::lotteryChanged, [this] { refresh(true); });
+        m_observers.on(notice::lotteryChanged, [this] {
+            refresh(true);
+            m_refreshBtn->waitForPause();  // the next one costs more
+        });
         return true;
     }
     void onShown() override {
