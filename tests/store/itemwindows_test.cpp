@@ -237,9 +237,9 @@ TEST_CASE("a recipe runs as often as its scarcest material allows") {
 }
 
 TEST_CASE("a buff is bought from the status list, counts down in both windows, works, and ends") {
-    Game game({.level = 12, .prepare = emptyBag});
+    Game game({.level = 12, .prepare = emptyBag, .screen = "640x1494"});
     const int before = gold();
-    game.play("tap m_statusBtn; until status2 2; tap status2; wait .5");
+    game.play("server state 501051 600; tap m_statusBtn; until status15 2; tap status2; wait .5");
     CHECK(!game.find("m_timeLabel"));
     game.play("server item 200711 1; wait .3");  // a march brings one
     CHECK(isOnScreen(partOf(game, "item200711", "m_useBtn")));
@@ -256,6 +256,8 @@ TEST_CASE("a buff is bought from the status list, counts down in both windows, w
     }
     game.play("tap m_popupReturnBtn; wait .5");
     CHECK(isOnScreen(partOf(game, "status2", "m_timeTxt")));
+    game.skip(600);
+    CHECK(!game.find("status15"));  // it has no items
     game.jump(8 * 3600);
     CHECK(!isOnScreen(partOf(game, "status2", "m_timeTxt")));
     CHECK(server::effect(game.player(), 801, game.now()) == usual[801]);

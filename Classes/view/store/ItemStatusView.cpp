@@ -145,7 +145,9 @@ public:
         m_descTxt->setString(lang(kind ? kind->description : aboutStatus(key, "description")));
         m_sprArrow->setVisible(kind && kind->opens);
         showStatusPicture(m_iconNode, key, 100);
-        m_bar.follow(key, m_barNode, m_progress, m_timeTxt, m_glowNode, [this] { setData(m_key); });
+        m_bar.follow(key, m_barNode, m_progress, m_timeTxt, m_glowNode, [key] {
+            postNotification(notice::statesChanged, Integer::create(key));  // a row without items goes
+        });
         centreBlock({m_nameTxt, m_descTxt, m_barNode});
         m_receiveGlow->setVisible(tools().runningState(key));
     }
