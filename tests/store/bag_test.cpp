@@ -1,3 +1,5 @@
+#include "Ext/sceneIds.h"
+#include "controller/core/SceneController.h"
 #include "records/heroes/HeroState.h"
 #include "server/alliance/alliance.h"
 #include "storePlay.h"
@@ -112,6 +114,14 @@ TEST_CASE("each rule of the use button") {
         else CHECK(std::pair(game.sent(each.what).size(), held(each.item)) == std::pair(size_t(1), 0));
     }
     CHECK(buildings().isMoveMode());
+    game.play("key back; wait .5");
+    sceneSwitch().gotoScene(kIslandScene);  // its buildings stay where they are
+    game.wait(4);
+    chooseOnly(game, itemIds::kMovingPermit);
+    game.play("tap m_useBtn; wait .4");
+    agree(game);
+    CHECK(says(game, lang("108895")));
+    CHECK(!buildings().isMoveMode());
 }
 
 TEST_CASE("a question keeps its item, a running boost is asked about once, and prisoners are warned of") {

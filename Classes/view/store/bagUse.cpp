@@ -69,7 +69,7 @@ void moveToAllies(const BagUse&) {
 }
 
 void moveBuilding(const BagUse&) {
-    if (sceneSwitch().currentSceneId == kWorldScene) return hintOfBag(lang("108895"));
+    if (sceneSwitch().currentSceneId != kCityScene) return hintOfBag(lang("108895"));
     closeAllWindows();
     buildings().OpenMoveBuild();
 }
