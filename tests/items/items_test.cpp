@@ -33,12 +33,16 @@ TEST_CASE("the bag lists items page by page, and marks what has just come") {
 
     const Posts marks("msg.has.new.good");
     for (const char* count : {"4", "5"}) game.push("push.item.add", wireData(fmt::format(R"({{"itemId": 200202, "count": {}}})", count)));
+    game.push("push.item.add", wireData(R"({"itemId": 210105, "count": 2})"));  // a hero's shards lie elsewhere
     CHECK(held(itemIds::kSpeedUp1h) == 5);
     CHECK(tools().newGoodsList == std::vector{itemIds::kSpeedUp1h});
     CHECK(marks.count == 1);
     game.push("push.item.del", wireData(R"({"itemId": 200202, "count": 0})"));
     CHECK(tools().newGoodsList.empty());
     CHECK(tools().getSPDItem(7) == -1);
+    game.push("push.item.add", wireData(R"({"itemId": 200202, "count": 4})"));
+    game.reconnect([&] { setItems(game.player(), itemIds::kSpeedUp1h, 0); });
+    CHECK(tools().newGoodsList.empty());
 }
 
 TEST_CASE("contents of packs and cool-downs come with the login, and by push") {

@@ -54,7 +54,8 @@ void ToolController::makeLists(const Ids& loaded) {
         mallTabs[tool->pages >= 1 && tool->pages <= 3 ? tool->pages : 0]->push_back(tool->itemId);
     for (int id : loaded)
         if (m_tools.at(id).make[0] > 0) makeList.push_back(id);
-    for (Ids* page : pages) bagList.insert(bagList.end(), page->begin(), page->end());
+    for (Ids* page : pages)
+        std::ranges::copy_if(*page, std::back_inserter(bagList), [this](int id) { return m_tools.at(id).isShow != 1; });
     giftItemList = typeMap[ToolInfo::kGift];
 }
 
@@ -100,8 +101,9 @@ void ToolController::removeFromNewGoodsList(int id) {
     if (std::erase(newGoodsList, id)) postNotification(notice::newTools);
 }
 
+// Only the bag shows what is new: materials and shards lie elsewhere.
 void ToolController::markIfNew(const ToolInfo& tool, int countBefore) {
-    if (tool.CNT > countBefore && tool.itemId) addToNewGoodsList(tool.itemId);
+    if (tool.CNT > countBefore && std::ranges::count(bagList, tool.itemId)) addToNewGoodsList(tool.itemId);
     else if (tool.CNT == 0) removeFromNewGoodsList(tool.itemId);
 }
 
@@ -148,6 +150,8 @@ void ToolController::initToolData(const Dictionary& init) {
         eachDictionary(init.getArray(section), [this](const Dictionary& item) {
             if (auto found = m_tools.find(item.getInt("itemId")); found != m_tools.end()) found->second.SetInfoFromServer(item, true);
         });
+    for (int id : Ids(newGoodsList))
+        if (!isHaveToolByID(id)) removeFromNewGoodsList(id);
     std::ranges::stable_sort(makeList, std::greater(), [this](int id) { return getToolInfoById(id).make[0]; });
 }
 

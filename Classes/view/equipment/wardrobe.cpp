@@ -67,7 +67,7 @@ void EquipWareroomInfoPromptPanel::onSuitInfor() {
     equipment().isEquippedByUuid(m_uuid) ? equipment().putOffAllEquipBySuitId(suit) : equipment().putOnAllEquipBySuitId(suit);
 }
 
-// --- what both lists of goods share: a tap beside the list gives up the choice, which outlives the window, and what is new has been seen
+// --- what both lists of goods share: a tap beside the list gives up the choice, which outlives the window
 
 class GoodsWindow : public PopupBaseView {
 public:
@@ -76,11 +76,6 @@ public:
         if (chosen().empty() || !touch->isTap(10)) return;
         chosen().clear();
         refresh();
-    }
-    void onExit() override {
-        tools().newGoodsList.clear();
-        postNotification(notice::newTools);
-        PopupBaseView::onExit();
     }
 
 protected:

@@ -164,8 +164,7 @@ Node* StoreBagView::getGuideNode(const std::string& name) {
 void StoreBagView::refreshView() {
     constexpr int kLeastRows = 10;
     m_ids.clear();
-    std::ranges::copy_if(
-        tools().bagList, std::back_inserter(m_ids), [](int id) { return toolOf(id).getCNT() > 0 && toolOf(id).isShow != 1; });
+    std::ranges::copy_if(tools().bagList, std::back_inserter(m_ids), [](int id) { return toolOf(id).getCNT() > 0; });
     std::ranges::stable_sort(m_ids, {}, [](int id) { return toolOf(id).orderNum; });
     if (indexIn(m_ids, tools().bagSelectedItemId) < 0) tools().bagSelectedItemId = 0;
     m_list->show(std::max(kLeastRows, (int(m_ids.size()) + kSlots - 1) / kSlots), [this](StoreBagCell* cell, int row) {
