@@ -6,7 +6,6 @@
 #include "records/core/notices.h"
 #include "records/dailyrewards/notices.h"
 #include "records/data.h"
-#include "scene/cropscene/DozizedoScene.h"
 #include "view/kit/kit.h"
 
 namespace {
