@@ -1,3 +1,4 @@
+#include "Ext/tell.h"
 #include "Ext/utils/dailyReset.h"
 #include "storePlay.h"
 
@@ -155,9 +156,11 @@ TEST_CASE("the mall: every tab is stocked at level 10, and a box shows its conte
             0.05f);
     game.play("tap " + box + "; wait .5");
     CHECK(mostSeen == 0);
+    toast("88160002");
     game.play("drag " + box + " " + box + " 0.6; wait .1");
     CHECK(mostSeen == 5);
     CHECK(!game.find("StoreMallCellTip"));
+    CHECK(says(game, lang("88160002")));  // what else has been told stays
 }
 
 TEST_CASE("short of a currency, the dialog buys nothing and leads to where it is had") {

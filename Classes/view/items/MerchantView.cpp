@@ -105,7 +105,6 @@ void MerchantCell::playAnimation(float delay) {
 
 void MerchantCell::onClickBuyBtn1() {
     if (!goods() || m_turning) return;
-    clearHints();
     const MerchantToolInfo offer = *goods();
     const Reward lot = lotOf(offer);
     auto buy = [offer, index = m_index](int) {

@@ -25,7 +25,6 @@ public:
 private:
     BIND_ALL(m_picBG1, m_nameLabel1, m_priceLabel1, onClickBuyBtn1);
     void onClickBuyBtn1() {
-        clearHints();
         Purchase purchase = Purchase::ofItem(m_itemId);
         purchase.from = m_picBG1;
         purchase.target = m_bagTab;

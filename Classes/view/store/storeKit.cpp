@@ -76,8 +76,9 @@ private:
     CCSafeObject<CCLabelVQ> m_titleName, m_desLabel;
 };
 
-void clearHints() {
-    if (Node* hints = levelNode(kHintLevel)) hints->removeAllChildren();
+static void hideDetails() {
+    Node* hints = levelNode(kHintLevel);
+    if (Node* tip = hints ? hints->getChildByName("StoreMallCellTip") : nullptr) tip->removeFromParent();
 }
 
 static void showDetails(Node* picture, int itemId) {
@@ -97,7 +98,7 @@ void showDetailsOnHold(Node* picture, int itemId) {
     area->held = [area, picture, itemId](bool down) {
         if (down) return area->scheduleOnce([picture, itemId](float) { showDetails(picture, itemId); }, 0.2f, "hold");
         area->unschedule("hold");
-        clearHints();
+        hideDetails();
     };
 }
 

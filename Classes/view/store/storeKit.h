@@ -22,7 +22,6 @@ bool holdsPrisoners();
 Rewards contentsOf(const ToolInfo& box);  // none for other items, and for chests of chance
 // While a finger rests on the picture: what the item is, or what the box holds.
 void showDetailsOnHold(Node* picture, int itemId);
-void clearHints();
 
 // A dialog with the layouts' piece `amount`.
 class AmountDialog : public PopupBaseView {
