@@ -168,6 +168,13 @@ TEST_CASE("the offers open on the one asked for, and a swipe past the last comes
     CHECK(shownOffer(game) == packs.back());
     game.play("drag 540,790 100,790 .3; wait .5");
     CHECK(shownOffer(game) == packs.front());
+
+    closeAllWindows();
+    openOffers(packs.front());
+    game.wait(1.1);        // their clocks have just ticked
+    game.jump(8 * 86400);  // the store lists others before they tick again
+    game.wait(3);
+    CHECK_FALSE(game.find("GoldExchangePopUpView"));
 }
 
 TEST_CASE("a page that tells of other offers while it is drawn gives way to theirs") {

@@ -122,9 +122,8 @@ void OfferNode::onExit() {
 void OfferNode::startCountdown(Label* label, int period) {
     if (package()) label->setString(written::countdown(package()->secondsLeft(period)));
     m_ticks.every(1, [=, this] {
-        if (!package()) return;
+        if (!package() || package()->hasEnded()) return closeAllWindows();
         label->setString(written::countdown(package()->secondsLeft(period)));
-        if (package()->hasEnded()) closeAllWindows();
     });
 }
 
