@@ -12,7 +12,7 @@ static std::vector<size_t> sizesOf(const std::map<int, CCSafeObject<Array>>& bat
     return sizes;
 }
 
-TEST_CASE("mails and lines are handed over in pages of their own") {
+TEST_CASE("mails and lines are handed over in pages of their own, and a conversation goes by its newest line") {
     Game game;
     game.play("server mail 2 20; wait 1");
     ChatModule module({"notifyMailDataIndex", "notifyMessageIndex", "showChannelListFrom2dx"});
@@ -31,6 +31,10 @@ TEST_CASE("mails and lines are handed over in pages of their own") {
     CHECK(sizesOf(mails().NotifyMailDataDic.held) == std::vector<size_t>{20, 20, 5});
     CHECK(module.taken().back().starts_with("showChatActivityFrom2dx"));
     CHECK(shownWindow() == "");
+
+    mails().deleteMailFromAndroid(0, mailType::line, "l44", "7");
+    game.wait(1);
+    CHECK_FALSE(mails().findConversation("7", false));
 }
 
 TEST_CASE("the envelope opens the module's list, which opens and deletes a mail") {

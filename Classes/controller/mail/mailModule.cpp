@@ -107,12 +107,20 @@ MailInfo* MailController::addMailFromAndroidToList(Dictionary& dict, bool isDeta
 
 void MailController::deleteMailFromAndroid(int channel, int type, Text uid, Text fromUser) {
     const bool isGroup = type == mailType::gathering || type == mailType::hunt || (type == mailType::resourceHelp && !m_isNewMailUI);
+    // The module names a conversation or group by another of its lines or reports than the store.
+    const MailInfo* mail = find(uid);
     CommandBase* request = nullptr;
-    if (channel == 0 && type != mailType::room) request = new MailDialogDeleteCommand(fromUser, -1, uid);
-    else if (channel != 0 && isGroup) request = new MailDialogDeleteCommand("", type, "");
-    else request = new MailDeleteCommand(uid, 1);
+    if (channel == 0 && type != mailType::room) {
+        request = new MailDialogDeleteCommand(fromUser, -1, uid);
+        mail = findConversation(fromUser, mailType::isModLine(type));
+    } else if (channel != 0 && isGroup) {
+        request = new MailDialogDeleteCommand("", type, "");
+        mail = findGroup(type);
+    } else {
+        request = new MailDeleteCommand(uid, 1);
+    }
     if (channel == 0 && mailType::isModLine(type)) request->putParam("mod", 1);
-    request->onReply([uid](const Dictionary&) { mails().drop(uid); })->sendAndRelease();
+    request->onReply([key = mail ? mail->uid : uid](const Dictionary&) { mails().drop(key); })->sendAndRelease();
 }
 
 void MailController::deleteMailBySelectFromAndroid(Text uids, Text types) { (new MailBatchDelCommand(uids, types))->sendAndRelease(); }
