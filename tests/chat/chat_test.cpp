@@ -324,6 +324,13 @@ TEST_CASE("chat: a red packet is filled, grabbed from its line and shared out") 
     const std::string id = chats().channel(heldLines() ? chatChannel::country : chatChannel::alliance).lines.back()->redPackets;
     CHECK(game.as(ben, "get.red.pack", R"({"uuid": ")" + id + "\"}").getInt("getGold") == 100 - own);
     checkSameStock(game);
+
+    game.play("close; server packet Ben 100 2; wait .5");
+    const std::string late = chats().country.lines.back()->redPackets;
+    game.jump(86500);
+    openRedPacket(late, 1, "", false);
+    game.wait(1);
+    CHECK(game.find(lang("79010918")));
 }
 
 TEST_CASE("chat: a shared report opens from its line, as long as its owner keeps it") {

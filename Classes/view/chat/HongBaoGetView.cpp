@@ -43,7 +43,7 @@ public:
         m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45219"); });
         m_infoTxt->setString(message);
         for (Node* node : std::initializer_list<Node*>{m_goldGetNode, m_lucky, m_shakeIcon}) node->setVisible(false);
-        m_observers.onAny(notice::redPacketOpened, [this](Ref* reply) { show(dynamic_cast<Dictionary*>(reply)); });
+        m_observers.onAny(notice::redPacketOpened, [=, this](Ref* reply) { show(dynamic_cast<Dictionary*>(reply), infoOnly); });
         tools().stratGetRedPacket(id, std::to_string(serverId), infoOnly);
         return true;
     }
@@ -53,7 +53,7 @@ private:
     BIND_ALL(m_mainNode, m_infoList, m_headIconNode, m_goldGetNode, m_goldNode, m_lucky, m_shakeIcon, m_nameTxt, m_infoTxt, m_goldGetTxt,
              m_desTxt, m_desTips);
 
-    void show(const Dictionary* reply) {
+    void show(const Dictionary* reply, bool infoOnly) {
         if (!reply) return closeSelf();  // refused: the hint says why
         const Dictionary& packet = *CCCommonUtils::castDict(reply->objectForKey("redPack"));
         std::vector<HongBaoInfo> shares;
@@ -75,7 +75,7 @@ private:
         const std::string total = written::count(packet.getInt("total"));
         m_desTips->setString(isOver ? lang("79010971", taken, total) : lang("79010972", taken, people, written::count(sum), total));
         const int own = reply->has("getGold") ? reply->getInt("getGold") : reply->getInt("recordGold");
-        m_goldGetNode->setVisible(own > 0 || isOver);
+        m_goldGetNode->setVisible(own > 0 || isOver || !infoOnly);  // who has reached for it hears what he got
         if (!m_list.table()) {
             if (!m_goldGetNode->isVisible()) leaveOutGold();
             m_list.make(m_infoList, {608, 96});
