@@ -82,9 +82,10 @@ TEST_CASE("a call reaches the friends, each helps once, and the record tells it"
     CHECK(says(game, lang("107064", "Anna")));
     game.play("key back; wait 1");
 
-    // She calls: her place in the row moves to the front, and a tap helps her.
+    // She calls while the row is covered: her place in it moves to the front, and a tap helps her.
+    game.play("tap m_btnCallHelp; until FacebookInviteView 2; wait 1");
     game.as(anna, "mine.callHelp", fmt::format(R"({{"uids": "{0}|{0}|{0}", "servers": "1"}})", game.player().uid));
-    game.wait(1);
+    game.play("wait 1; key back; wait 1");
     strike(game, "mine.help", "tap Bruno Ke...; wait 1", [&] { CHECK(game.pushedTo(anna, "mine.help.push").empty()); });
     game.play("tap Bruno Ke...; wait 1");
     CHECK(game.pushedTo(anna, "mine.help.push").size() == 1);

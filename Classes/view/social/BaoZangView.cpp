@@ -105,6 +105,7 @@ public:
     }
     void onShown() override {
         setTitleName(lang("107050"));
+        if (m_isConfirmed) m_friends.ask();
         refresh();
         m_tick.every(1, [this] { refresh(); });
     }

@@ -70,9 +70,9 @@ void MineFriends::read(Ref* posted) {
         m_friends.push_back({each.id, each.name, each.picture});
         ids.push_back(each.id);
     }
-    show();
     // Also without an answer: a call then waits at the server for who looks.
     const auto goOn = [this] {
+        show();
         m_answered = true;
         if (onAnswered) onAnswered();
     };
@@ -92,7 +92,6 @@ void MineFriends::readHelp(const Dictionary& params) {
         info->server = entry.getInt("server");
         info->help = entry.getInt("help");
     });
-    show();
 }
 
 // Who can be helped stands in front; behind the last friend is always an empty place.
@@ -116,13 +115,10 @@ void MineFriends::onTapped(const FBFriendInfo& info) {
 }
 
 void MineFriends::help(const FBFriendInfo& info) {
-    const auto mark = [this, id = info.id](int needsHelp) {
-        if (FBFriendInfo* now = find(id)) now->help = needsHelp;
-        show();
-    };
-    mark(0);
+    if (FBFriendInfo* now = find(info.id)) now->help = 0;
+    show();
     (new FBMineHelpCommand(info.server, info.gUid, linkedOutsideName()))
         ->then(m_window, [name = info.name] { CCCommonUtils::flyHint("", "", lang("107074", name), 1); })
-        ->orElse(m_window, [mark] { mark(1); })
+        ->orElse(m_window, [this] { ask(); })  // others may have been quicker
         ->sendAndRelease();
 }

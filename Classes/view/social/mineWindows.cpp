@@ -141,13 +141,13 @@ public:
         m_friends.make(m_friendNode, [this] { onCallHelpClick(); });
         m_workers.make(m_workerNode, {70, m_workerNode->getContentSize().height}, nullptr, {.horizontal = true});
         TapArea::over(m_dialogNode, [] { openDialog(TipsView::create(lang("107020"))); });
-        m_friends.ask();
         m_dialogNode->setVisible(false);
         play("Sleep");
         return true;
     }
     void onShown() override {
         setTitleName(lang("107000"));
+        m_friends.ask();
         refresh();
         m_tick.every(1, [this] { tick(); });
     }
