@@ -65,6 +65,24 @@ TEST_CASE("a rally is started at an enemy's city, joined, thinned and called off
     CHECK(teamOf(game.player()).empty());
 }
 
+TEST_CASE("a member's speed-up hurries the whole rally, also on his map") {
+    Pack game;
+    server::Player& max = game.neighbour("Max", 420, 300, 12);
+    server::endShield(max);
+    rally(game, game.ben, max);
+    const server::Id team = teamOf(game.ben);
+    const std::string joins =
+        fmt::format(R"({{"type": 5, "team": "{}", "point": {}, "soldiers": {{"107000": 500}}}})", team, server::cityOf(game.ben).index);
+    const std::string own = game.as(game.player(), "world.march", joins).getString("uuid");
+    game.play("server item 200228 1; login");
+    game.enter();
+    game.skip((world().marches.at(team).endTime - worldNow()) / 1000 - 400);  // it has left
+    openMarchSpeedUp(own);
+    game.play("wait .5; tap m_useBtn; wait 1");
+    CHECK(world().marches.at(own).endTime < worldNow() + 120'000);
+    CHECK(world().marches.at(team).endTime == world().marches.at(own).endTime);
+}
+
 TEST_CASE("an ally's rally is joined from the war list, and his city leads back there while it gathers") {
     Pack game;
     rally(game, game.ben, game.rex);

@@ -266,7 +266,7 @@ void onLost(Dictionary* params) {
 
 void onSpeedUp(Dictionary* params) {
     MarchInfo* march = world().getMarchInfo(params->getString("uuid"));
-    if (!march || (params->has("team") && ownMarchLedBy(march->uuid))) return;
+    if (!march) return;
     // Moved too, so that the line's pieces stay where they are.
     march->startTime = params->getDouble("st", march->startTime);
     march->endTime = params->getDouble("et");
