@@ -56,8 +56,8 @@ private:
     BIND_ALL(m_bg, m_picNode, m_picNode2, m_nameLabel, m_name2Label, m_desLabel, m_btnOk, m_btnCost, m_effectNode1, m_effectNode2,
              onClickOkBtn, onCostClickBtn);
     void updateCtrlText() {
-        CCCommonUtils::setButtonTitle(m_btnCost, lang(CCCommonUtils::isBuyMonthCard(kRicherCard) ? "100933" : "100924"));
-        const bool isRich = CCCommonUtils::isBuyMonthCard("");  // of any kind
+        const bool isRich = CCCommonUtils::isBuyMonthCard(kRicherCard);
+        CCCommonUtils::setButtonTitle(m_btnCost, lang(isRich ? "100933" : "100924"));
         m_effectNode1->removeAllChildren();
         m_effectNode2->removeAllChildren();
         if (isRich) return ParticleController::burst(m_effectNode2, "dajiangshilingqu2_", 4, {}, 0, false);
