@@ -230,7 +230,7 @@ TEST_CASE("a package that three friends earn") {
 TEST_CASE("a rating and a like are rewarded after the way back; \"never\" ends the prompts") {
     Game game({.level = 5});
     game.play(
-        "server rate; until FiveStarTaskView 2; wait .5; tap m_goBtn; wait 1; background; wait 5; foreground; until FiveStarTaskView 3; wait 1");
+        "server rate; until FiveStarTaskView 2; wait .5; tap m_goBtn; wait 1; background; wait 90; foreground; until FiveStarTaskView 3; wait 1");
     const int items = server::itemCount(game.player(), itemIds::kFuel1k);
     game.play("tap m_rewardBtn; wait 2");
     CHECK(server::itemCount(game.player(), itemIds::kFuel1k) == items + 2);

@@ -188,6 +188,7 @@ private:
 PopupBaseView* makeRatingTask(bool likes) { return FiveStarTaskView::create(likes); }
 
 void visitForTask(bool likes) {
+    data().supportViewOpened = true;  // however long he is there, he comes back to his reward
     Request::make("praise.receive")->with("platforom", (likes ? likeTask : rateTask).platform)->silently()->sendAndRelease();
     if (likes) return game().gotoFaceBookLike();
     settings().setBoolForKey("is.finished.commenting", true);
