@@ -103,10 +103,12 @@ TEST_CASE("a sale pack lists what it holds, brings it, and is sold out; the retu
     CHECK_FALSE(storeState().onSale("9101"));
     CHECK(game.as(game.player(), "pay.before.check", R"({"productId":")" + storeState().find("9101")->product_id + "\"}").has("errorCode"));
 
-    game.play("close; server offer 9104 3; wait .2");
-    openOffer(kAnyOffer, "9104");
-    game.skip(5);
-    CHECK_FALSE(game.find("RechargeACTVCell"));  // it has ended
+    for (const char* offer : {"9104", "9102"}) {  // a script draws the second one's page
+        game.play(fmt::format("close; server offer {} 3; wait .2", offer));
+        openOffer(kAnyOffer, offer);
+        game.skip(5);
+        CHECK_FALSE(game.find("RechargeACTVCell"));  // it has ended
+    }
 }
 
 TEST_CASE("a window that names an offer's gold follows the end of double gold") {

@@ -174,13 +174,18 @@ private:
 // The scripts leave room for a title bar.
 class ScriptedOfferPage : public OfferNode {
 public:
-    static ScriptedOfferPage* create() { return make<ScriptedOfferPage>(); }
-    bool init() override { return load("ScriptedOfferPage"); }
+    static ScriptedOfferPage* create(const GoldExchangeItem& offer) { return make<ScriptedOfferPage>(offer); }
+    using Node::init;
+    bool init(const GoldExchangeItem& offer) {
+        if (offer.end > 0) m_timeLeft.start([](int) {}, offer.end, closeAllWindows);
+        return load("ScriptedOfferPage");
+    }
     CCSafeObject<Node> m_scriptNode;
 
 private:
     BIND_ALL(m_scriptNode, onCloseClick);
     void onCloseClick() { closeTopWindow(); }
+    Countdown m_timeLeft{this};
 };
 
 Node* makeOfferPage(GoldExchangeItem& offer, bool isPopup) {
@@ -188,7 +193,7 @@ Node* makeOfferPage(GoldExchangeItem& offer, bool isPopup) {
     if (offer.popup_image == "new_recharge") return GoldExchangeFirstPayCell::create(offer);
     const bool hasScript = scripting().checkResValid(offer.popup_image, offer.md5_v3, offer.type);
     if (offer.type != "10" && (!hasScript || (data().exchangeSwitch && !offer.isBig))) return GoldExchangeSaleView::create(offer, isPopup);
-    ScriptedOfferPage* page = ScriptedOfferPage::create();
+    ScriptedOfferPage* page = ScriptedOfferPage::create(offer);
     followGold(page, offer, [=](const GoldExchangeItem& now) {
         page->m_scriptNode->removeAllChildren();
         if (now.type == "10") scripting().showGoldRandView(page->m_scriptNode, toString(now), hasScript);
