@@ -94,6 +94,12 @@ const char* whyNotSold(Player& lord, const Dictionary* package) {
     return nullptr;
 }
 
+int localPrice(const Player& lord, const Dictionary& package) {
+    const std::string region = lord.state->getString("_region");
+    const int aDollar = region == "mol" ? 35 : region == "mycard" ? 30 : 0;
+    return int(std::ceil(package.getDouble("dollar"))) * aDollar;
+}
+
 // --- the random gift
 
 static Dictionary* randomGift(Player& lord, bool anew) {
@@ -121,16 +127,17 @@ void markBought(Player& lord, const Dictionary& package) {
 // --- what clients are told
 
 static void fillStore(Player& lord, double now, Dictionary& init) {
-    Array *packages = packagesOnSale(lord), *prices = Array::create();
-    for (Dictionary* package : rows(*packages)) {
-        if (!package->has("localPrice")) continue;
-        Dictionary* price = Dictionary::create();
-        for (const char* key : {"id", "exchange_id"}) price->set(key, package->getString("id"));
-        price->set("product_id", package->getString("product_id"));
-        price->set(package->getString("platform"), package->getString("localPrice"));
-        prices->addObject(price);
-    }
-    init.setObject(packages, "exchange");
+    Array* prices = Array::create();
+    for (const char* group : {"exchange", "seven_day_package"})
+        for (auto& [id, entry] : *configGroup(group)) {
+            const Dictionary& package = *static_cast<Dictionary*>(entry);
+            if (const int price = localPrice(lord, package))
+                prices->addObject(wireOf({{"id", package.getString("id")},
+                                          {"exchange_id", package.getString("id")},
+                                          {"product_id", package.getString("product_id")},
+                                          {lord.state->getString("_region").c_str(), price}}));
+        }
+    init.setObject(packagesOnSale(lord), "exchange");
     init.setObject(prices, "goldprices");
     init.setObject(randomGift(lord, false), "randomGift");
     init.setObject(number(nextDay(now) * 1000), "tomorrow");

@@ -16,6 +16,7 @@ void addPackageRow(const PackageRow& row);  // where the feature adds its rules
 
 Dictionary* findPackage(Player& lord, const std::string& idOrProduct);         // also one that has ended; null: none
 const char* whyNotSold(Player& lord, const Dictionary* package);               // null: it may be ordered
+int localPrice(const Player& lord, const Dictionary& package);                 // in the money of his store channel; 0: it has no own
 Id makeOrder(Player& lord, const Dictionary& package, const Id& unpaid = "");  // or renews one that is still `unpaid`
 Dictionary* packageOfOrder(Player& lord, const Id& order);                     // as it was promised, if that is known; null: none of his
 bool isOrderPaid(const Player& lord, const Id& order);

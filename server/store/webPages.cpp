@@ -23,7 +23,7 @@ static Dictionary* startWebPayment(Call& call) {
     reply->set("orderId", openWebOrder(call.player, *package));
     reply->set("itemId", package->getString("id"));
     reply->set("produceId", package->getString("product_id"));
-    reply->set("amount", package->getString("localPrice"));
+    reply->set("amount", localPrice(call.player, *package));
     return reply;
 }
 
@@ -35,7 +35,7 @@ static std::optional<std::string> takeWebPayment(const PageQuery& query) {
     if (valueOf(query, "sid") != serviceId || valueOf(query, "sig") != md5Hex(signedText + service::text("webPayKey"))) return std::nullopt;
     Player* buyer = findLord(uid);
     const Dictionary* package = buyer ? packageOfOrder(*buyer, order) : nullptr;
-    if (!package || (isBySms && price != package->getString("localPrice") + "THB")) return std::nullopt;
+    if (!package || (isBySms && price != std::to_string(localPrice(*buyer, *package)) + "THB")) return std::nullopt;
     const auto lang = wordsIn(languageCodeOf(*buyer));
     if (isOrderPaid(*buyer, order)) return pageOf(lang("payment_page_title"), "<p>" + lang("payment_page_paid"));
     // The numbers of orders are easily guessed, so only the one that he has open counts.

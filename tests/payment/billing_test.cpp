@@ -212,6 +212,7 @@ TEST_CASE("each region has its price, its way to pay, and its way to catch up") 
         const GoldExchangeItem* package = storeState().find(channel.package);
         REQUIRE(package);
         CHECK(PayController::getDollarText(package->dollar, package->product_id) == channel.price);
+        CHECK_FALSE(PayController::getDollarText("9.99", "card_9007").ends_with("-1"));
         game.buy(channel.package);
         if (game.find("MolPaymentPopupView")) game.play("tap channel1; wait 1");
         game.wait(.5);

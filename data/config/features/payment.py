@@ -25,7 +25,7 @@ def make(config):
     for platform, first in FIRST_IDS.items():
         for number, row in enumerate(config.tables['gold_package']):
             config.add('exchange', id=first + number, type=1, gold_doller=row['gold'], dollar=row['dollar'], name=107518,
-                       product_id=f'{platform or "zuanshi"}_{number + 1}', platform=platform, localPrice=row.get(platform, ''))
+                       product_id=f'{platform or "zuanshi"}_{number + 1}', platform=platform)
 
     goods = {str(item['id']): item for item in config.groups['goods']}
     for row in config.tables['pack']:
