@@ -54,8 +54,7 @@ void ToolController::makeLists(const Ids& loaded) {
         mallTabs[tool->pages >= 1 && tool->pages <= 3 ? tool->pages : 0]->push_back(tool->itemId);
     for (int id : loaded)
         if (m_tools.at(id).make[0] > 0) makeList.push_back(id);
-    for (Ids* page : pages)
-        std::ranges::copy_if(*page, std::back_inserter(bagList), [this](int id) { return m_tools.at(id).isShow != 1; });
+    for (Ids* page : pages) std::ranges::copy_if(*page, std::back_inserter(bagList), [this](int id) { return m_tools.at(id).isShow != 1; });
     giftItemList = typeMap[ToolInfo::kGift];
 }
 
