@@ -92,7 +92,10 @@ TEST_CASE("a newcomer is shown what his card does, and the way to it is lit unti
     CHECK(hasFireBorder(partOf(game, "item200374", "m_useBtn")));
     CHECK(!hasFireBorder(partOf(game, "item200375", "m_useBtn")));
 
-    game.play("close; wait .5");
+    game.play("server item 200374 2; tap m_useBtn; wait 1");
+    CHECK(!hasFireBorder(partOf(game, "item200374", "m_useBtn")));
+
+    game.play("close; server vip 0 0; login; wait .5");
     postNotification("guide.prop.use", Integer::create(itemIds::kVip1d));
     game.wait(0.4);
     CHECK(std::pair(game.text("m_nowValue"), game.text("m_nextValue")) == std::pair<std::string, std::string>("5 min", "6 min"));

@@ -6,6 +6,7 @@
 #include "controller/world/WorldController.h"
 #include "engine/base/log.h"
 #include "records/store/VipUtil.h"
+#include "records/store/notices.h"
 #include "storeKit.h"
 
 namespace {
@@ -102,6 +103,7 @@ bool UseToolView::init(const Purpose* purpose, Dictionary* params) {
     m_purpose = purpose;
     m_params = params ? params : Dictionary::create();
     makeList();
+    m_observers.on(notice::vipChanged, [this] { refreshItems(); });
     if (isFor("change.pic")) closeWithout([pic = m_params->getString("pic")] { return player().pic != pic; });
     if (m_purpose->use == recallMarch) {
         closeWithout([uuid = m_params->getString("marchId")] { return isOnItsWay(uuid); });
