@@ -242,7 +242,7 @@ TEST_CASE("a recipe runs as often as its scarcest material allows") {
 TEST_CASE("a buff is bought from the status list, counts down in both windows, works, and ends") {
     Game game({.level = 12, .prepare = emptyBag, .screen = "640x1494"});
     const int before = gold();
-    game.play("server state 501051 600; tap m_statusBtn; until status15 2; tap status2; wait .5");
+    game.play("server state 501051 600; server state 501050 900; tap m_statusBtn; until status15 2; tap status2; wait .5");
     CHECK(!game.find("m_timeLabel"));
     game.play("server item 200711 1; wait .3");  // a march brings one
     CHECK(isOnScreen(partOf(game, "item200711", "m_useBtn")));
@@ -257,10 +257,12 @@ TEST_CASE("a buff is bought from the status list, counts down in both windows, w
         CHECK(server::effect(game.player(), effect, game.now()) == usual[effect] + 20);
         CHECK(CCCommonUtils::getEffectValueByNum(effect) == usual[effect] + 20);
     }
+    game.skip(600);
     game.play("tap m_popupReturnBtn; wait .5");
     CHECK(isOnScreen(partOf(game, "status2", "m_timeTxt")));
-    game.skip(600);
-    CHECK(!game.find("status15"));  // it has no items
+    CHECK((!game.find("status15") && game.find("status16")));  // they have no items
+    game.skip(300);
+    CHECK(!game.find("status16"));
     game.jump(8 * 3600);
     CHECK(!isOnScreen(partOf(game, "status2", "m_timeTxt")));
     CHECK(server::effect(game.player(), 801, game.now()) == usual[801]);

@@ -168,13 +168,12 @@ public:
         if (!load("ItemStatusView02", {itemIcons()})) return false;
         m_list.make(m_infoList, {610, 140}, [this](int index) { openRow(m_keys[index]); }, {.empty = "80170011"});
         m_observers.on(notice::statesChanged, [this] { showStates(); });
-        // Without an answer it shows what the login has told.
-        (new ShowStatusItemCommand)->fills(m_list)->atEnd(this, [this] { showStates(); })->sendAndRelease();
         return true;
     }
     void onShown() override {
         setTitleName(lang("102282"));
-        m_list.refresh();
+        // Without an answer it shows what the login has told.
+        (new ShowStatusItemCommand)->fills(m_list)->atEnd(this, [this] { showStates(); })->sendAndRelease();
     }
 
 private:
