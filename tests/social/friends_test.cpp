@@ -56,8 +56,10 @@ TEST_CASE("asking for a friendship from a profile, and what can be done with a f
 
     game.play("tap Beans; until FriendPopupView 1; wait .5; tap m_nodeClick4; until MailWritePopUpView 2; wait .5; key back; wait 1");
     game.play("tap Beans; until FriendPopupView 1; wait .5; tap m_nodeClick3; until MailDialogView 2; wait .5; key back; wait 1");
+    game.forgetSent();
     game.play("tap Beans; until FriendPopupView 1; wait .5; tap m_nodeClick5; wait 1");
     CHECK(!says(game, "Beans"));
+    CHECK(game.sent("contact.get.server.current").size() == 1);  // the phone's chat forgets her too
     CHECK(game.pushedTo(anna, "push.contact.delete").size() == 1);
     CHECK(!server::areFriends(anna, game.player().uid));
 }

@@ -85,16 +85,12 @@ void FriendsController::endAcceptApply(Text uid) {
     tellChat();
 }
 
-void FriendsController::endRejectApply(Text uid) {
+void FriendsController::forget(Text uid, const char* notice) {
     m_contactDict.erase(uid);
-    delInfoFromApplySeenLocal(uid);
-    tellOf(notice::friendRejected, uid);
-}
-
-void FriendsController::endDeleteFriend(Text uid) {
     m_myApplyDict.erase(uid);
-    if (m_contactDict.erase(uid)) tellOf(notice::friendDeleted, uid);
     delInfoFromApplySeenLocal(uid);
+    tellChat();
+    tellOf(notice, uid);
 }
 
 void FriendsController::change(Text uid, const Dictionary& params, const char* notice) {
@@ -124,13 +120,7 @@ void FriendsController::onApplied(const Dictionary& params) {
 }
 
 void FriendsController::onDeleted(const Dictionary& params) {
-    const std::string uid = params.getString("friendUid");
-    if (uid.empty()) return;
-    m_contactDict.erase(uid);
-    m_myApplyDict.erase(uid);
-    delInfoFromApplySeenLocal(uid);
-    tellChat();
-    tellOf(notice::friendDeletedMe, uid);
+    if (const std::string uid = params.getString("friendUid"); !uid.empty()) forget(uid, notice::friendDeletedMe);
 }
 
 // --- who is who

@@ -30,8 +30,8 @@ public:
     void endGetFriendsData(const Dictionary& params);
     void endApplyFriend(const Dictionary& params);
     void endAcceptApply(Text uid);
-    void endRejectApply(Text uid);
-    void endDeleteFriend(Text uid);
+    void endRejectApply(Text uid) { forget(uid, notice::friendRejected); }
+    void endDeleteFriend(Text uid) { forget(uid, notice::friendDeleted); }
     void endUpToStarFriend(Text uid, const Dictionary& params) { change(uid, params, notice::friendStarred); }
     void endDownToNormalFriend(Text uid, const Dictionary& params) { change(uid, params, notice::friendUnstarred); }
     void endChangeDescription(Text uid, const Dictionary& params) { change(uid, params, notice::friendNoted); }
@@ -62,6 +62,7 @@ public:
     bool bHasInfoInApplySeenLocal(Text uid) const;
 
 private:
+    void forget(Text uid, const char* notice);
     void change(Text uid, const Dictionary& params, const char* notice);
 };
 
