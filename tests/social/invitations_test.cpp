@@ -102,9 +102,8 @@ TEST_CASE("a friend's request is accepted, once for ever, and pays at once") {
     openInvitations();
     game.play("until InviteForGiftView 2; wait 1; tap m_giftBtn; wait .5");
     CHECK(game.find("m_fbNode"));
-    game.play("signin Ada; tap m_facebookBtn; wait 2; social request Bruno; social request Chen; wait 1; close; wait 1");
-    openInvitations();
-    game.play("until InviteForGiftView 2; wait 1; tap m_giftBtn; wait 1.5");
+    game.play("signin Ada; tap m_facebookBtn; wait 2; social request Bruno; social request Chen; wait 1");
+    game.play("tap m_inviteBtn; wait .5; tap m_giftBtn; wait 1.5");
     CHECK(says(game, "Bruno Keller"));
     const char* accept = "tap m_acceptBtn; until YesNoDialog 1; wait .5; tap m_btnOk; wait 2";
     strike(game, "invite.fbId.accept", accept, [&] { CHECK(game.player().state->getString("_inviter").empty()); });
@@ -156,7 +155,6 @@ TEST_CASE("codes, a copied link, and the points of two generations") {
     openInvitations();
     game.play("until InviteForGiftView 2; wait 1; close; wait 1");
     settings().setStringForKey(usedLinkKey(sharing::link()), "not reported yet");  // it may stand from an earlier game
-    sharing::forgetLink();
     game.forgetSent();
     openInvitations();
     game.play("until InviteForGiftView 2; wait 1; tap m_copyBtn; until InvitationMethodView 1; wait .5");

@@ -115,16 +115,16 @@ static void report() {  // its answer marks the link as known to the server
 }
 
 void sharing::prepareLink() {
-    const std::string made = remembered(linkData());
-    if (made.empty()) return CCDevice::createBranchLinkUrl(linkData());
-    g_theBranchLinkUrl = made;
-    if (const std::string state = remembered(made); !state.empty() && state != "OK") report();
+    g_theBranchLinkUrl = remembered(linkData());
+    if (g_theBranchLinkUrl.empty()) CCDevice::createBranchLinkUrl(linkData());
 }
 
 void sharing::keepLink() {
-    if (g_theBranchLinkUrl.empty() || remembered(linkData()) == g_theBranchLinkUrl) return;
-    settings().setStringForKey(usedLinkKey(linkData()), g_theBranchLinkUrl);
-    settings().setStringForKey(usedLinkKey(g_theBranchLinkUrl), linkData());
-    settings().flush();
-    report();
+    if (g_theBranchLinkUrl.empty()) return;
+    if (remembered(linkData()) != g_theBranchLinkUrl) {
+        settings().setStringForKey(usedLinkKey(linkData()), g_theBranchLinkUrl);
+        settings().setStringForKey(usedLinkKey(g_theBranchLinkUrl), linkData());
+        settings().flush();
+    }
+    if (const std::string state = remembered(g_theBranchLinkUrl); !state.empty() && state != "OK") report();
 }

@@ -158,31 +158,31 @@ private:
         const bool isIn = isSignedInToMine();
         m_fbNode->setVisible(!isIn && !m_hasInviter);
         m_tableViewNode->setVisible(isIn || m_hasInviter);
-        if (isIn && !m_hasInviter && m_tabs.selected() == kGiftTab && !std::exchange(m_hasAsked, true)) FBUtilies::getAppRequestList();
+        if (m_hasInviter) showRequests();
+        else if (isIn && m_tabs.selected() == kGiftTab) FBUtilies::getAppRequestList();
     }
 
     void readRequests(Ref* posted) {
+        const std::vector<FriendRequest> received = receivedRequests(posted);
         std::vector<std::string> ids;
-        std::vector<FriendRequest> fresh;
-        for (const FriendRequest& request : receivedRequests(posted))
-            if (!request.fromId.empty() && !std::ranges::count(m_known, request.fromId)) {
-                m_known.push_back(request.fromId);
-                ids.push_back(request.fromId);
-                fresh.push_back(request);
-            }
-        if (ids.empty()) return m_list.show(m_requests);
+        for (const FriendRequest& request : received)
+            if (!request.fromId.empty()) ids.push_back(request.fromId);
+        if (ids.empty()) return showRequests();
         (new FBCheckRequestCommand(joined(ids, ",")))
             ->fills(m_list)
-            ->then(this, [this, fresh](const Dictionary& reply) { addPlayers(fresh, reply.getString("unknown")); })
+            ->then(this, [this, received](const Dictionary& reply) { addPlayers(received, reply.getString("unknown")); })
             ->sendAndRelease();
     }
 
-    void addPlayers(const std::vector<FriendRequest>& fresh, const std::string& unknown) {
+    void addPlayers(const std::vector<FriendRequest>& received, const std::string& unknown) {
         const auto strangers = splitText(unknown, ",");
-        for (const FriendRequest& request : fresh)
-            if (!std::ranges::count(strangers, request.fromId)) m_requests.push_back(request);
-        m_list.show(m_requests);
+        for (const FriendRequest& request : received)
+            if (!std::ranges::count(strangers, request.fromId) && !std::ranges::count(m_requests, request.fromId, &FriendRequest::fromId))
+                m_requests.push_back(request);
+        showRequests();
     }
+
+    void showRequests() { m_list.show(m_hasInviter ? std::vector<FriendRequest>() : m_requests); }
 
     // --- what the invitees have brought
 
@@ -222,10 +222,9 @@ private:
         m_rwdPicNode3, m_rwdPicNode4;
     CCSafeObject<CCLabelVQ> m_countTxt, m_downBarTxt1, m_downBarTxt3, m_downBarTxt5, m_downBarTxt10, m_downBarTxt20;
     CCSafeObject<Array> m_steps;
-    bool m_hasInviter = false, m_hasAsked = false;
+    bool m_hasInviter = false;
     std::string m_inviterUid, m_inviterName;
     int m_invited = 0, m_claimed = 0;
-    std::vector<std::string> m_known;  // who has asked the player, also those who don't play
     std::vector<FriendRequest> m_requests;
     Tabs m_tabs;
     ListOf<RequestFriendCell> m_list;
