@@ -95,17 +95,18 @@ public:
         if (!load("QJInviteView", {common(16)})) return false;
         m_codeBox->setMaxLength(kLongestCode);
         m_invCode->setString(player().inviCode);
-        m_tabs.use({m_selInviteBtn, m_selBeInvitedBtn}, [this](int tab) {
-            setTitleName(lang(tab == 0 ? "105359" : "105365"));
+        m_tabs.use({m_selInviteBtn, m_selBeInvitedBtn}, [this](int) {
+            showTitle();
             sayOfCode("105049", palette::bone);
             m_codeBox->setText("");
         });
         m_tabs.setPages({m_inviteNode, m_beInvitedNode});
+        m_tabs.select(0);
         showInviter({});
         return true;
     }
     void onShown() override {
-        m_tabs.select(std::max(0, m_tabs.selected()));
+        showTitle();
         (new GetInviteScoreCommand)->withSpinner()->then(this, [this](const Dictionary& reply) { readScore(reply); })->sendAndRelease();
     }
     void onExit() override {
@@ -142,6 +143,8 @@ public:
 private:
     BIND_ALL(m_inviteNode, m_beInvitedNode, m_enterCodeNode, m_rulesTxt, m_codeLabel, m_invCode, m_inviterTxt, m_myInviterName,
              m_inviterDes, m_selInviteBtn, m_selBeInvitedBtn, m_OkBtn, m_codeBox, onClickRecord, onClickInvite, onClickOk);
+
+    void showTitle() { setTitleName(lang(m_tabs.selected() == 0 ? "105359" : "105365")); }
 
     void sayOfCode(const char* key, Color3B color) {
         m_codeLabel->setString(lang(key));
