@@ -116,7 +116,10 @@ TEST_CASE("a group that folds leaves the rest of a long list where the player ha
         if (i >= 3 && i < 8) game.as(game.player(), "contact.favo", to(lord));
     }
     game.logInAgain();
-    game.play(std::string(kOpenList) + "; drag 320,500 320,650 .5; wait 1.5");
+    game.play(kOpenList);
+    game.tapTwice("m_cancelBtn");
+    CHECK(game.sent("contact.delete").size() == 1);  // not also the next one, who came up there
+    game.play("drag 320,500 320,650 .5; wait 1.5");
     const auto heading = [&] { return game.find(lang("132105"))->convertToWorldSpace({}).y; };
     const float before = heading();
     game.play("tap " + lang("132105") + "; wait .5");

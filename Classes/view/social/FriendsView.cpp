@@ -40,10 +40,12 @@ public:
     }
     void onClickAcceptBtn() {
         m_acceptBtn->setEnabled(false);
+        m_acceptBtn->waitForPause();  // the next one comes up here
         friends().startAcceptApply(m_uid);
     }
     void onClickCancelBtn() {
         m_cancelBtn->setEnabled(false);
+        m_cancelBtn->waitForPause();
         friends().startRejectApply(m_uid);
     }
 
