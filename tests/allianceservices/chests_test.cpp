@@ -23,7 +23,9 @@ TEST_CASE("chests: two open with 12 signed in, the leader reminds the others of 
     const int speedUps = held(itemIds::kSpeedUp5m);
     game.play("tap m_rewardButton; wait 2");
     CHECK((held(itemIds::kSpeedUp5m) == speedUps + 2 && ownAlliance().allianceWageNum == 1));
-    game.play("tap chest:1; until RwdShowView 1; wait .5; tap m_btnOk; wait 2");
+    game.loseAnswer("al.signreward");
+    game.play("tap chest:1; until RwdShowView 1; wait .5; tap m_btnOk; wait 1");
+    game.reconnect();
     CHECK((!game.find("RwdShowView") && ownAlliance().allianceWageNum == 0 && !game.find("m_rewardButton")));
     CHECK((isEnabled(game, "m_noticeBtn") && !hasNotice(fellow)));
     game.play("tap m_noticeBtn; wait 1");

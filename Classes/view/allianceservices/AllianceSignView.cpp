@@ -101,6 +101,7 @@ public:
         m_btnOk->setVisible(!chest.isOpen);
         return true;
     }
+    void onNewLogin() override { closeSelf(); }  // the chest may have been opened, and the answer lost
 
 private:
     void showButton(bool isReady) {
