@@ -264,7 +264,9 @@ TEST_CASE("an alliance's mine is dug by its members, and given up by its officer
     game.marchOut();
     game.arrive();
     game.refresh();
+    game.loseAnswer("world.get.march");
     game.openInfo(mine);
+    game.reconnect();
     const std::string gathered = game.text("m_alreadyGetText");
     game.wait(20);
     CHECK(game.text("m_alreadyGetText") != gathered);

@@ -207,7 +207,7 @@ public:
         });
         m_tick.every(0.5f, [this] { showTime(); });
         if (kind != kWatching && world().isInSelfServer(tileAt(index)->serverId))
-            (new AllianceTerritoryDetailCommand(index))->sendAndRelease();
+            (new AllianceTerritoryDetailCommand(index))->askAgain()->sendAndRelease();
         return true;
     }
 
