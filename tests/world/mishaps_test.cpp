@@ -26,3 +26,12 @@ TEST_CASE("a city that was built again unheard gives the screen free") {
         CHECK_FALSE(game.find("cityCrash"));
     }
 }
+
+TEST_CASE("a field tells what it holds, also when the line dropped as it was asked") {
+    Game game({.level = 12});
+    game.play("server place 300 300; server spawn field 1 302 300; " TO_MAP);
+    game.loseAnswer("world.get.detail");
+    game.play("tap tile:302,300; wait .8");
+    game.reconnect();
+    CHECK(game.text("m_title") != "");
+}

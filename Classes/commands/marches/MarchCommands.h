@@ -3,7 +3,9 @@
 #include "commands/world/WorldCommands.h"
 
 struct WorldMarchDetailUpdateCommand : MatchedCommand {
-    explicit WorldMarchDetailUpdateCommand(const std::string& uuid) : MatchedCommand("world.get.march", {"uuid"}) { with("uuid", uuid); }
+    explicit WorldMarchDetailUpdateCommand(const std::string& uuid) : MatchedCommand("world.get.march", {"uuid"}) {
+        with("uuid", uuid)->askAgain();
+    }
 };
 struct WorldGetOccupiedTroopsCommand : CommandBase {
     explicit WorldGetOccupiedTroopsCommand(int index) : CommandBase("world.get.occupied.troops") { with("pointId", index)->silently(); }

@@ -31,7 +31,6 @@ public:
         m_list.make(m_listContainer, [](const TroopRowData&) {});
         if (own)
             (new WorldMarchDetailUpdateCommand(own->uuid))
-                ->askAgain()
                 ->then(this, [this](const Dictionary& reply) { troopDataBack(reply); })
                 ->sendAndRelease();
         m_tick.every(0.5f, [this] { showAmounts(); });

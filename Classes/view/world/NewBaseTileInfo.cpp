@@ -158,7 +158,8 @@ void NewBaseTileInfo::forgetHolder() {
 }
 
 void NewBaseTileInfo::askDetail(std::function<void(const Dictionary&)> answered) {
-    (new WorldDetailCommand(m_tile.objectIndex(), m_tile.serverId))->then(this, CommandBase::Answer(std::move(answered)))->sendAndRelease();
+    auto* request = new WorldDetailCommand(m_tile.objectIndex(), m_tile.serverId);
+    request->askAgain()->then(this, CommandBase::Answer(std::move(answered)))->sendAndRelease();
 }
 
 void NewBaseTileInfo::withOwnerUid(const std::string& known, std::function<void(const std::string&)> act) {

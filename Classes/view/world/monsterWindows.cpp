@@ -158,7 +158,7 @@ public:
         auto told = [this](const Dictionary& detail) {
             if (detail.has("mmhp") && detail.has("mchp")) showHealth(detail.getInt("mchp"), detail.getInt("mmhp"));
         };
-        (new WorldDetailCommand(tile.objectIndex(), tile.serverId))->then(this, told)->sendAndRelease();
+        (new WorldDetailCommand(tile.objectIndex(), tile.serverId))->askAgain()->then(this, told)->sendAndRelease();
         return true;
     }
 
