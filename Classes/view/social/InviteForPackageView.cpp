@@ -39,6 +39,7 @@ public:
         if (!package() || !load("InviteFacebookView", {common(34), common(23)})) return false;
         m_list.make(m_tableNode, {115, m_tableNode->getContentSize().height}, nullptr, {.horizontal = true, .empty = "package_nobody"});
         m_rewardBtn->setEnabled(false);
+        m_progressBar->setScaleX(0);
         m_observers.onAny(notice::networkFriendsToInvite, [this](Ref* posted) {
             m_busy.hide();
             if (std::exchange(m_waitsForPeople, false)) openFriendPicker(invitableFriends(posted), kInvites);
