@@ -58,6 +58,7 @@ TEST_CASE("friends are asked in pages, and a dialog that is called off keeps its
         return std::ranges::count_if(idleOutsiders(), [](auto& person) { return server::hasRequest(person.id, "fb70001"); });
     };
     for (int i = 0; i < 3; ++i) game.play(fmt::format("tap FriendPicCell#{}; wait .1", i + 1));
+    game.reconnect();
     game.play("social cancel; tap m_sendBtn; wait .5");
     CHECK(asked() == 0);
     game.play("tap m_sendBtn; wait 1");

@@ -64,12 +64,10 @@ public:
         m_list.make(m_listContainer, {120, 145}, [this](int index) { toggle(index); }, {.columns = 5});
         for (Node* place : {m_fireNode1.get(), m_fireNode2.get()}) place->addChild(ParticleFireAni::create());
         m_observers.on(notice::networkRequestSent, [this] { onSent(); });
+        turnPage();
         return true;
     }
-    void onShown() override {
-        setTitleName(lang(titleKey()));
-        turnPage();
-    }
+    void onShown() override { setTitleName(lang(titleKey())); }
     void onExit() override {
         data().supportViewOpened = false;
         PopupBaseView::onExit();
