@@ -32,7 +32,7 @@ static double endOfRun(Player& lord, const Dictionary& record) {
     const int week = dayOf(startOfWeek(turnTime())) / 7;
     const double weekEnd = startOfWeek(turnTime()) + kWeek;
     if (const double set = lord.section("_offerEnds").getDouble(record.getString("id")); set > 0) return set;
-    if (runs == "weekly" || runs == "random") return weekEnd;
+    if (runs == "weekly") return weekEnd;
     if (runs == "new") return lord.section("user").getDouble("regTime") / 1000 + kWeek;
     if (runs != "turns") return 0;
     const auto packs = packageRecords("turns");

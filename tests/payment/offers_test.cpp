@@ -265,6 +265,7 @@ TEST_CASE("a pack whose pages are a script's sells in the carousel and on its ow
 TEST_CASE("when the random gift is bought, its page shows the next one, which is what its button sells") {
     Buyer game;
     auto gift = [] { return LuaController::getInstance()->getRandItem(); };
+    game.jump(7 * 86400);  // it waits for him, whatever the week
     openOffer(kRandomOffer);
     game.wait(.5);
     for (int draws = 0; gift()->id != "9122" && draws < 60; ++draws) game.play("tap m_drawBtn; wait .3");
