@@ -7,6 +7,7 @@
 #include "commands/net/LogoutCommand.h"
 #include "desktop/screen_names.h"
 #include "desktop/server_hook.h"
+#include "engine/base/convert.h"
 #include "records/account/AccountStore.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
@@ -32,6 +33,10 @@ TEST_CASE("a server in maintenance says so, and a merger is counted down") {
     Game game({.level = 5});
     game.play("server merge-notice; wait 0.2");
     CHECK(game.text("m_contentText") == "59");
+    game.play("background; wait .1");
+    game.jump(30);
+    game.play("foreground; wait 1");
+    CHECK(toInt(game.text("m_contentText")) < 29);
     game.play("server maintenance The wall|Back soon");
     for (const char* port : {"gamePort", "kcpPort", "socketPort"}) service::set(port, "1");
     AccountStore::save({.uid = "1001", .uuid = AccountStore::load().uuid, .serverId = "1", .ip = "127.0.0.1", .zone = "MUV1", .port = 1});

@@ -12,9 +12,9 @@
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "engine/text/label.h"
-#include "records/GlobalData.h"
 #include "records/account/AccountStore.h"
 #include "records/core/notices.h"
+#include "records/data.h"
 
 static void quitGame() { game().quitGame(); }
 
@@ -194,21 +194,22 @@ public:
     }
     bool onTouchBegan(Touch* touch, Event*) override {
         constexpr int kStays = 9;
-        return m_left > kStays && isTouchInside(m_touchNode, touch);
+        return left() > kStays && isTouchInside(m_touchNode, touch);
     }
     void onTouchEnded(Touch* touch, Event*) override {
         if (isTouchInside(m_touchNode, touch)) removeFromParent();
     }
 
 private:
+    int left() const { return m_end - data().getTimeStamp(); }  // time goes on while he is away
     void countDown() {
-        if (m_left < 1) return removeFromParent();
-        m_contentText->setString(std::to_string(--m_left));
+        if (left() < 0) return removeFromParent();
+        m_contentText->setString(std::to_string(left()));
     }
     BIND_ALL(m_touchNode, m_contentText);
     CCSafeObject<Node> m_touchNode;
     CCSafeObject<CCLabelVQ> m_contentText;
-    int m_left = 60;
+    int m_end = data().getTimeStamp() + 59;
     Timer m_timer{this};
 };
 
