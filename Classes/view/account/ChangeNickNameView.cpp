@@ -9,6 +9,7 @@
 #include "controller/quests/QuestController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
+#include "engine/base/utf8.h"
 #include "records/core/textLimits.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
@@ -47,14 +48,14 @@ private:
     const HeroInfo* hero() const { return findIn(heroState().heroMap, m_heroKey); }  // null: the player himself is named
     std::string nameNow() const { return hero() ? hero()->name : player().name; }
     bool costsGold() const { return m_naming == Naming::hero || (m_naming == Naming::player && item().getCNT() == 0); }
-    int bytes() const { return int(m_nameEdit->getText().size()); }
+    int letters() const { return int(countUtf8(m_nameEdit->getText())); }
 
     void say(const std::string& text, bool isFault) {
         m_msgLabel->setString(text);
         m_msgLabel->setColor(isFault ? palette::red : palette::dim);
         m_okBtn->setEnabled(!isFault && m_isFree);
     }
-    void sayLeft(int left) {  // bytes, until the server has counted
+    void sayLeft(int left) {
         if (left < 0) say(lang("113988"), true);
         else say(lang("105224", left), false);
     }
@@ -68,8 +69,8 @@ private:
             say(lang("105224", textLimits::kName), false);
             return m_okBtn->setEnabled(false);
         }
-        if (bytes() < textLimits::kFewestNameBytes) return say(lang("105223"), true);
-        sayLeft(m_room - bytes());
+        if (name.size() < textLimits::kFewestNameBytes) return say(lang("105223"), true);
+        sayLeft(m_room - letters());
         if (m_naming != Naming::first) m_check.once(0.3f, [this, name] { ask(name); });  // not for each letter
     }
 
@@ -81,7 +82,7 @@ private:
                    [this, name](const Dictionary& reply) {
                        if (name != m_nameEdit->getText()) return;  // he has typed on
                        const int left = std::max(0, textLimits::kName - reply.getInt("length"));
-                       m_room = left + bytes();
+                       m_room = left + letters();
                        m_isFree = reply.getInt("exist") != -1;
                        if (m_isFree) sayLeft(left);
                        else say(lang("105251"), true);
@@ -127,7 +128,7 @@ private:
     BoxListener m_listener;
     Naming m_naming = Naming::player;
     std::string m_heroKey;
-    int m_room = textLimits::kName;  // in bytes
+    int m_room = textLimits::kName;  // in letters, as the server counts them
     bool m_isFree = false;
     Timer m_check{this};
 };
