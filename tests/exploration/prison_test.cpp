@@ -299,8 +299,11 @@ TEST_CASE("a captured lord is renamed for what the window asks, an execution cou
     CHECK(PrisonController::getInstance()->getCountDownTime() == doctest::Approx(86400).epsilon(0.01));
     game.logInAgain();
     CHECK(PrisonController::getInstance()->getCountDownTime() == doctest::Approx(86400).epsilon(0.01));
-    game.play("open PrisonView; wait 1; server state 500000 9000; wait 1");
+    game.play("open PrisonView; wait 1");
+    choose(kLord);
+    game.play("tap m_nameTouch; until ChangeNickNameView 2; wait .5; server state 500000 9000; wait 1");
     CHECK(PrisonController::convicts().empty());
+    CHECK_FALSE(game.find("ChangeNickNameView"));
     CHECK(game.find("m_explain"));
 }
 

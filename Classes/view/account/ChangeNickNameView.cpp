@@ -12,6 +12,7 @@
 #include "engine/base/utf8.h"
 #include "records/core/textLimits.h"
 #include "records/data.h"
+#include "records/exploration/notices.h"
 #include "records/heroes/HeroState.h"
 #include "view/hud/UIComponent.h"
 #include "view/tutorial/tutorial.h"
@@ -30,6 +31,9 @@ public:
         m_naming = naming;
         m_heroKey = heroKey;
         closeWithout([this, before = nameNow()] { return nameNow() == before; });  // renamed, and only the answer was lost
+        m_observers.on(notice::prisonChanged, [this] {
+            if (isOutlived()) closeSelf();  // the captive has gone
+        });
         if (naming == Naming::first) m_nameLabel->setString(lang("200515"));
         m_listener.listen(m_nameEdit, textLimits::kName, [this] { examine(); });
         if (quests().isRecommended(kRenamingQuest)) fireBorder(m_nameEdit);
@@ -131,6 +135,7 @@ private:
     int m_room = textLimits::kName;  // in letters, as the server counts them
     bool m_isFree = false;
     Timer m_check{this};
+    Observers m_observers{this};
 };
 
 PopupBaseView* openRenaming() { return asDialog(ChangeNickNameView::create(Naming::player)); }
