@@ -154,6 +154,13 @@ TEST_CASE("codes, a copied link, and the points of two generations") {
     CHECK(errorOf(game.as(c, "invitecode.accept", with("inviteCode", codeOf(game, b)))).empty());
 
     openInvitations();
+    game.play("until InviteForGiftView 2; wait 1");
+    sharing::forgetLink();
+    postNotification("BranchLinkUrl");  // the phone could make none
+    game.play("tap m_copyBtn; wait .5");
+    CHECK_FALSE(game.find("InvitationMethodView"));
+    game.play("close; wait 1");
+    openInvitations();
     game.play("until InviteForGiftView 2; wait 1; close; wait 1");
     settings().setStringForKey(usedLinkKey(sharing::link()), "not reported yet");  // it may stand from an earlier game
     game.forgetSent();
@@ -224,6 +231,12 @@ TEST_CASE("a package that three friends earn") {
     CHECK(errorOf(again) == "88160022");
     CHECK(again.getString("orderId") == "5");
     CHECK(server::goldOf(game.player()) == gold + 1000);
+    game.play("close; wait 1");
+    openInviteForPackage("9140");
+    game.wait(1);
+    CHECK(game.text("m_valueText") == "3/3");
+    game.jump(7 * 86400);
+    CHECK(game.text("m_valueText") == "0/3");
 }
 
 TEST_CASE("a rating and a like are rewarded after the way back; \"never\" ends the prompts") {

@@ -115,6 +115,7 @@ static void report() {  // its answer marks the link as known to the server
 }
 
 void sharing::prepareLink() {
+    if (!g_theBranchLinkUrl.empty()) return;
     g_theBranchLinkUrl = remembered(linkData());
     if (g_theBranchLinkUrl.empty()) CCDevice::createBranchLinkUrl(linkData());
 }

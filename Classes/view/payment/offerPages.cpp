@@ -86,7 +86,7 @@ private:
             m_percentLabel->setScale(m_percentLabel->getScale() * 1.3f);
         }
         if (picture != "lover") return;
-        for (const char* name : {"particleImg/Petal_1.plist", "particleImg/Petal_2.plist"})
+        for (const char* name : {"particleImg/Petal_1", "particleImg/Petal_2"})
             if (Node* petals = ParticleController::createParticleForLua(name, false)) {
                 petals->setPosition(window().width / 2, window().height);
                 addChild(petals, -1);

@@ -94,8 +94,7 @@ public:
         m_list.make(m_tableViewNode, {m_tableViewNode->getContentSize().width, RequestFriendCell::kHeight}, nullptr, {.empty = "107104"});
         m_observers.onAny(notice::networkFriendsToAsk, [this](Ref* posted) { readRequests(posted); });
         m_observers.on(notice::accountLinked, [this] { refreshGiftTab(); });
-        m_observers.on(notice::inviteLinkCame, [] { sharing::keepLink(); });
-        if (sharing::link().empty()) sharing::prepareLink();
+        m_observers.on(notice::inviteLinkCame, [this] { refreshLink(); });
         CCLabelVQ* const marks[] = {m_downBarTxt1, m_downBarTxt3, m_downBarTxt5, m_downBarTxt10, m_downBarTxt20};
         for (size_t i = 0; i < std::size(marks); ++i) marks[i]->setString(std::to_string(kSteps[i]));
         showTrack();
@@ -104,7 +103,8 @@ public:
     }
     void onShown() override {
         setTitleName(lang("105075"));
-        sharing::keepLink();
+        sharing::prepareLink();
+        refreshLink();
         (new InviteInfoCommand)->busy(m_rewardNode)->then(this, [this](const Dictionary& info) { readInfo(info); })->sendAndRelease();
     }
     void onExit() override {
@@ -140,12 +140,17 @@ private:
     static constexpr int kSteps[] = {1, 3, 5, 10, 20}, kLastStep = 20;
     BIND_ALL(m_giftBtn, m_inviteBtn, m_giftNode, m_inviteNode, m_tableViewNode, m_fbNode, m_rewardNode, m_rewardBtn, m_progressBar,
              m_rwdPicNode1, m_rwdPicNode2, m_rwdPicNode3, m_rwdPicNode4, m_countTxt, m_downBarTxt1, m_downBarTxt3, m_downBarTxt5,
-             m_downBarTxt10, m_downBarTxt20, m_mailBtn, onFacebookClick, onCopyClick, onMailBtnClick, onRewardBtnClick);
+             m_downBarTxt10, m_downBarTxt20, m_mailBtn, m_copyBtn, onFacebookClick, onCopyClick, onMailBtnClick, onRewardBtnClick);
 
     static int nextStep(int claimed) {
         for (int step : kSteps)
             if (step > claimed) return step;
         return kLastStep;
+    }
+
+    void refreshLink() {
+        sharing::keepLink();
+        m_copyBtn->setEnabled(!sharing::link().empty());
     }
 
     void signIn() {
@@ -217,7 +222,7 @@ private:
         m_rewardBtn->setEnabled(isOpen);
     }
 
-    CCSafeObject<ControlButton> m_giftBtn, m_inviteBtn, m_mailBtn, m_rewardBtn;
+    CCSafeObject<ControlButton> m_giftBtn, m_inviteBtn, m_mailBtn, m_copyBtn, m_rewardBtn;
     CCSafeObject<Node> m_giftNode, m_inviteNode, m_tableViewNode, m_fbNode, m_rewardNode, m_progressBar, m_rwdPicNode1, m_rwdPicNode2,
         m_rwdPicNode3, m_rwdPicNode4;
     CCSafeObject<CCLabelVQ> m_countTxt, m_downBarTxt1, m_downBarTxt3, m_downBarTxt5, m_downBarTxt10, m_downBarTxt20;

@@ -9,6 +9,7 @@
 #include "controller/social/FBUtilies.h"
 #include "controller/social/linking.h"
 #include "mineFriends.h"
+#include "records/core/notices.h"
 #include "records/data.h"
 #include "records/payment/StoreState.h"
 #include "records/social/notices.h"
@@ -44,6 +45,7 @@ public:
             m_busy.hide();
             if (std::exchange(m_waitsForPeople, false)) openFriendPicker(invitableFriends(posted), kInvites);
         });
+        m_observers.on(notice::dayTurned, [this] { onShown(); });  // a new week's package counts anew
         return true;
     }
     void onShown() override {

@@ -266,17 +266,13 @@ public:
     bool init() override {
         if (!load("BranchInviteView")) return false;
         m_desc->setString(lang("invite_link_rules", "\n"));
-        m_observers.on(notice::inviteLinkCame, [this] {
-            sharing::keepLink();
-            refresh();
-        });
-        if (sharing::link().empty()) sharing::prepareLink();
-        refresh();
+        m_observers.on(notice::inviteLinkCame, [this] { refresh(); });
         return true;
     }
     void onShown() override {
         setTitleName(lang("105037"));
-        sharing::keepLink();
+        sharing::prepareLink();
+        refresh();
     }
     void onCopyBtnClick() {
         CCDevice::clipboardSetText(sharing::link());
@@ -286,6 +282,7 @@ public:
 private:
     BIND_ALL(m_linkUrl, m_desc, m_copyBtn, onCopyBtnClick);
     void refresh() {
+        sharing::keepLink();
         m_linkUrl->setString(inLines(sharing::link()));
         m_copyBtn->setEnabled(!sharing::link().empty());
     }
