@@ -228,7 +228,7 @@ const char* whyNotName(const std::string& name, const Player& asker) {
     const bool isOdd = name.empty() || name.front() == ' ' || name.back() == ' ' || beginsWithMark(seen) ||
                        std::ranges::any_of(name, [](unsigned char letter) { return letter < 32 || letter == 127; }) || !isWholeUtf8(name);
     if (seen.size() < textLimits::kFewestNameBytes || countUtf8(name) > textLimits::kName || isOdd) return "name_bad";
-    if (isOfTheGame(name)) return "name_taken";
+    if (isOfTheGame(name) || name == asker.name()) return "name_taken";
     const Id holder = uidOfName(name);
     return holder.empty() || holder == asker.uid ? nullptr : "name_taken";
 }
@@ -260,7 +260,6 @@ static Dictionary* changeName(Call& call) {
     Player& player = call.player;
     const std::string name = call.params.getString("nickName");
     if (const char* why = whyNotName(name, player)) return refusal(why);
-    if (name == player.name()) return refusal("name_taken");
     if (const char* why = payCard(player, itemIds::kNameCard)) return refusal(why);
     giveName(player, name);
     add(player.section("user"), "chNameCount", 1);

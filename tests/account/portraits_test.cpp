@@ -32,8 +32,10 @@ TEST_CASE("a name is checked while it is typed, and takes a card or gold") {
     const auto type = [&](const char* name) {
         game.play(fmt::format("close; open ChangeNickNameView; wait 0.3; tap m_nameEdit; type {}; wait 1", name));
     };
-    type("Ben");
-    CHECK(game.text("m_msgLabel") == lang("105251"));
+    for (const char* taken : {"Ben", "Ada"}) {  // also by himself: it would cost him a card
+        type(taken);
+        CHECK(game.text("m_msgLabel") == lang("105251"));
+    }
     type("破晓的守望者");
     CHECK(game.text("m_msgLabel") == lang("105224", 10));
     game.play("server item 200021 1");

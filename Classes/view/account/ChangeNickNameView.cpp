@@ -68,7 +68,7 @@ private:
         const std::string name = m_nameEdit->getText();
         m_isFree = m_naming == Naming::first;
         m_check.stop();
-        if (name.starts_with('(')) return say(lang("113995"), true);
+        if (name.starts_with('(') || name.starts_with('[')) return say(lang("113995"), true);
         if (name.empty()) {
             say(lang("105224", textLimits::kName), false);
             return m_okBtn->setEnabled(false);
