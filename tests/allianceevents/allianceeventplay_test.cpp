@@ -40,10 +40,13 @@ TEST_CASE("the leader calls the siege from the list of events, lands on the ruin
         CHECK(game.text("m_bTxt1") == lang("133035", wave));
     }
     game.play("tap m_bDetail; until AllianceWarView 2; close");
-    for (int wave = 9; wave <= 21; ++wave) game.play("server siege wave");
     openSiegeRewards();
     game.wait(1);
     CHECK(siegeState().goals->count() == 5);
+    const std::string kills = game.text("m_tipTxt2");
+    for (int wave = 9; wave <= 21; ++wave) game.play("server siege wave");
+    game.skip(121);
+    CHECK(game.text("m_tipTxt2") != kills);
     game.play("tap m_tab1; wait .3; tap " + lang("105823") + "; until ActivityRewardView 2; wait 1; key back; wait .5; tap " +
               lang("133086") + "; until ActivityHistoryView 2; wait 1");
 }

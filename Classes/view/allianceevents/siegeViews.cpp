@@ -201,8 +201,16 @@ public:
         m_tabs.select(0);
         m_tick.every(1, [this] { showTime(); });
         showTime();
+        m_follow.every(60, [this] { onShown(); });  // all fight meanwhile
         fetch();
         return true;
+    }
+    void onShown() override {
+        const auto show = [this] {
+            showKills();
+            m_list.refresh();
+        };
+        askForSiege()->silently()->then(this, show)->sendAndRelease();
     }
 
 private:
@@ -211,7 +219,6 @@ private:
              onInfoClick, onCloseClick);
 
     void fetch() {
-        askForSiege()->silently()->askAgain()->then(this, [this] { m_tabs.select(m_tabs.selected()); })->sendAndRelease();
         CommandBase* request = Request::make("monster.siege.reward.info");
         request->onReply([](const Dictionary& params) {
             const Dictionary* rewards = params.getDictionary("msReward");
@@ -238,18 +245,22 @@ private:
         return written::joined(lang(key), rank > 0 ? written::count(rank) : siegePhase() <= kSiegeAhead ? lang("133089") : beyond);
     }
 
-    void showRewardByTab(int tab) {
+    void showKills() {
         const AllianceActivityInfo& s = siege();
-        const SiegeState& state = siegeState();
+        const int tab = m_tabs.selected();
         const std::string own = written::joined(lang("133007"), written::count(s.userKill));
         const std::string all = written::joined(lang("133008"), written::count(s.allKill));
         m_tipTxt2->setString(tab == kAllianceTab ? all : own);
         m_tipTxt3->setString(tab == kGoalsTab      ? all
                              : tab == kAllianceTab ? rankText("133028", s.allRank, "100+")
                                                    : rankText("133010", s.userRank, "5000+"));
+    }
+
+    void showRewardByTab(int tab) {
+        showKills();
         m_btnNode->setVisible(tab != kGoalsTab);
         if (tab == kGoalsTab) {
-            eachDictionary(state.goals, [this](Dictionary& goal) {
+            eachDictionary(siegeState().goals, [this](Dictionary& goal) {
                 m_list.add<SiegeGoalRow>(SiegeGoalRow::kHeight, CCSafeObject<Dictionary>(&goal));
                 for (const Reward& reward : rewardsOf(goal.getArray("reward"))) m_list.add<RewardRow>(72, reward);
             });
@@ -273,7 +284,7 @@ private:
     CCSafeObject<CCLabelVQ> m_timeTxt, m_tipTxt2, m_tipTxt3;
     Tabs m_tabs;
     MixedList m_list;
-    Timer m_tick{this};
+    Timer m_tick{this}, m_follow{this};
 };
 }
 
