@@ -2,7 +2,6 @@
 #include "Ext/GUI/FlyHint.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/uiHooks.h"
-#include "Ext/utils/utilHooks.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityDefence.h"
 #include "controller/core/SceneController.h"
@@ -267,11 +266,8 @@ TEST_CASE("lucky draw: its lock goes with the main building's level, and its bub
     game.play(fmt::format("tap {}; until QJLotteryActView 1", int(kLottery)));
 }
 
-TEST_CASE("supply ship: the card's reward comes before the seven days, and the ring gives the bubble back") {
+TEST_CASE("supply ship: the card's reward comes before the seven days, again after a refusal; the ring gives the bubble back") {
     Game game({.level = 5});
-    const UtilHooks usual = utilHooks();
-    std::string claimed;
-    utilHooks().takeMonthCardReward = [&](const std::string& card) { claimed += card; };
     SpeBuild* ship = specials().find(kShip);
     auto* card = autoreleased(new MonthCardInfo());
     card->itemId = "9006";
@@ -280,13 +276,11 @@ TEST_CASE("supply ship: the card's reward comes before the seven days, and the r
     storeState().monthCardMap["9006"] = card;
     postNotification("pay_return");
     postNotification("sevenday_pop");  // leaves the card's bubble alone
+    game.refuse("mCard.reward");
+    game.play("tap " + pointOf(game, ship->getRewardBtn()) + "; wait .6; key back; wait .6");
+    game.answer("mCard.reward", Dictionary::create());
     game.play("tap " + pointOf(game, ship->getRewardBtn()) + "; wait .6");
-    utilHooks() = usual;
-    CHECK(claimed == "9006");
-    Dictionary taken;
-    taken.set("accepted", 1);
-    card->setServerInfo(taken);
-    postNotification("monthcard_refresh");
+    CHECK(card->hasTakenToday());
     CHECK(findNodes("MonthCardBuild").at(0)->findByName("m_upEffectNode")->getChildrenCount() > 0);  // it still offers its own card
     game.play("tap " + pointOf(game, ship->getRewardBtn()) + "; until SevenDayNewView 2; close; wait .6");
     CHECK(ship->showBoxBuildBtnsView());

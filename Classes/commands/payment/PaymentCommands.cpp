@@ -65,6 +65,7 @@ void PaymentCommand::undo() {
 }
 
 void MonthCardRewardCommand::onReply(const Dictionary& params) { monthCards().retReward(getData()->getString("itemId"), params); }
+void MonthCardRewardCommand::undo() { postNotification(notice::monthCardsChanged); }  // its sign may have gone with the tap
 
 void MonthCardChangeUserBB::onReply(const Dictionary& params) {
     if (!monthCards().getMonthCardInfo(params.getString("itemId"))) return;

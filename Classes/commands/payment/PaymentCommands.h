@@ -58,6 +58,7 @@ class MonthCardRewardCommand : public CommandBase {
 public:
     explicit MonthCardRewardCommand(const std::string& cardId) : CommandBase("mCard.reward") { putParam("itemId", cardId); }
     void onReply(const Dictionary& params) override;
+    void undo() override;
 };
 
 class MonthCardChangeUserBB : public CommandBase {
