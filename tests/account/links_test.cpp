@@ -1,5 +1,6 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/shorthands.h"
+#include "controller/social/FBUtilies.h"
 #include "desktop/server_hook.h"
 #include "desktop/sign_in.h"
 #include "engine/scene/director.h"
@@ -175,6 +176,7 @@ TEST_CASE("the game of an outside account is played here after two questions, or
                   "DozizedoScene 10; wait 2");
         CHECK(data().playerInfo->name == "Anna");
         CHECK(AccountStore::load().uid == anna.uid);
+        CHECK(FBUtilies::fbIsLogin() == (std::string(row.kind) == "fb"));  // her friends' mine needs no further sign-in
         game.play("language en");
     }
 }

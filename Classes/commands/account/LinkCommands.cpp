@@ -76,10 +76,11 @@ void UserBindCommand::offerGame(const Dictionary& params) {
     const FoundGame game = FoundGame::from(params);
     const std::string kind(m_account.kind->name);
     const auto giveUp = [kind] { cancelled(kind); };
-    const auto goThere = [game, account = m_account, giveUp] {
-        askOnceMore(
-            "105294", [=] { switchTo(game, [account] { rememberLink(*account.kind, account.id, account.name); }, giveUp); }, giveUp);
+    const auto remember = [account = m_account] {
+        if (account.kind->name != "fb") forgetSocialLogin();
+        rememberLink(*account.kind, account.id, account.name);
     };
+    const auto goThere = [=] { askOnceMore("105294", [=] { switchTo(game, remember, giveUp); }, giveUp); };
     if (m_type == change) return askTo(game.offer(), goThere, giveUp);
     const auto moveHere = [account = m_account] { (new UserBindCommand(account, move))->sendAndRelease(); };
     const auto askToMove = [=, asks = m_type == link] {

@@ -55,6 +55,9 @@ void QJAcountLoginCommand::onReply(const Dictionary& params) {
         return calledOff();
     }
     const FoundGame game = FoundGame::from(params);
-    const auto remember = [address = m_address] { settings().setStringForKey("QJ_Account", address); };
+    const auto remember = [address = m_address] {
+        forgetSocialLogin();
+        settings().setStringForKey("QJ_Account", address);
+    };
     askTo(game.offer(), [=] { askOnceMore("105294", [=] { switchTo(game, remember, calledOff); }, calledOff); }, calledOff);
 }

@@ -46,7 +46,6 @@ void switchTo(const FoundGame& game, const std::function<void()>& before, const 
         return failed();
     }
     before();
-    forgetSocialLogin();
     reloadAs(game.account);
 }
 

@@ -16,7 +16,7 @@ struct FoundGame {
 void askTo(const std::string& text, std::function<void()> yes, std::function<void()> no);
 // The second question comes a moment after the first, which would else be answered by the same finger.
 void askOnceMore(const char* key, std::function<void()> yes, std::function<void()> no);
-// `before` remembers what led there. A game without a server that can be reached switches nothing.
+// `before` remembers what led there, and forgets other sign-ins. A game without a server that can be reached switches nothing.
 void switchTo(const FoundGame& game, const std::function<void()>& before, const std::function<void()>& failed);
 void reloadAs(const Account& account);  // at once, without a question
 
