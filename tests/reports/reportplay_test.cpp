@@ -157,8 +157,8 @@ TEST_CASE("two pulls bring all of 45 harvests; one is deleted, a new one comes o
     game.report("harvest");
     CHECK(group->reports.size() == 46);
     CHECK(group->unreadItems() == 1);
-    game.play("tap m_deleteBtn; wait 1");
-    CHECK(group->reports.size() == 45);
+    game.tapTwice("m_deleteBtn");
+    CHECK(group->reports.size() == 45);  // the one that came up there stays
     game.play("close; wait 1");
     CHECK(group->unreadItems() == 0);
 }

@@ -1,5 +1,6 @@
 #include "ListOf.h"
 #include "Ext/notices.h"
+#include "PopupViewController.h"
 #include "WindowKit.h"
 #include "engine/ui/control_button.h"
 
@@ -51,6 +52,7 @@ void ListBase::make(Node* area, Size cell, std::function<void(int)> tapped, List
 }
 
 void ListBase::showCount(int count, bool keepPlace) {
+    if (count < m_count) popups().restUnderFinger();  // the next row comes up there
     m_count = count;
     if (m_openGroup >= count) m_openGroup = -1;
     if (m_table && m_options.plate) fitPlate();

@@ -39,6 +39,7 @@ public:
     // A tap has just closed the last window: its second half, if it was a double one, must not reach the HUD or the scene. Nor may it
     // press what the tap has brought under the finger: in a window that it has opened, or below a dialog that it has closed.
     bool isResting(Vec2 touch) const;
+    void restUnderFinger();  // something else has come up where the finger may be tapping still
 
     Vec2 getTouchPoint() const { return m_touchSprite->touchPoint; }
     void setTouchPos(Vec2 point) { m_touchSprite->touchPoint = point; }
@@ -72,7 +73,6 @@ private:
     void finishSlide();
     void backToScene();
     void showWaiting(float);
-    void restUnderFinger();
     double untilDoubleTapIsOver() const;  // now, if there was no tap just before
 
     // A panel slides in or out. What should happen at its end happens at once when the scene changes meanwhile.

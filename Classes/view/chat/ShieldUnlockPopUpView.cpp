@@ -15,10 +15,7 @@ public:
     }
 
 private:
-    void onUnBlockClick() {
-        m_unBlockBtn->waitForPause();  // the next one comes up here
-        (new ChatUnLockCommand(m_entry->uuid))->busy(m_unBlockBtn)->sendAndRelease();
-    }
+    void onUnBlockClick() { (new ChatUnLockCommand(m_entry->uuid))->busy(m_unBlockBtn)->sendAndRelease(); }
     BIND_ALL(m_picContainer, m_nameText, m_power, m_unBlockBtn, onUnBlockClick);
     CCSafeObject<Node> m_picContainer;
     CCSafeObject<CCLabelVQ> m_nameText, m_power;

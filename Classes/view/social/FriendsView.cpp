@@ -45,7 +45,6 @@ public:
     }
     void onClickCancelBtn() {
         m_cancelBtn->setEnabled(false);
-        m_cancelBtn->waitForPause();
         friends().startRejectApply(m_uid);
     }
 
