@@ -4,6 +4,7 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/CrashController.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
@@ -453,7 +454,7 @@ void LoadingFlow::offerHelp() {
 
 void LoadingFlow::showFAQ(Ref*) {
     offerHelp();
-    if (netHooks().isAsking()) return;
+    if (popups().getCurrentPopupView()) return;  // he already reads why: in a maintenance, say
     // Nothing of ours answers. The server may have moved; if the list fails too, its dialog offers another try.
     if (m_probeFailed) return sendCmdGetServerList();
     netHooks().ask(lang("E100085"), {{lang("E100075"), here([this] { onGoToHelpShift(); })}, {lang("cancel_btn_label"), [] {}}});

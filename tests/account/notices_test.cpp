@@ -44,6 +44,8 @@ TEST_CASE("a server in maintenance says so, and a merger is counted down") {
     game.play("until AnnouncementView 60; wait 0.3");
     CHECK(game.text("m_titleLabel") == "The wall");
     CHECK(game.text("m_msgLabel") == "Back soon");
+    game.skip(30);
+    CHECK_FALSE(game.find("YesNoDialog"));  // no vague word over it
     service::useServer("127.0.0.1", runningServer()->port());
     AccountStore::clear();
     game.play("close");
