@@ -75,7 +75,8 @@ TEST_CASE("football tells of four prizes, which come by mail once, and leads to 
         page = std::get<std::string>(link[0]);
         return JavaValue();
     });
-    game.play("tap m_linkLabel; wait .5");
+    game.play("tap m_linkLabel; wait .5; background; wait 90; foreground; wait 1");
+    CHECK(game.find("FootBallActivityView"));
     JavaBridge::getInstance().provide(java::services::kClass, java::services::gotoMarket.name, nullptr);
     CHECK(page == lang("79010009"));
 }

@@ -207,7 +207,10 @@ void GameController::showFaq(Ref*) { LogoutCommand::reloadNow(false); }
 // --- pages and reports
 
 void GameController::updateVersion(Ref*) { CCDevice::updateVersion(data().updateStoreUrl, data().updateDownloadUrl); }
-void GameController::goTurntoUrl(const std::string& url) { CCDevice::updateVersion(url); }
+void GameController::goTurntoUrl(const std::string& url) {
+    data().supportViewOpened = true;  // however long he reads, he comes back to where the link was
+    CCDevice::updateVersion(url);
+}
 void GameController::gotoFaceBookLike() {
     if (const std::string page = service::text("storePage"); !page.empty()) goTurntoUrl(page);
 }
