@@ -1,4 +1,5 @@
 #include "RescueController.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/JsonConverters.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/effectUtils.h"
@@ -131,7 +132,10 @@ void RescueController::toSendCommand(int operation) {
         endWait();
         if (operation == kCollect || !params.has("rescueCenterInfo")) return;  // the soldiers come with a push
         readNews(params);
-        if (operation == kStart) m_showFinishState = false;
+        if (operation == kStart) {
+            m_showFinishState = false;
+            popups().restUnderFinger();  // the button that stops it comes up there
+        }
         scripting().tellScripts(operations[operation], "");
     });
     request->undo([=, this] {

@@ -114,7 +114,10 @@ private:
         if (!info()) return;
         tellGuide("StationedView_choose");
         if (!ownHero(m_heroId)) return void(openSourcesOf(m_heroId));
-        if (m_heroId == posted()) return void((new CancelHeroCMD(info()->uuid))->withSpinner()->sendAndRelease());
+        if (m_heroId == posted()) {
+            m_select_btn->waitForPause();  // it then posts him again
+            return void((new CancelHeroCMD(info()->uuid))->withSpinner()->sendAndRelease());
+        }
         (new StationHeroCMD(info()->uuid, m_heroId))->withSpinner()->sendAndRelease();
         constexpr int kFirstPost = 25;
         if (stageState().towerDefenseInfo.isNewState) CCCommonUtils::recordQHLog(kFirstPost, "");
