@@ -196,6 +196,8 @@ TEST_CASE("production adds up, and leads to its buildings") {
     CHECK(game.find("11,000/h"));
     CHECK(game.text("m_msg2Label4") == "1,000/h");
     CHECK(game.find("+250"));
+    game.skip(100);
+    CHECK(game.find("10,000/h"));  // the boost is over
     game.play("key back; until MainCityView; tap m_info1Label; until MainCityMoreView; tap m_bg; wait 1");
     CHECK(PopupViewController::getInstance()->getCurrViewCount() == 0);
 }

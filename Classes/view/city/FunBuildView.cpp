@@ -97,12 +97,12 @@ bool FunBuildView::init(int buildingId) {
     if (record->type == buildingTypes::kDepot) m_requestLabel->setString(lang("102497"));
     showFacts();
     closeWithout([this] { return building(); });
-    m_tick.every(1, [this, isDiner = record->type == buildingTypes::kDiner] {
+    m_tick.every(1, [this] {
         if (isOutlived()) return closeSelf();  // torn down meanwhile
-        if (isDiner) showFacts();
+        showFacts();
         if (m_action == Action::cancel && !isRunning(m_job)) showAction();
     });
-    m_observers.on(notice::queueRemoved, [this] { refresh(); });
+    m_observers.on(notice::queueRemoved, [this] { onNewLogin(); });
     m_mainNode->setCascadeOpacityEnabled(true);
     m_mainNode->setOpacity(0);
     m_mainNode->runAction(FadeIn::create(0.5f));
@@ -114,10 +114,13 @@ void FunBuildView::onNewLogin() {
     showAction();
 }
 
+// The list stays where it was scrolled to unless something in it is another.
 void FunBuildView::showFacts() {
     const FunBuildInfo* record = building();
     if (!record) return;
     m_lvLabel->setString(levelText(*record));
+    const std::vector<BuildingFact> before = std::exchange(m_facts, detailsOf(*record));
+    if (m_infoList->getChildrenCount() > 0 && m_facts == before) return;
     const Size room = m_infoList->getContentSize();
     m_infoList->removeAllChildren();
     if (const std::string note = buildingNote(record->type); !note.empty()) {
@@ -126,13 +129,12 @@ void FunBuildView::showFacts() {
         label->setPosition(Vec2(room) / 2);
         return m_infoList->addChild(label);
     }
-    const std::vector<BuildingFact> facts = detailsOf(*record);
-    const float height = facts.size() * BuildResCell::kHeight;
+    const float height = m_facts.size() * BuildResCell::kHeight;
     ScrollView* list = ScrollView::create(room);
     list->setDirection(ScrollView::vertical);
     list->setContentSize({room.width, height});
-    for (size_t i = 0; i < facts.size(); ++i) {
-        BuildResCell* cell = BuildResCell::create(facts[i]);
+    for (size_t i = 0; i < m_facts.size(); ++i) {
+        BuildResCell* cell = BuildResCell::create(m_facts[i]);
         cell->setPositionY(height - (i + 0.5f) * BuildResCell::kHeight);
         list->addChild(cell);
     }
@@ -160,12 +162,6 @@ void FunBuildView::showAction() {
     m_btnMsgLabel->setString(lang(m_action == Action::cancel ? cancelTexts(*job, *record).button
                                   : m_action == Action::move ? "104082"
                                                              : "102121"));
-}
-
-// Any work of the city has ended; the list stays where it was scrolled to unless the building has risen.
-void FunBuildView::refresh() {
-    if (const FunBuildInfo* record = building(); record && levelText(*record) != m_lvLabel->getString()) showFacts();
-    showAction();
 }
 
 bool FunBuildView::isRunning(const Job& job) {

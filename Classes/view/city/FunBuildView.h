@@ -2,6 +2,7 @@
 // What a building is and gives, below the building itself. One button shows all its levels; the other stops its work, tears it down or,
 // at the headquarters, begins to move buildings. A panel.
 #include "Ext/GUI/WindowKit.h"
+#include "buildingTexts.h"
 
 class FunBuildInfo;
 
@@ -22,7 +23,6 @@ private:
     };
     void showFacts();
     void showAction();
-    void refresh();
     static bool isRunning(const Job& job);
     bool isStillWorking(const Job& job);
     void askToCancel();
@@ -30,6 +30,7 @@ private:
     void onMoreClick();
 
     int m_buildingId = 0;
+    std::vector<BuildingFact> m_facts;
     Job m_job;  // that the button stops
     Action m_action = Action::none;
 

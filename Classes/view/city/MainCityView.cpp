@@ -9,8 +9,6 @@
 #include "controller/troops/ArmyController.h"
 #include "engine/base/convert.h"
 #include "records/city/CityState.h"
-#include "records/core/notices.h"
-#include "records/troops/notices.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "view/kit/parts.h"
 #include <ranges>
@@ -80,7 +78,7 @@ public:
         icon(m_iconNode, getResourceIconByType(resource), 80);
         m_info1TitleLabel->setString(lang("102134", getResourceNameByType(resource)));
         m_lockNameLabel->setString(getResourceNameByType(resource));
-        for (const char* name : {notice::resourcesChanged, notice::armyChanged}) m_observers.on(name, [this] { updateInfo(); });
+        m_tick.every(1, [this] { updateInfo(); });  // boosts end without a word
         updateInfo();
         return true;
     }
@@ -126,7 +124,7 @@ private:
     CCSafeObject<Node> m_iconNode, m_info1Node, m_info2Node, m_info3Node, m_lockNode, m_moreBtn;
     Text m_info1TitleLabel, m_info1Label, m_info3Label, m_info4Label, m_info5Label, m_info6Label, m_info7Label, m_lockNameLabel,
         m_lockInfoLabel;
-    Observers m_observers{this};
+    Timer m_tick{this};
 };
 
 class TmpBuildCell : public TappedRow {
@@ -285,6 +283,9 @@ bool MainCityMoreView::init(int buildingId, int resource) {
     if (!initPanel(buildingId)) return false;
     m_resource = resource;
     showMines();
+    m_tick.every(1, [this] {
+        if (hourlyIncome(m_resource) != m_income) showMines();
+    });
     return true;
 }
 
@@ -295,6 +296,7 @@ void MainCityMoreView::onNewLogin() {
 
 void MainCityMoreView::showMines() {
     const Production made(m_resource);
+    m_income = made.base + made.bonus();
     std::vector<Node*> rows{TmpBuildUpCell::create(made)};
     for (const FunBuildInfo* mine : made.mines) rows.push_back(TmpBuildCell::create(*mine, made.percent));
     showRows(rows);

@@ -39,4 +39,6 @@ public:
 private:
     void showMines();
     int m_resource = 0;
+    double m_income = 0;  // that is shown
+    Timer m_tick{this};
 };

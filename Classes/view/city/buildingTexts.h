@@ -20,6 +20,7 @@ struct BuildingFact {
     const char* help = nullptr;  // text key
     std::string icon;
     enum Tone { plain, good, bad } tone = plain;
+    bool operator==(const BuildingFact&) const = default;
 };
 std::vector<BuildingFact> detailsOf(const FunBuildInfo& building);  // from the top
 std::string buildingNote(int type);                                 // for those that have no figures to show; else ""

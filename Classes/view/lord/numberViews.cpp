@@ -7,6 +7,7 @@
 #include "lordWindows.h"
 #include "records/data.h"
 #include "records/heroes/notices.h"
+#include "records/items/notices.h"
 #include "view/troops/QJHeroInfoCell.h"
 
 // --- record and power
@@ -97,7 +98,7 @@ public:
         m_tabs.use({m_baseBtn, m_defenseBtn, m_marchBtn, m_collectBtn}, [this](int) { showPage(); });
         m_tabs.mark(0);
         m_species->setString(lang(kPages[0].title));
-        m_observers.on(notice::heroesChanged, [this] { fetch(); });
+        for (const char* name : {notice::heroesChanged, notice::statesChanged}) m_observers.on(name, [this] { fetch(); });
         return true;
     }
     void onShown() override {
