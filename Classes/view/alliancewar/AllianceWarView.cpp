@@ -72,7 +72,7 @@ public:
         m_teamTitleTxt->setColor(attacks ? palette::red : Color3B{90, 200, 255});
         m_teamTxt1->setString(own.name(22));
         m_teamTxt3->setString(other.name(22));
-        m_teamTargetTxt->setString(cutToBytes(target.lord.name, 13));
+        m_teamTargetTxt->setString(cutToLetters(target.lord.name, 13));
         m_teamTargetPosTxt1->setString(target.position());
         target.showHead(m_cityIconNode, 96);
         leadTo(m_posNode2, target);

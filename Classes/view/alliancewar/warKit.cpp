@@ -1,10 +1,11 @@
 #include "warKit.h"
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
+#include "engine/base/utf8.h"
 #include "records/heroes/HeroState.h"
 
-std::string cutToBytes(const std::string& text, size_t most) {
-    return text.size() > most ? CCCommonUtils::subStrByUtf8(text, 0, int(most) - 1) + "..." : text;
+std::string cutToLetters(const std::string& text, size_t most) {
+    return countUtf8(text) > most ? CCCommonUtils::subStrByUtf8(text, 0, int(most) - 1) + "..." : text;
 }
 
 void hintOfWar(const std::string& key, const std::string& argument) { CCCommonUtils::flyHint("", "", lang(key, argument), 2); }

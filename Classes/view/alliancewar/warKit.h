@@ -13,7 +13,7 @@
 #include "view/kit/kit.h"
 
 inline int baseRallySize() { return data().worldAllianceWar[1] + int(CCCommonUtils::getEffectValueByNum(effectIds::kRallySize)); }
-std::string cutToBytes(const std::string& text, size_t most);  // longer ones lose their end: measured in bytes, cut in letters
+std::string cutToLetters(const std::string& text, size_t most);  // longer ones lose their end
 void hintOfWar(const std::string& key, const std::string& argument = "");
 
 // One side of a war, as rows and windows show it.
@@ -24,7 +24,7 @@ struct WarSide {
     worldGrid::Place place = {};
     std::string march = {};  // a siege's horde is on its way: the map follows it
 
-    std::string name(size_t most) const { return cutToBytes(lord.nameWithTag(), most); }
+    std::string name(size_t most) const { return cutToLetters(lord.nameWithTag(), most); }
     void showHead(Node* holder, float size) const;
     std::string position() const { return placeText(place); }
     void show() const;  // on the world map
