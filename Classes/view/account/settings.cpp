@@ -75,7 +75,7 @@ static const std::vector<SettingEntry>& entries() {
         {7, "101264", always("fans_event_icon.png"), isGameMaster, [] { openSocialPages(); }},
         {8, "101219", always("block.png"), toEverybody, [] { openBlockList(); }},
         {9, "101271", always("cd_key_icon.png"), [] { return isGameMaster() || data().openCdcode; }, [] { openGiftCode(); }},
-        {10, "Lobi", always("Setting_Lobi_btn.png"), isGameMaster, [] { CCDevice::updateVersion(service::text("communityPage")); }},
+        {10, "Lobi", always("Setting_Lobi_btn.png"), isGameMaster, [] { game().goTurntoUrl(service::text("communityPage")); }},
         {11, "101204", always("setting_suggest.png"), isGameMaster, [] { openSuggestions(); }},
         {12, "105253", always("setting_server.png"), isGameMaster, [] { openServerChoice(); }},
         {13, "battle", always("setting_battle.png"), isGameMaster, [] { battles().requestBattleInfo(0, 0, 0); }},

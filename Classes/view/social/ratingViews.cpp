@@ -47,7 +47,7 @@ public:
         m_descTxt->setString(entry == kCafe ? language == "ko" ? "한국 유저 팬까페에 가입하세요！" : "" : lang(m_page->text));
         icon(m_icon, entry == kVk && language == "ru" ? "icon_vk_ru.png" : m_page->icon, 60);
     }
-    void onGoBtnClick() { CCDevice::updateVersion(service::text(m_page->address)); }
+    void onGoBtnClick() { game().goTurntoUrl(service::text(m_page->address)); }
 
 private:
     BIND_ALL(m_icon, m_descTxt, onGoBtnClick);
