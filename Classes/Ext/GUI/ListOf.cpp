@@ -3,6 +3,7 @@
 #include "PopupViewController.h"
 #include "WindowKit.h"
 #include "engine/ui/control_button.h"
+#include "touchTests.h"
 
 static constexpr float kPullForMore = 30;  // points past the end
 static constexpr float kFootHeight = 64;
@@ -52,7 +53,8 @@ void ListBase::make(Node* area, Size cell, std::function<void(int)> tapped, List
 }
 
 void ListBase::showCount(int count, bool keepPlace) {
-    if (count < m_count) popups().restUnderFinger();  // the next row comes up there
+    const bool isTapped = m_table && isPointInsideNode(m_table->getParent(), popups().getTouchPoint());
+    if (isTapped && count < m_count) popups().restUnderFinger();  // the next row comes up there
     m_count = count;
     if (m_openGroup >= count) m_openGroup = -1;
     if (m_table && m_options.plate) fitPlate();
