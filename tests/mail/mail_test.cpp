@@ -79,7 +79,10 @@ TEST_CASE("after reading, swiping and deleting, the counters are those of a fres
     game.play("tap m_mailBG; wait 1");
     swipeAway(game, "two");
     CHECK_FALSE(game.find("Anna"));
-    game.play("tap " + lang("2210022") + "; wait 1; tap m_deleteBtn; wait 0.5; tap m_btnOk; wait 1.5");
+    game.loseAnswer("mail.delete");
+    game.play("tap " + lang("2210022") + "; wait 1; tap m_deleteBtn; wait 0.5; tap m_btnOk; wait 1");
+    game.reconnect();
+    game.wait(1.5);
     CHECK(allOnScreen(lang("2210022")).size() == 1);
     game.play("tap " + lang("105569") + "; wait 1");
     swipeAway(game, lang("2210020"));
@@ -171,7 +174,10 @@ TEST_CASE("a long conversation pages, loses a line and keeps its draft") {
     }
     CHECK(sizes == std::set<size_t>{20, 30, 35});
 
-    game.play("drag 320,500 320,540 .3; wait 1; tap m_deleteLineBtn; wait 1; tap m_input; type Later; key back; wait 0.5; close; wait 1");
+    game.loseAnswer("mail.delete");
+    game.play("drag 320,500 320,540 .3; wait 1; tap m_deleteLineBtn; wait 1");
+    game.reconnect();
+    game.play("wait 1; tap m_input; type Later; key back; wait 0.5; close; wait 1");
     CHECK(mail.dialogs.size() == 34);
     openMail(game, mail.uid);
     CHECK(typed(game, "m_input") == "Later");

@@ -101,7 +101,8 @@ private:
 
 class MailDeleteCommand : public MailCommand {
 public:
-    MailDeleteCommand(Text uids, int num) : MailCommand("mail.delete") { with("uids", uids)->with("num", num); }
+    // What is gone already stays so: asked again after a lost line, it ends as if it had been heard.
+    MailDeleteCommand(Text uids, int num) : MailCommand("mail.delete") { with("uids", uids)->with("num", num)->askAgain(); }
 };
 
 class MailDeleteAllCommand : public MailCommand {
