@@ -67,6 +67,13 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     const char* change = "tap m_changeBtn; wait 0.2; tap m_pwdEdit; type rainy-days\\n; wait 0.2; tap m_commitBtn; wait 1";
     strike(
         game, "qj.account.changemail", change, [&] { CHECK(game.player().section("user").getString("qj_account") == "me@example.org"); });
+    game.loseAnswer("qj.account.changemail");
+    game.play(change);
+    game.reconnect();
+    game.wait(0.6);
+    CHECK(game.text("m_email") == "Me@Example.com");
+    game.play("tap m_changeEmailBtn; wait 0.6");
+    typeInto(game, "m_addressEdit", "Me@Example.com");
     game.play(change);
     CHECK(game.player().section("user").getString("qj_account") == "Me@Example.com");
     CHECK_FALSE(runningServer()->realm().order(game.player(), {"letter", "me@example.org"}, game.now()).isDone);

@@ -30,8 +30,10 @@ TEST_CASE("the settings count the time; music and a notice that are switched off
     CHECK(game.find(lang("101345")));
     game.play("close; wait 0.3");
     openSetting(game, 3);
+    game.loseAnswer("parse.push.set");
     game.play("tap switch; wait 0.5");
-    CHECK(accountState().pushSettingList[0]->status == 0);
+    game.reconnect();
+    CHECK((accountState().pushSettingList[0]->status == 0 && game.find("m_soundOffSpr")));
     game.logInAgain();
     CHECK(accountState().pushSettingList[0]->status == 0);
     CHECK_FALSE(settings().getBoolForKey("isBGMusicOn", true));

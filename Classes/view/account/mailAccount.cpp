@@ -22,6 +22,7 @@ static void keepAddress(const std::string& address) {  // it isn't confirmed yet
     settings().flush();
 }
 
+static std::string ownAddress() { return settings().getStringForKey("QJ_Account"); }
 static bool answersYes(const Dictionary& reply) { return reply.getBool("success"); }
 
 // --- windows that only tell, and lead on
@@ -160,6 +161,7 @@ public:
         if (!load("QJAcountLoginView")) return false;
         closeOutside(m_bg);
         m_signsIn = signsIn;
+        if (!signsIn) closeWithout([] { return ownAddress().empty(); });
         m_nameLabel->setString(lang(signsIn ? "79010633" : "79010604"));
         if (!signsIn) m_desLabel->setString(lang("79010605"));
         for (Node* node : std::initializer_list<Node*>{m_pwdConfirmLabel, m_pwdConfirmNode, m_okBtn, m_cancelBtn})
@@ -217,6 +219,7 @@ public:
     static QJAcountChangeEmailView* create() { return make<QJAcountChangeEmailView>(); }
     bool init() override {
         if (!load("QJAcountChangeEmailView")) return false;
+        closeWithout([old = ownAddress()] { return ownAddress() == old; });
         m_addressEdit->setMaxLength(100);
         m_pwdEdit->setMaxLength(20);
         m_pwdEdit->setPassword(true);
@@ -277,7 +280,7 @@ public:
         setTitleName(lang("79010600"));
         const bool isConfirmed = isMailConfirmed();
         m_name->setString(player().name);
-        m_email->setString(settings().getStringForKey("QJ_Account"));
+        m_email->setString(ownAddress());
         m_status->setString(lang(isConfirmed ? "79010664" : "79010665"));
         m_status->setColor(isConfirmed ? palette::green : palette::amber);
         m_desLabel->setString(lang(isConfirmed ? "79010696" : "79010681"));
@@ -294,7 +297,7 @@ private:
 };
 
 PopupBaseView* openMailAccount() {
-    return settings().getStringForKey("QJ_Account").empty() ? asDialog(QJAcountSwitchView::create()) : asPanel(QJAccountInfoView::create());
+    return ownAddress().empty() ? asDialog(QJAcountSwitchView::create()) : asPanel(QJAccountInfoView::create());
 }
 
 // --- the server says that the address has been confirmed

@@ -381,7 +381,10 @@ public:
         m_list.show(known);
         return true;
     }
-    void onShown() override { setTitleName(lang("101217")); }
+    void onShown() override {
+        setTitleName(lang("101217"));
+        m_list.refresh();
+    }
 
 private:
     BIND_ALL(m_listContainer);
