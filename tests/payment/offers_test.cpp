@@ -64,6 +64,8 @@ TEST_CASE("a pack whose purchase went unheard with the line is sold out, in the 
     game.loseAnswer("pay");
     game.play("open GoldExchangeView; wait .5; tap m_showMoreNode; wait .5; tap m_costBtn; wait .5");
     game.reconnect();
+    game.wait(.5);
+    CHECK((game.find(lang("E100076")) && unconsumedReceipts().empty()));
     game.play("key back; wait .5; tap m_costBtn; wait .5");
     CHECK(game.find(lang("88160029")));
     game.play("key back; wait .5");

@@ -104,8 +104,10 @@ int payParseData(Dictionary* result, bool report) {
     if (status == kFailed) PayController::removeOrderCache(orderId);
     else payments().addToPurchaseIdList(orderId);
     if (status != kDone) {
+        const bool isWaitedFor = payments().getPayState() != PayController::kIdle;  // else it is an old receipt
         payments().endPurchase();
         if (status == kFailed) tell("E100042");
+        else if (isWaitedFor) tell("E100076");  // credited before the line dropped
         return 1;
     }
 

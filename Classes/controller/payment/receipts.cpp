@@ -74,6 +74,7 @@ void PayController::verify(const StoreReceipt& whole) {
     if (!receiver.empty()) request->putParam("toUID", receiver);
     if (receipt.store == "google" && data().isPaypal())
         request->with("pf", data().publishRegion)->with("cid", receipt.orderId.starts_with("Alipay") ? "Alipay" : "PayPal");
+    request->askAgain();  // each order is credited once
     request->then([receipt](const Dictionary& reply) {
         if (receipt.store == "google" || receipt.store == "AppStore") (new GoldExchangeInfoCommand)->sendAndRelease();
         if (reply.has("status")) consumeReceipt(receipt, reply.getInt("status"));  // or else it waits for the next start
