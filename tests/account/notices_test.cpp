@@ -29,6 +29,22 @@ TEST_CASE("a banned player reads how long, and a new game really is one") {
     CHECK(data().playerInfo->uid != "1001");
 }
 
+TEST_CASE("who isn't let in reads why until he is, whatever becomes of the line") {
+    Game game({.level = 5});
+    game.player().state->set("_refused", "110093");
+    runningServer()->dropAll();
+    game.skip(60);
+    CHECK(game.find(lang("110093")));
+    CHECK_FALSE(game.find(lang("E100048")));
+    game.player().state->set("_refused", "E004");
+    game.play("tap m_btnOk; until " + lang("79001060") + " 10; wait 0.5; tap m_btnOk; wait 2");  // to the help, and back
+    CHECK(game.find(lang("79001060")));
+    game.player().state->removeObjectForKey("_refused");
+    postNotification("msg_onRelogin");
+    game.play("until DozizedoScene 60; wait 2");
+    CHECK_FALSE(game.find("YesNoDialog"));
+}
+
 TEST_CASE("a server in maintenance says so, and a merger is counted down") {
     Game game({.level = 5});
     game.play("server merge-notice; wait 0.2");

@@ -88,12 +88,16 @@ void LoginCommand::setAccountInfo() {
 // In a row. A server may send everybody on, also in a circle.
 static int loginsInVain = 0;
 
+// It stays until something comes of it, and no word of a lost line covers it.
+static void tellWhy(const std::string& text, const std::vector<DialogButton>& buttons) {
+    loginsInVain = 0;
+    net().endSession([=] { return netHooks().ask(text, buttons); });
+}
+
 static void loginAgain() {
     constexpr int kAtOnce = 5;
-    if (++loginsInVain > kAtOnce) {
-        loginsInVain = 0;
-        return void(netHooks().ask(lang("E100048"), {{lang("105248"), loginAgain}}));
-    }
+    if (++loginsInVain > kAtOnce) return tellWhy(lang("E100048"), {{lang("105248"), loginAgain}});
+    net().leaveSession();
     net().disconnect();
     LogoutCommand::beginLogin();
 }
@@ -131,17 +135,17 @@ void LoginCommand::refused(const std::string& error) {
         loginAgain();
     } else if (error == "E004") {
         if (netHooks().isAsking()) return;
-        netHooks().ask(lang("79001060"),
-                       {
-                           {lang("79001005"), [] { CCCommonUtils::showSingleFAQ("1934"); }},
-                           {lang("79001063"), [] { game().quitGame(); }},
-                       });
+        tellWhy(lang("79001060"),
+                {
+                    {lang("79001005"), [] { CCCommonUtils::showSingleFAQ("1934"); }},
+                    {lang("79001063"), [] { game().quitGame(); }},
+                });
     } else if (error == "110093") {
-        netHooks().ask(lang("110093"), {{lang("confirm"), [] {}}});
+        tellWhy(lang("110093"), {{lang("confirm"), loginAgain}});
     } else {
         // Trying again at once would fail at once: the player says when.
         const std::string reason = error.empty() ? "" : lang(error);
-        netHooks().ask(reason.empty() ? lang("E100048") : reason, {{lang("105248"), loginAgain}});
+        tellWhy(reason.empty() ? lang("E100048") : reason, {{lang("105248"), loginAgain}});
     }
 }
 
