@@ -54,9 +54,8 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     game.play("tap m_okBtn; wait 0.3");
     CHECK(game.text("m_desLabel") == lang("79010667"));
     CHECK(game.sent("qj.account.bind").empty());
-    game.play("close; open QJAcountView; wait 0.3");
+    game.play("background; wait 5; foreground; wait 1; open QJAcountView; wait 0.3");  // what he typed first is still there
     for (const char* box : {"m_pwdEdit", "m_pwdConfirmEdit"}) typeInto(game, box, "rainy-days");
-    typeInto(game, "m_addressEdit", "me@example.org");
     game.play("tap m_okBtn; wait 1");
     CHECK(game.text("m_label3") == "me@example.org");
 
@@ -110,6 +109,20 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     CHECK(game.as(ben, "qj.account.login", signInAs(ben, "me@example.com", "storm-coming")).has("gameUid"));
     game.jump(901);
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).has("gameUid"));
+}
+
+TEST_CASE("who was linked while the line dropped isn't asked for his address again") {
+    const QuickPasswords quick;
+    Game game({.level = 5});
+    game.play("open QJAcountView; wait 0.3");
+    typeInto(game, "m_addressEdit", "me@example.org");
+    for (const char* box : {"m_pwdEdit", "m_pwdConfirmEdit"}) typeInto(game, box, "rainy-days");
+    game.loseAnswer("qj.account.bind");
+    game.play("tap m_okBtn; wait 0.5");
+    game.reconnect();
+    game.wait(1);
+    CHECK_FALSE(game.find("QJAcountView"));
+    CHECK(settings().getStringForKey("QJ_Account") == "me@example.org");
 }
 
 TEST_CASE("an address is his who first opens his letter to it, whoever else claims it and however often") {
@@ -222,7 +235,10 @@ TEST_CASE("a player signs in with an address and goes on in the game that it bel
         "server for Anna letter anna@example.org; open SetAccountNextView.change; wait 0.6; tap m_QJNode; until QJAcountView 3; wait 0.3");
     typeInto(game, "m_addressEdit", "anna@example.org");
     typeInto(game, "m_pwdEdit", "night-shift");
-    game.play("tap m_loginBtn; until YesNoDialog 3; wait 0.5");
+    game.loseAnswer("qj.account.login");
+    game.play("tap m_loginBtn; wait 0.5");
+    game.reconnect();
+    game.play("until YesNoDialog 3; wait 0.5");
     CHECK(game.find("Anna"));
     game.play("tap m_btnOk; wait 1.5; tap m_btnOk; wait 1; until DozizedoScene 10; wait 2");
     CHECK(data().playerInfo->name == "Anna");

@@ -35,6 +35,7 @@ UserBindCommand::UserBindCommand(const OutsideAccount& account, Type type) : Com
     if (*kind.mailField) putParam(kind.mailField, account.mail);
     putParam("accessToken", account.token);
     m_spinner = true;
+    if (type == change) askAgain();
 }
 
 // Whoever was signed in for it is so no more.

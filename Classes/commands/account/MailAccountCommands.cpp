@@ -28,7 +28,7 @@ QJAcountLoginCommand::QJAcountLoginCommand(const std::string& address, const std
     : CommandBase("qj.account.login"), m_address(address) {
     putParam("userName", address);
     putParam("pwd", enciphered(password));
-    m_spinner = true;
+    withSpinner()->askAgain();
 }
 
 static void calledOff() { postNotification(notice::linkCancelled, String::create("qj")); }
