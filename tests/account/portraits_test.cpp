@@ -14,10 +14,9 @@
 #include "tests/test.h"
 
 namespace {
-void upload(Game& game) {
-    game.play(
-        "open ChangePicPopupView; wait 0.5; tap m_setUserPicBtn; until GeneralCustomPicView 3; wait 0.3; tap Album; wait 1; close; wait 0.5");
-}
+constexpr const char* kUpload =
+    "open ChangePicPopupView; wait 0.5; tap m_setUserPicBtn; until GeneralCustomPicView 3; wait 0.3; tap Album; wait 1";
+void upload(Game& game) { game.play(std::string(kUpload) + "; close; wait 0.5"); }
 }
 
 TEST_CASE("a name is checked while it is typed, and takes a card or gold") {
@@ -95,8 +94,11 @@ TEST_CASE("a photo is looked at before others see it, and the next one waits an 
     game.play("open ChangePicPopupView; wait 0.5; tap m_setUserPicBtn; until YesNoDialog 3");
     game.play("close");
     game.jump(3600);
-    upload(game);
-    CHECK(data().playerInfo->picVer == 2000002);
+    game.loseAnswer("user.update.picVer");
+    game.play(kUpload);
+    game.reconnect();
+    CHECK((data().playerInfo->picVer == 2000002 && game.find(lang("4100006"))));
+    game.play("close");
     game.play("server photo reject; wait 0.3");
     CHECK(data().playerInfo->picVer == 3000002);
     game.skip(62);

@@ -71,7 +71,6 @@ public:
         m_picNode->addChild(m_pages);
         m_observers.on(notice::portraitChanged, [this] { closeSelf(); });
         m_setUserPicBtn->setVisible(CCCommonUtils::mayUploadPictures());
-        CCCommonUtils::setButtonTitle(m_setUserPicBtn, lang(UploadImageController::isInReview() ? "4100006" : "4100000"));
         m_observers.on(notice::toolsChanged, [this] { refreshView(); });
         m_pages->show(pics, ownPic());
         CCCommonUtils::addGAEvent("GaEventChangeImage", "dhb_change_image", "");
@@ -127,6 +126,7 @@ private:
         m_resetPicBtn->setPositionX(middle - apart);
         m_setUserPicBtn->setPositionX(middle + apart);
         m_btnText->setString(lang("104249"));
+        CCCommonUtils::setButtonTitle(m_setUserPicBtn, lang(UploadImageController::isInReview() ? "4100006" : "4100000"));
         m_goldNum->setVisible(costs);
         m_goldIcon->setVisible(costs);
         m_goldNum->setString(written::count(CCCommonUtils::getGoldBuyItem(std::to_string(itemIds::kPortraitCard))));
