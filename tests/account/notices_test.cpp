@@ -93,7 +93,10 @@ TEST_CASE("the code of a returning player opens his window, whose end brings the
     CHECK(findNodes("VeteranPlayerImportIcon").empty());
     game.play("server state 503219 900; wait .5; open BackpackView; wait .5; key back; wait .5");
     CHECK_FALSE(findNodes("VeteranPlayerImportIcon").empty());
-    game.play("server feedback 24; open TestFeedBackView; wait 1; tap m_nameEdit; type Ann\\n");
+    game.loseAnswer("suggestion.make");
+    game.play("server feedback 24; open TestFeedBackView; wait 1");
+    game.reconnect();
+    game.play("wait 1; tap m_nameEdit; type Ann\\n");
     for (int question : {1, 2})
         game.play(
             fmt::format("tap question:{}; until TestEditView 3; wait 0.3; tap m_answer; type yes{}; tap OK; wait 0.6", question, question));

@@ -22,7 +22,7 @@ TestFeedBackController::TestFeedBackController() {
 
 CommandBase* TestFeedBackController::initFeedBack() {
     CommandBase* request = new TestFeedBackCommand;
-    return request->sendAndRelease();
+    return request->askAgain()->sendAndRelease();
 }
 
 void TestFeedBackController::parseTestData(Ref* object) {
