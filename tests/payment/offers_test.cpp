@@ -402,6 +402,13 @@ TEST_CASE("a red packet that is paid for goes out with the purchase, and not wit
     CHECK(game.find("ChatView"));
     CHECK(game.gained() == 0);
     CHECK(game.as(game.addLord("Anna"), "get.red.pack", R"({"uuid": "1"})").getInt("getGold") > 0);
+
+    game.loseAnswer("pay");
+    game.payments().pendingRedPacket = packet;
+    game.buy("9020");
+    game.reconnect();
+    game.wait(1);
+    CHECK(game.sent("send.red.pack").size() == 2);
 }
 
 TEST_CASE("what a pack draws by chance is told in the list after the purchase, and is in the bag") {

@@ -105,9 +105,9 @@ int payParseData(Dictionary* result, bool report) {
     else payments().addToPurchaseIdList(orderId);
     if (status != kDone) {
         const bool isWaitedFor = payments().getPayState() != PayController::kIdle;  // else it is an old receipt
+        if (status == kHandledBefore && isWaitedFor) thank({});                     // credited before the line dropped
         payments().endPurchase();
         if (status == kFailed) tell("E100042");
-        else if (isWaitedFor) tell("E100076");  // credited before the line dropped
         return 1;
     }
 
