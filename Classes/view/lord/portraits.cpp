@@ -120,6 +120,7 @@ private:
     }
 
     void refreshView() {
+        CCCommonUtils::setButtonTitle(m_setUserPicBtn, lang(UploadImageController::isInReview() ? "4100006" : "4100000"));
         const bool isOwn = m_pages->current() == ownPic(), isOffered = !isOwn || player().isUseCustomPic(), costs = !isOwn && !hasCard();
         m_resetPicBtn->setVisible(isOffered);
         const float middle = m_bgColor->getContentSize().width / 2, apart = isOffered && m_setUserPicBtn->isVisible() ? 126 : 0;
