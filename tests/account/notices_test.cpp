@@ -5,6 +5,7 @@
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
 #include "commands/net/LogoutCommand.h"
+#include "controller/net/NetController.h"
 #include "desktop/screen_names.h"
 #include "desktop/server_hook.h"
 #include "engine/base/convert.h"
@@ -56,8 +57,14 @@ TEST_CASE("a server in maintenance says so, and a merger is counted down") {
     game.play("server maintenance The wall|Back soon");
     for (const char* port : {"gamePort", "kcpPort", "socketPort"}) service::set(port, "1");
     AccountStore::save({.uid = "1001", .uuid = AccountStore::load().uuid, .serverId = "1", .ip = "127.0.0.1", .zone = "MUV1", .port = 1});
+    net().setServer(AccountStore::load());
+    runningServer()->dropAll();
+    game.play("until AnnouncementView 10; background; wait 5; foreground; wait 1");
+    game.skip(30);
+    CHECK(game.text("m_titleLabel") == "The wall");
+    CHECK_FALSE(game.find("YesNoDialog"));
     LogoutCommand::reloadNow();
-    game.play("until AnnouncementView 60; wait 0.3");
+    game.play("wait 1; until AnnouncementView 60; wait 0.3");
     CHECK(game.text("m_titleLabel") == "The wall");
     CHECK(game.text("m_msgLabel") == "Back soon");
     game.skip(30);

@@ -174,7 +174,7 @@ void NetController::onConnection(Ref*) {
     CCSafeNotificationCenter::getInstance()->removeObserver(this, notice::connected);
     scheduler().unschedule(this, &NetController::checkSFSConnectTimeout);
     data().loginSentFlag = data().loggedIn = false;
-    m_wasUp = true;
+    m_wasUp = m_askProbe = true;
     resume();
 }
 

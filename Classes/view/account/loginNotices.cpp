@@ -18,9 +18,11 @@
 
 static void quitGame() { game().quitGame(); }
 
-static bool isShownAlready(const char* className) {
+static void showOnce(const char* className, const std::function<Node*()>& show) {
     const PopupBaseView* top = popups().getCurrentPopupView();
-    return top && top->getName() == className;
+    if (top && top->getName() == className) return;
+    if (g_isInLoadingScene) show();
+    else net().endSession(show);  // the city behind it is dead
 }
 
 // A window that ends the game when it is tapped away, or when the phone's back key is.
@@ -66,7 +68,7 @@ private:
 };
 
 void showAnnouncement(const std::string& text) {
-    if (!isShownAlready("AnnouncementView")) openDialog(AnnouncementView::create(text));
+    showOnce("AnnouncementView", [text] { return asDialog(AnnouncementView::create(text)); });
 }
 
 // --- a banned player
@@ -106,10 +108,7 @@ private:
 };
 
 void showBan(const std::string& reason) {
-    if (isShownAlready("BanPlayerPopUpView")) return;
-    const auto show = [reason]() -> Node* { return asDialog(BanPlayerPopUpView::create(reason)); };
-    if (g_isInLoadingScene) show();
-    else net().endSession(show);  // the city behind it is dead
+    showOnce("BanPlayerPopUpView", [reason] { return asDialog(BanPlayerPopUpView::create(reason)); });
 }
 
 // --- terms. They run to hundreds of lines, so only a few are measured in a frame.
