@@ -189,6 +189,7 @@ TEST_CASE("the game itself asks who signs in, over all else") {
     CHECK(linkedId(accountKind("fb")) == "");
     game.play(begin + "tap Chen Yu; wait 1");
     CHECK(linkedName(accountKind("fb")) == "Chen Yu");
+    CHECK(game.text("m_tipsTxt1") == lang("105295"));
 }
 
 TEST_CASE("the word of an outside account is typed outside of the scene, which scripts can read") {

@@ -51,7 +51,7 @@ TEST_CASE("a name is checked while it is typed, and takes a card or gold") {
     CHECK(server::itemCount(game.player(), itemIds::kNameCard) == 0);
     type("Wanderer of the long road");  // cut behind a blank
     game.play("tap m_okBtn; until YesNoDialog 3; wait 0.3; tap m_btnOk; wait 1");
-    CHECK(game.player().name() == "Wanderer of the");
+    CHECK((game.player().name() == "Wanderer of the" && data().playerInfo->name == game.player().name()));
     CHECK(server::goldOf(game.player()) == gold - 300);
     checkSameStock(game);
 }

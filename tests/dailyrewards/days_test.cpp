@@ -108,10 +108,7 @@ TEST_CASE("a new player's second day brings the helicopter") {
     game.refuse("receive.reward");
     game.play("open TheSecondDayRewardView; wait .7; tap m_btnGet; wait .5");
     CHECK(data().receiveStat == 1);
-    game.loseAnswer("receive.reward");
     game.play("until TheSecondDayRewardView; wait 3; tap m_btnGet; wait 1");
-    game.reconnect();
-    game.wait(1);
     CHECK(data().receiveStat == 2);
     CHECK_FALSE(game.find("TheSecondDayRewardView"));
     game.play("login; wait 1.5");

@@ -18,7 +18,7 @@ std::string changeHKToChinaFlag(const std::string& code);
 std::string getCountryIconByName(const std::string& code);  // the flag's picture
 bool isShowFlagForChinese();                                // false: the server hides flags from readers of Chinese
 
-bool accountNeedBind();  // no social account is known
+bool accountNeedBind();  // neither an outside account nor an e-mail address leads back to the game
 void onUploadPhoto(const std::string& uid, int a, int b);
 
 // --- for features to come; nobody uses these yet

@@ -50,7 +50,6 @@ public:
         showState();
         m_observers.on(notice::dayTurned, [this] { showState(); });
         m_observers.on(notice::secondDayTaken, [this] { closeSelf(); });
-        closeWithout([] { return data().receiveStat < 2; });
         setTouchEnabled(true);
         return true;
     }
