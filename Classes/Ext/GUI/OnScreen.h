@@ -21,6 +21,10 @@ public:
                 if (auto* fitting = dynamic_cast<decltype(argumentOf(&F::operator()))>(object)) callback(fitting);
             });
     }
+    // For each of them: `on({notice::allianceChanged, notice::initDone}, ...)`.
+    template <class F> void on(std::initializer_list<const char*> names, const F& callback) {
+        for (const char* name : names) on(name, callback);
+    }
     void onAny(const std::string& name, std::function<void(Ref*)> callback) {
         hear(name, std::move(callback));
     }  // with an object or without

@@ -89,7 +89,7 @@ void MainCityArmy::onExit() {
 CityTroops::CityTroops(DozizedoScene& city) : CityPart(city) {
     for (const char* sheet : {"Battle/Battle_soldier.plist", "Battle/Battle_zombie.plist"}) CCLoadSprite::autoDoResourceByPath(sheet, this);
     m_parade = city.addLayer(1999);
-    for (const char* name : {notice::troopsShownChanged, notice::initDone}) m_observers.on(name, [this] { refreshSoldiers(); });
+    m_observers.on({notice::troopsShownChanged, notice::initDone}, [this] { refreshSoldiers(); });
     city.onTap(TapRank::soldiers, [this](Touch* touch) { return playIntro(touch); });
 }
 

@@ -48,13 +48,13 @@ CityDefence::CityDefence(DozizedoScene& city) : CityPart(city), m_layer(city.add
     });
     m_observers.on(notice::skinReady, [this] { fitToSkin(tools().getMaincitySkin().empty()); });
     m_observers.on(notice::skinTried, [this](String* item) { fitToSkin(tools().skinOfGoods(toInt(item->str())).empty()); });
-    for (const char* name : {notice::cityHealthChanged, notice::initDone})  // the latter: it may have fallen unheard
-        m_observers.on(name, [this] {
-            m_city.part<CityHealth>().updateHealth(0);
-            m_city.part<CityHealth>().updateTDDestroyState();
-            for (auto& [site, post] : m_posts) showState(*post.picture);
-            if (m_battle && stageState().towerDefenseInfo.healthValueState == 1) stopGame();
-        });
+    // The latter: it may have fallen unheard.
+    m_observers.on({notice::cityHealthChanged, notice::initDone}, [this] {
+        m_city.part<CityHealth>().updateHealth(0);
+        m_city.part<CityHealth>().updateTDDestroyState();
+        for (auto& [site, post] : m_posts) showState(*post.picture);
+        if (m_battle && stageState().towerDefenseInfo.healthValueState == 1) stopGame();
+    });
     m_observers.on(notice::defenceStart, [this] {
         startGame();
         m_city.part<CityHealth>().updateHealth(0);

@@ -252,7 +252,7 @@ bool TDStageSelectScene::init() {
     addChild(m_frame = TDStageSelectFrameView::create(*this));
     changeChapter(m_chapter);
     // The latter: a victory may have been counted unheard.
-    for (const char* name : {notice::stagesOfLineChanged, notice::initDone}) m_observers.on(name, [this] { refreshView(); });
+    m_observers.on({notice::stagesOfLineChanged, notice::initDone}, [this] { refreshView(); });
     sounds().playBGMusic("m_city");
     m_jump.once(0.5f, [this] { showWantedStage(); });
     return true;

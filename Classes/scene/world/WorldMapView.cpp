@@ -82,11 +82,10 @@ bool WorldMapView::init(Vec2 centre, MapType type, int serverId) {
         m_tiles->releaseAll();
         updateDynamicMap();
     });
-    for (const char* name : {notice::allianceJoined, notice::allianceLeft})
-        m_observers.on(name, [this] {
-            recognizeOwners();
-            redrawAll();  // the server says whose marches are allies' now
-        });
+    m_observers.on({notice::allianceJoined, notice::allianceLeft}, [this] {
+        recognizeOwners();
+        redrawAll();  // the server says whose marches are allies' now
+    });
     m_observers.on(notice::windowOpened, [this] { m_taps->onCloseTilePopup(); });
     m_observers.on(notice::goHome, [this] { goHome(); });
     return true;

@@ -211,7 +211,7 @@ public:
         m_relieveNode->setVisible(isLinking());
         m_QJNode->setVisible(!isLinking() && CCCommonUtils::checkIsOpenByKey("mail_confirm"));
         for (Node* fire : {m_fireNode1.get(), m_fireNode2.get()}) ParticleController::burst(fire, "UiFire_", 4);
-        for (const char* change : {notice::accountLinked, notice::linkCancelled}) m_observers.onAny(change, [this](Ref*) { showKinds(); });
+        m_observers.on({notice::accountLinked, notice::linkCancelled}, [this] { showKinds(); });
         return true;
     }
     void onShown() override {
@@ -294,8 +294,7 @@ public:
         TapArea::over(m_findTouch, [this] { askText(lang(data().aiServiceSwitch ? "171025" : "171026"), findCountLink); });
         m_observers.on(notice::accountWarningBack, [this] { warn(lang("105262"), lang("105265"), live([] { sendNewAccount(false); })); });
         m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45212"); });
-        for (const char* change : {notice::accountLinked, notice::linkCancelled})
-            m_observers.onAny(change, [this](Ref*) { onUpdateState(); });
+        m_observers.on({notice::accountLinked, notice::linkCancelled}, [this] { onUpdateState(); });
         m_safetyTips.once(0.1f, showSafetyTips);
         payments().collectOpenPurchases();
         return true;
@@ -422,7 +421,7 @@ public:
             m_chosen = nullptr;
             updateButtonState();
         });
-        m_observers.onAny(notice::linkCancelled, [this](Ref*) { updateButtonState(); });
+        m_observers.on(notice::linkCancelled, [this] { updateButtonState(); });
         return true;
     }
     void onShown() override {

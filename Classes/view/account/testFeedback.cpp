@@ -74,7 +74,7 @@ public:
         m_nameEdit->setMaxLength(20);
         m_list.make(m_listNode, {560, 110}, [this](int row) { openDialog(TestEditView::create(m_entries[row])); });
         m_observers.on(notice::feedbackOpened, [this] { initData(); });
-        m_observers.onAny(notice::feedbackChanged, [this](Ref*) { m_changed.once(0, [this] { initData(); }); });
+        m_observers.on(notice::feedbackChanged, [this] { m_changed.once(0, [this] { initData(); }); });
         if (feedback().getHasInit()) initData();
         else feedback().initFeedBack()->busy(m_listNode);
         return true;

@@ -182,9 +182,8 @@ public:
         makeLog();
         Badge::on(m_applyNode, [] { return ownAlliance().getApplyCount(); }, {notice::applicationsChanged, notice::allianceChanged});
         alliances().addAnnounceEvent();
-        for (const char* name :
-             {notice::allianceFlagChanged, notice::allianceChanged, notice::announcementChanged, notice::allianceScienceChanged})
-            m_observers.on(name, [this] { refill(); });
+        m_observers.on({notice::allianceFlagChanged, notice::allianceChanged, notice::announcementChanged, notice::allianceScienceChanged},
+                       [this] { refill(); });
         m_observers.on(notice::allianceEvent, [this] {
             showEvents();
             showLog(true);
@@ -427,7 +426,7 @@ public:
         if (!load("AlliancefunView")) return false;
         for (Node* place : {m_fireNode1.get(), m_fireNode2.get()}) place->addChild(ParticleFireAni::create());
         m_grid.make(m_funList, {202, 160}, [this](int index) { m_buttons[index]->tapped(); }, {.columns = 3});
-        for (const char* name : {notice::allianceFlagChanged, notice::allianceChanged}) m_observers.on(name, [this] { onShown(); });
+        m_observers.on({notice::allianceFlagChanged, notice::allianceChanged}, [this] { onShown(); });
         return true;
     }
 

@@ -34,7 +34,7 @@ public:
         PlayerHead::in(m_flagNode, faceOf(*member), 150, {.tapped = whileOpen([this] { showProfile(); })});
         m_nameTxt->setString(member->name);
         for (int post = 1; post <= kPostCount; ++post) TapArea::over(m_posts[post - 1], whileOpen([this, post] { appoint(post); }));
-        for (const char* name : {notice::allianceChanged, notice::membersCame}) m_observers.on(name, [this] { refresh(); });
+        m_observers.on({notice::allianceChanged, notice::membersCame}, [this] { refresh(); });
         refresh();
         return true;
     }

@@ -20,7 +20,7 @@ public:
             m_alliance = arrived;
             refill();
         });
-        for (const char* name : {notice::allianceChanged, notice::allianceJoined}) m_observers.on(name, [this] { refill(); });
+        m_observers.on({notice::allianceChanged, notice::allianceJoined}, [this] { refill(); });
         m_observers.on(notice::applicationRefused, [this](String* uid) {
             if (!m_alliance || m_alliance->uid != uid->getCString()) return;
             m_alliance->applied = false;

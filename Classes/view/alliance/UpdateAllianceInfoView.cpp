@@ -17,9 +17,7 @@ public:
 
 protected:
     // Another officer may have set it, or a tap whose answer was lost.
-    void whenSet(std::function<void()> show) {
-        for (const char* name : {notice::allianceChanged, notice::initDone}) m_observers.on(name, show);
-    }
+    void whenSet(std::function<void()> show) { m_observers.on({notice::allianceChanged, notice::initDone}, show); }
 
 private:
     Observers m_observers{this};

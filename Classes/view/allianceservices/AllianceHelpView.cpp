@@ -87,7 +87,7 @@ public:
         m_list.make(m_infoList, {640, 150});
         m_helpAll->setEnabled(false);
         // The second one: a job of the player's own may be done.
-        for (const char* name : {notice::allianceJoined, notice::queueRemoved}) m_observers.on(name, [this] { onShown(); });
+        m_observers.on({notice::allianceJoined, notice::queueRemoved}, [this] { onShown(); });
         m_observers.on(notice::helpAsked, [this](Dictionary* params) { addOneHelp(*params); });
         m_observers.on(notice::helpProgress, [this](Dictionary* params) { updateHelpData(*params); });
         return true;

@@ -57,8 +57,7 @@ public:
         m_list.make(m_infoList, {202, 250}, [this](int place) { onGoodsTapped(m_goods[place]); }, {.columns = 3});
         m_tabs.use({m_storeBtn, m_bagBtn}, [this](int) { updateInfo(false); });
         m_tabs.mark(stocksFirst ? kStock : kBag);
-        m_observers.on(notice::allianceShopCame, [this] { updateInfo(true); });
-        m_observers.on("al.shop.buy.usr", [this] { updateInfo(true); });
+        m_observers.on({notice::allianceShopCame, "al.shop.buy.usr"}, [this] { updateInfo(true); });
         m_observers.on("al.shop.buy.al", [this] { refreshPoint(); });
         return true;
     }

@@ -211,16 +211,10 @@ public:
         SwipeArea::over(m_clickaArea2, [this](int step) {
             if (const int next = m_tabs.selected() + step; next >= 0 && next < m_tabs.count()) m_tabs.select(next);
         });
-        for (const char* news : {notice::allianceBadges, notice::allianceDutiesChanged})
-            m_observers.on(news, [this] {
-                showRings();
-                showChests();
-            });
-        for (const char* news : {notice::dailyTasksCame, notice::dailyBoxesCame})
-            m_observers.on(news, [this] {
-                showRings();
-                showChests();
-            });
+        m_observers.on({notice::allianceBadges, notice::allianceDutiesChanged, notice::dailyTasksCame, notice::dailyBoxesCame}, [this] {
+            showRings();
+            showChests();
+        });
         m_tabs.mark(std::clamp<int>(tab, kActivity, kContribution));
         return true;
     }

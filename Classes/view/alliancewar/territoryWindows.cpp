@@ -48,8 +48,7 @@ bool StockPanel::init() {
     ItemCell::in(m_rwdPicNode, Reward::item(stones()->itemId, 0), 92, {.tapped = [this] { onDonateClick(); }});
     m_itemInfo->setString(lang("115462", nameOfItem(stones()->itemId)));
     m_stoneDonate->setVisible(false);
-    for (const char* name : {notice::territoryUpdated, notice::territoryContributed})
-        m_observers.onAny(name, [this](Ref*) { showCount(); });
+    m_observers.on({notice::territoryUpdated, notice::territoryContributed}, [this] { showCount(); });
     return true;
 }
 
@@ -323,8 +322,7 @@ public:
         closeOutside(m_spr9Bg);
         closeWithout([id] { return hasNeeds(*territories().getTerritoryInfo(id)); });
         m_list.make(m_conditionList, {530, 104}, nullptr, {.empty = "115384", .plate = m_spr9Bg});
-        for (const char* name : {notice::territoryUpdated, notice::resourcesChanged})
-            m_observers.onAny(name, [this](Ref*) { updateCellData(); });
+        m_observers.on({notice::territoryUpdated, notice::resourcesChanged}, [this] { updateCellData(); });
         m_observers.on(notice::territoryContributed,
                        [this](Dictionary* reply) { reply->has("territory") ? closeSelf() : updateCellData(); });
         updateCellData();
@@ -493,12 +491,11 @@ public:
         m_tabs.mark(tab == kFunction && world().switches.resourceStation ? kFunction : kCore);
         hudRecord().help = true;
         m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45205"); });
-        for (const char* name : {notice::territoryUpdated, notice::territoryContributed})
-            m_observers.onAny(name, [this](Ref*) { showRows(); });
-        for (const char* name : {notice::territoryStatusChanged, notice::allianceScienceChanged})  // research may be all that it lacked
-            m_observers.onAny(name, [](Ref*) {
-                if (player().isInAlliance()) (new AllianceTerritoryShowCommand)->sendAndRelease();
-            });
+        m_observers.on({notice::territoryUpdated, notice::territoryContributed}, [this] { showRows(); });
+        // Research may be all that it lacked.
+        m_observers.on({notice::territoryStatusChanged, notice::allianceScienceChanged}, [] {
+            if (player().isInAlliance()) (new AllianceTerritoryShowCommand)->sendAndRelease();
+        });
         return true;
     }
     void onShown() override {
@@ -538,8 +535,7 @@ public:
         if (!load("QJAddResLayer")) return false;
         StockPanel::in(m_stockNode);
         m_list.make(m_infoList, {608, 112});
-        for (const char* name : {notice::territoryTilesTold, notice::territoryContributed})
-            m_observers.onAny(name, [this](Ref*) { m_list.show(std::vector{0, 1, 2, 3}); });
+        m_observers.on({notice::territoryTilesTold, notice::territoryContributed}, [this] { m_list.show(std::vector{0, 1, 2, 3}); });
         hudRecord().help = true;
         m_observers.on(notice::helpWanted,
                        [] { data().aiServiceSwitch ? ECServiceNative::showSingleFAQ("1838") : CCCommonUtils::showSingleFAQ("45208"); });

@@ -238,8 +238,7 @@ public:
         // Many lines at once are one change.
         m_observers.on(notice::chatChanged, [this] { m_refresh.once(0.01f, [this] { refresh(); }); });
         m_observers.on(notice::textTyped, [this] { countLetters(); });
-        for (const char* keyboard : {notice::keyboardOpened, notice::keyboardClosed})
-            m_observers.on(keyboard, [this] { fitAboveKeyboard(); });
+        m_observers.on({notice::keyboardOpened, notice::keyboardClosed}, [this] { fitAboveKeyboard(); });
         setTouchEnabled(true);
         return true;
     }

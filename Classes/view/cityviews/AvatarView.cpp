@@ -242,8 +242,7 @@ bool AvatarView::init() {
     city->onSaveCurPos();
     city->setTouchFailer(true);
     changeSize();
-    m_observers.onAny(notice::avatarPieceUsed, [this](Ref*) { refresh(); });
-    m_observers.on(notice::artPacksCame, [this] { refresh(); });
+    m_observers.on({notice::avatarPieceUsed, notice::artPacksCame}, [this] { refresh(); });
     m_observers.on(notice::upgradeNeedsChanged, [this] { showChosen(); });  // the castle has risen, and wears what it did
     return true;
 }

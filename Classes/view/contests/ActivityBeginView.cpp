@@ -96,8 +96,8 @@ bool ActivityBeginView::init() {
         });
     light(0);
     m_funList->setVisible(false);
-    for (const char* change : {notice::contestPointsChanged, "msg_activity_event_change"})  // points, or another stage
-        m_observers.on(change, [this] { askForData(); });
+    // Points, or another stage.
+    m_observers.on({notice::contestPointsChanged, "msg_activity_event_change"}, [this] { askForData(); });
     return true;
 }
 

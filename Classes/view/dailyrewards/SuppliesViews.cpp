@@ -39,7 +39,7 @@ public:
         m_desLabel->setString(rewardDescription(supplies));
         for (Node* holder : {m_picNode.get(), m_picNode2.get()}) ItemCell::in(holder, supplies, 96, {.counted = false, .tip = false});
         updateCtrlText();
-        for (const char* news : {notice::monthCardsChanged, notice::purchaseAnswered}) m_observers.on(news, [this] { updateCtrlText(); });
+        m_observers.on({notice::monthCardsChanged, notice::purchaseAnswered}, [this] { updateCtrlText(); });
         m_observers.on(notice::suppliesTaken, [this] { closeSelf(); });
         return true;
     }

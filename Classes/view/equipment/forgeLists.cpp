@@ -79,8 +79,7 @@ bool QJEquipmentSetView::init(int armory, bool suits) {
     m_list.make(m_listNode, {608, 128}, [this](int index) { open(*m_entries[index]); });
     hudRecord().help = true;
     m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45209"); });
-    for (const char* change : {notice::queueAdded, notice::queueRemoved, notice::queueTimeChanged})
-        m_observers.on(change, [this] { showForging(); });
+    m_observers.on({notice::queueAdded, notice::queueRemoved, notice::queueTimeChanged}, [this] { showForging(); });
     return true;
 }
 
@@ -397,7 +396,7 @@ bool QJEquipDescriptionView::init(int suitId) {
     m_list.make(m_infoList, {600, 40});
     m_equipName->setString(lang(m_texts->getString("name")));
     m_equipDesName->setString(lang(m_effects->getString("description")));
-    for (const char* change : {notice::piecePutOn, notice::pieceTakenOff}) m_observers.onAny(change, [this](Ref*) { onShown(); });
+    m_observers.on({notice::piecePutOn, notice::pieceTakenOff}, [this] { onShown(); });
     return true;
 }
 

@@ -169,8 +169,7 @@ bool EquipMaterialsPlugInRandomListView::init(Supply kind, int itemId, const std
     if (!load("QJUseResToolView", {itemIcons(), equipIcons()})) return false;
     if (isOfItem()) m_offers.make(m_infoList, BatchItemCell::kSize);
     else makeList();
-    for (const char* change : {notice::toolsChanged, notice::resourcesChanged, notice::heroGained})
-        m_observers.onAny(change, [this](Ref*) { showLabel(); });
+    m_observers.on({notice::toolsChanged, notice::resourcesChanged, notice::heroGained}, [this] { showLabel(); });
     return true;
 }
 
@@ -321,8 +320,7 @@ bool MaterialSynthesisView::init(bool speedUp) {
     m_list.make(m_infoList1, {200, 116}, [this](int index) { choose(index); }, {.horizontal = true});
     hudRecord().resources = true;
     setTouchEnabled(true);
-    for (const char* change : {notice::materialMade, notice::materialSlotBought, notice::queueTimeChanged})
-        m_observers.on(change, [this] { showQueue(); });
+    m_observers.on({notice::materialMade, notice::materialSlotBought, notice::queueTimeChanged}, [this] { showQueue(); });
     if (speedUp) {
         showQueue();
         onSpeedClick();

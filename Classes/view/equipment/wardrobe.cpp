@@ -129,7 +129,7 @@ bool EquipWareroomView::init(int position) {
             if (m_position > 0 && piece && piece->str() == uuid) m_position = place;
         refresh();
     });
-    for (const char* change : {notice::pieceTakenOff, notice::pieceScrapped}) m_observers.onAny(change, [this](Ref*) { refresh(); });
+    m_observers.on({notice::pieceTakenOff, notice::pieceScrapped}, [this] { refresh(); });
     return true;
 }
 
@@ -245,9 +245,8 @@ bool QJEquipMaterialsWareroom::init(bool fromHud, bool materials) {
     });
     m_tabs.mark(materials ? kMaterials : kPieces);
     setTouchEnabled(true);
-    for (const char* change :
-         {notice::piecePutOn, notice::pieceTakenOff, notice::pieceScrapped, notice::piecesMerged, notice::toolsChanged})
-        m_observers.onAny(change, [this](Ref*) { refresh(); });
+    m_observers.on({notice::piecePutOn, notice::pieceTakenOff, notice::pieceScrapped, notice::piecesMerged, notice::toolsChanged},
+                   [this] { refresh(); });
     return true;
 }
 

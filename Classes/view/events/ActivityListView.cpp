@@ -140,8 +140,7 @@ class MonthCardRow : public LayoutCell<MonthCardRow> {
 public:
     bool init() override {
         if (!load("ActivityListCardCell")) return false;
-        for (const char* change : {notice::packagesCame, notice::monthCardsChanged, notice::purchaseAnswered})
-            m_observers.on(change, [this] { setData(m_event); });
+        m_observers.on({notice::packagesCame, notice::monthCardsChanged, notice::purchaseAnswered}, [this] { setData(m_event); });
         return true;
     }
     void setData(const EventRef& event) {

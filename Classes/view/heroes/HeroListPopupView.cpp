@@ -105,8 +105,7 @@ public:
     bool init() override {
         if (!load("HeroList", {common(13), general(100), itemIcons()})) return false;
         m_list.make(m_infoList, {m_infoList->getContentSize().width, 236}, nullptr, {});
-        m_observers.on(notice::heroesChanged, [this] { refresh(); });
-        m_observers.on(notice::toolsChanged, [this] { refresh(); });
+        m_observers.on({notice::heroesChanged, notice::toolsChanged}, [this] { refresh(); });
         constexpr int kHeroList = 10;
         CCCommonUtils::recordQHLog(kHeroList, "");
         return true;

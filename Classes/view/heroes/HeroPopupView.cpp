@@ -44,8 +44,7 @@ public:
         m_heroId = heroId;
         closeWithout([heroId] { return ownHero(heroId); });
         m_list.make(m_infoList, {m_infoList->getContentSize().width, 112}, nullptr, {.empty = "200616"});
-        m_observers.on(notice::heroesChanged, [this] { refresh(); });
-        m_observers.on(notice::toolsChanged, [this] { refresh(); });
+        m_observers.on({notice::heroesChanged, notice::toolsChanged}, [this] { refresh(); });
         return true;
     }
     void onShown() override {
@@ -86,8 +85,7 @@ public:
         m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45206"); });
         m_strip.make(m_tableNode, [this](const std::string& id) { select(id); });
         m_heroId = m_strip.ids().front();
-        for (const char* notice : {notice::heroesChanged, notice::heroGained}) m_observers.on(notice, [this] { select(m_heroId); });
-        m_observers.on(notice::toolsChanged, [this] { select(m_heroId); });
+        m_observers.on({notice::heroesChanged, notice::heroGained, notice::toolsChanged}, [this] { select(m_heroId); });
         m_points = Badge::on(m_skillNumNode, [this] { return freePoints(); }, {notice::heroesChanged, notice::skillsSaved});
         return true;
     }

@@ -22,7 +22,7 @@ public:
         m_observers.on(notice::snowballThrown, [this] {
             if (!m_isThrowing) redraw();
         });
-        for (const char* name : {notice::dayTurned, notice::initDone}) m_observers.on(name, [this] { questData(); });
+        m_observers.on({notice::dayTurned, notice::initDone}, [this] { questData(); });
         m_tick.every(1, [this] { showTime(); });
         setVisible(false);  // until the answer
         questData();

@@ -46,7 +46,7 @@ void HudAlerts::start() {
     m_reportNode->setVisible(false);
     // Each runs now, and whenever one of its names is posted.
     auto follow = [this](std::initializer_list<const char*> names, auto show) {
-        for (const char* name : names) m_observers.on(name, show);
+        m_observers.on(names, show);
         show();
     };
     follow({notice::cityFireChanged, notice::viewChanged, notice::warningChanged}, [this] { updateTime(); });

@@ -75,8 +75,8 @@ void HudEntries::start() {
         onUpdateKingScore();
     });
     m_observers.onAny(notice::packagesChanged, [this](Ref* kind) { resetGoldActivityBox(kind); });
-    for (const char* name : {notice::dayTurned, notice::initDone})  // the month card's claim; offers that began or ended unseen
-        m_observers.on(name, [this] { resetGoldActivityBox(nullptr); });
+    // The month card's claim; offers that began or ended unseen.
+    m_observers.on({notice::dayTurned, notice::initDone}, [this] { resetGoldActivityBox(nullptr); });
     observe<Integer>(m_observers, notice::veteranOffer, [this](Integer* state) { updateVeteranPlayerImport(state->getValue()); });
     m_observers.on(notice::halloweenArrived, [] { openGiveSweets(); });
     observe<Dictionary>(m_observers, notice::leaveCrossServer, [](Dictionary* push) { leaveCrossServer(push); });

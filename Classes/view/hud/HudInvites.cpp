@@ -50,8 +50,8 @@ void HudInvites::start() {
     m_kuangnode->setVisible(false);
     if (player().isInAlliance() && player().allianceInfo->rank == 5) stage() = -1;
     else if (player().isInAlliance() && stage() == 1) saveSanBuQuStage(1);
-    for (const char* name : {notice::mailsChanged, notice::savedMailsChanged, notice::mailsDeleted, notice::invitationsChanged})
-        m_observers.on(name, [this] { updateAllianceInvites(); });
+    m_observers.on({notice::mailsChanged, notice::savedMailsChanged, notice::mailsDeleted, notice::invitationsChanged},
+                   [this] { updateAllianceInvites(); });
     updateAllianceInvites();
     m_observers.on(notice::allianceGuideBegins, [this] { saveSanBuQuStage(1); });
     m_observers.on(notice::allianceJoined, [this] {

@@ -30,9 +30,8 @@ void HudQueueBar::bind(const Layout& layout) {
 }
 
 void HudQueueBar::start() {
-    for (const char* name : {notice::queueAdded, notice::queueRemoved, notice::queueRented, notice::sceneOpened})
-        m_observers.on(name, [this] { onCreateCropSceneUI(); });
-    for (const char* name : {notice::researchHeroShown, notice::sciencesChanged}) m_observers.on(name, [this] { updateBuildState(true); });
+    m_observers.on({notice::queueAdded, notice::queueRemoved, notice::queueRented, notice::sceneOpened}, [this] { onCreateCropSceneUI(); });
+    m_observers.on({notice::researchHeroShown, notice::sciencesChanged}, [this] { updateBuildState(true); });
     m_observers.on(notice::queueListUnfolded, [this] { SortQueuePosition(); });
     m_observers.on(notice::moveBegun, [this] { onShowMoveBuild(); });
     onCreateCropSceneUI();

@@ -122,7 +122,7 @@ void HudStatus::start() {
     m_observers.on(notice::staminaChanged, [this] { onUpdateStamine(); });
     m_observers.on(notice::lineEnergyChanged, [this] { updateStageStrength(); });
     m_observers.on(notice::vipChanged, [this] { refreshVIPStatus(); });
-    for (const char* name : {notice::portraitChanged, notice::lordStateChanged}) m_observers.on(name, [this] { onChangePic(); });
+    m_observers.on({notice::portraitChanged, notice::lordStateChanged}, [this] { onChangePic(); });
     m_observers.on(notice::nudgePortrait,
                    [this] { m_pic->runAction(Sequence::create(ScaleTo::create(0.2f, 1.2f), ScaleTo::create(0.3f, 1))); });
 }

@@ -103,8 +103,8 @@ bool UIComponentView::init(Node* holder, Node* arrow) {
     holder->addChild(this);
     updateHeroSaleIconStatues();
     m_observers.on(notice::viewChanged, [this] { resetTypeList(); });
-    for (const char* name : {notice::guideTips, notice::guideEnded})  // its last stage may be over, and lessons hide it
-        m_observers.on(name, [this] { follow(kTip); });
+    // Its last stage may be over, and lessons hide it.
+    m_observers.on({notice::guideTips, notice::guideEnded}, [this] { follow(kTip); });
     // The last one on sale may be his now.
     m_observers.on(notice::heroGained, [this] {
         updateHeroSaleIconStatues();

@@ -128,25 +128,25 @@ public:
         if (!load("GeneralsPopupView", {common(12), common(13), common(17), common(26), itemIcons(), equipIcons()})) return false;
         m_equipmentAt = m_equipAllNode->getPositionY();
         m_doorHeight = m_doorNode->getContentSize().height;
-        for (const char* name : {notice::lordRenamed,
-                                 notice::lordExpChanged,
-                                 notice::portraitChanged,
-                                 notice::vipChanged,
-                                 notice::toolAmountsChanged,
-                                 notice::resourcesChanged,
-                                 notice::staminaChanged,
-                                 notice::lordSkillsChanged,
-                                 notice::officeChanged,
-                                 notice::allianceLeft,
-                                 notice::piecePutOn,
-                                 notice::pieceTakenOff,
-                                 notice::medalGained})
-            m_observers.on(name, [this] { refreshView(); });
+        m_observers.on({notice::lordRenamed,
+                        notice::lordExpChanged,
+                        notice::portraitChanged,
+                        notice::vipChanged,
+                        notice::toolAmountsChanged,
+                        notice::resourcesChanged,
+                        notice::staminaChanged,
+                        notice::lordSkillsChanged,
+                        notice::officeChanged,
+                        notice::allianceLeft,
+                        notice::piecePutOn,
+                        notice::pieceTakenOff,
+                        notice::medalGained},
+                       [this] { refreshView(); });
         m_observers.on(notice::statesChanged, [this](Integer* changed) {  // this kind: any state may have
             if (changed && changed->intValue() == ToolInfo::kSkin) askTroubles();
         });
         onFriendChange(m_observers, [this] { showDoors(); });
-        for (const char* name : {notice::platformAnswered, notice::achievementsChanged}) m_observers.on(name, [this] { showDoors(); });
+        m_observers.on({notice::platformAnswered, notice::achievementsChanged}, [this] { showDoors(); });
         TapArea::over(m_head, {-70, -70, 140, 140}, [this] {
             m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer);
         });

@@ -130,13 +130,13 @@ std::string friendButtonText(const std::string& uid) {
 void useFriendButton(const std::string& uid) { friends().isMyFriend(uid) ? void(openFriendMenu(uid)) : friends().startApplyFriend(uid); }
 
 void onFriendChange(Observers& observers, const std::function<void()>& refresh) {
-    for (const char* name : {notice::friendsLoaded,
-                             notice::friendAsked,
-                             notice::friendAccepted,
-                             notice::friendDeleted,
-                             notice::friendRejected,
-                             notice::friendAsksMe,
-                             notice::friendAcceptedMe,
-                             notice::friendDeletedMe})
-        observers.on(name, refresh);
+    observers.on({notice::friendsLoaded,
+                  notice::friendAsked,
+                  notice::friendAccepted,
+                  notice::friendDeleted,
+                  notice::friendRejected,
+                  notice::friendAsksMe,
+                  notice::friendAcceptedMe,
+                  notice::friendDeletedMe},
+                 refresh);
 }

@@ -98,7 +98,7 @@ public:
         m_tabs.use({m_baseBtn, m_defenseBtn, m_marchBtn, m_collectBtn}, [this](int) { showPage(); });
         m_tabs.mark(0);
         m_species->setString(lang(kPages[0].title));
-        for (const char* name : {notice::heroesChanged, notice::statesChanged}) m_observers.on(name, [this] { fetch(); });
+        m_observers.on({notice::heroesChanged, notice::statesChanged}, [this] { fetch(); });
         return true;
     }
     void onShown() override {

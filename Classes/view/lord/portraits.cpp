@@ -43,7 +43,7 @@ public:
     bool init() override {
         if (!load("GeneralCustomPicView")) return false;
         closeOutside(m_touchNode);
-        m_observers.onAny(notice::portraitUrlCame, [this](Ref*) { closeSelf(); });
+        m_observers.on(notice::portraitUrlCame, [this] { closeSelf(); });
         return true;
     }
 

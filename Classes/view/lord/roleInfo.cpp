@@ -41,9 +41,9 @@ public:
             openAchievements();
         });
         TranscripBtn_shan->runAction(RepeatForever::create(Sequence::create(FadeOut::create(1), FadeIn::create(1))));
-        for (const char* name :
-             {notice::portraitChanged, notice::lordRenamed, notice::lordExpChanged, notice::achievementsChanged, notice::allianceLeft})
-            m_observers.on(name, [this] { refresh(); });
+        m_observers.on(
+            {notice::portraitChanged, notice::lordRenamed, notice::lordExpChanged, notice::achievementsChanged, notice::allianceLeft},
+            [this] { refresh(); });
         onFriendChange(m_observers, [this] { refresh(); });
         if (m_isOwn) (new GetPowerInfoCommand)->then(this, [this] { refresh(); })->sendAndRelease();
         return true;

@@ -151,9 +151,9 @@ public:
         m_addPointBtn->setVisible(tree.use == TreeUse::defence);
 
         m_observers.on(notice::skillsReset, [this] { flyPoints(); });
-        for (const char* name :
-             {notice::lordSkillsChanged, notice::skillsSaved, notice::skillsRefused, notice::towerTalentSaved, notice::towerTalentsChanged})
-            m_observers.on(name, [this] {
+        m_observers.on(
+            {notice::lordSkillsChanged, notice::skillsSaved, notice::skillsRefused, notice::towerTalentSaved, notice::towerTalentsChanged},
+            [this] {
                 if (!m_waits.isRunning()) refresh();
             });
         m_observers.on(notice::heroSkillsRefused, [this](String* text) {
@@ -420,8 +420,8 @@ public:
         icon(m_picContainer, CCCommonUtils::getIcon(skill->skillId()), 88);
         m_titleText->setString(CCCommonUtils::getNameById(skill->skillId()));
         m_descriptionText->setString(description());
-        for (const char* name : {notice::skillsSaved, notice::skillsRefused, notice::towerTalentSaved, notice::towerTalentRefused})
-            m_observers.on(name, [this] { answered(); });
+        m_observers.on({notice::skillsSaved, notice::skillsRefused, notice::towerTalentSaved, notice::towerTalentRefused},
+                       [this] { answered(); });
         m_observers.on(notice::towerTalentsChanged, [this] { refresh(); });
         m_observers.on(notice::gameInBackground, [this] { saveHero(); });
         refresh();

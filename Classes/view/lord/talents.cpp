@@ -101,8 +101,7 @@ public:
         m_scroll = ScrollView::create(m_infoList->getContentSize());
         m_scroll->setDirection(ScrollView::vertical);
         m_infoList->addChild(m_scroll);
-        for (const char* name : {notice::talentsChanged, notice::toolsChanged, notice::lordExpChanged})
-            m_observers.on(name, [this] { refresh(true); });
+        m_observers.on({notice::talentsChanged, notice::toolsChanged, notice::lordExpChanged}, [this] { refresh(true); });
         m_observers.on(notice::gameInBackground, [] { save(); });
         return true;
     }

@@ -51,7 +51,7 @@ public:
         if (!load("ShoottingRewardView", {itemIcons()})) return false;
         m_list.make(m_rewardList, {560, 130});
         closeOutside(m_touchArea);
-        for (const char* news : {notice::shootingPaid, notice::shootingStarted}) m_observers.on(news, [this] { refreshView(); });
+        m_observers.on({notice::shootingPaid, notice::shootingStarted}, [this] { refreshView(); });
         refreshView();
         return true;
     }

@@ -140,10 +140,9 @@ public:
                     {640, 130},
                     [this](int index) { m_rows[index].line ? void() : sendReloadMoreMail(); },
                     {.lengthOf = [this](int index) { return m_heights[index]; }});
-        for (const char* change : {notice::conversationChanged, notice::mailsDeleted}) m_observers.on(change, [this] { refresh(); });
+        m_observers.on({notice::conversationChanged, notice::mailsDeleted}, [this] { refresh(); });
         m_observers.on(notice::mailsAdded, [this] { refresh(Place::fromEnd); });
-        for (const char* keyboard : {notice::keyboardOpened, notice::keyboardClosed})
-            m_observers.on(keyboard, [this] { fitAboveKeyboard(); });
+        m_observers.on({notice::keyboardOpened, notice::keyboardClosed}, [this] { fitAboveKeyboard(); });
         setTouchEnabled(true);
         return true;
     }

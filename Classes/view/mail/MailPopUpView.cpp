@@ -28,7 +28,7 @@ protected:
                     {.lengthOf = [this](int index) { return m_rows[index].mail ? MailCell::kHeight : MailCell::kLoadRowHeight; },
                      .more = [this] { sendReloadMoreMail(); },
                      .empty = "105514"});
-        for (const char* name : {notice::mailsChanged, notice::mailsAdded}) m_observers.onAny(name, [this](Ref*) { refreshAddList(); });
+        m_observers.on({notice::mailsChanged, notice::mailsAdded}, [this] { refreshAddList(); });
         m_observers.on(notice::mailEditing, [this](Integer* on) { setEditing(on->getValue() == 1); });
         return true;
     }

@@ -80,7 +80,7 @@ public:
     bool init(Size row) {
         if (!load("QJMissileListLayer", {itemIcons()})) return false;
         m_list.make(m_listNode, row);
-        for (const char* change : {notice::missileChanged, notice::queueRemoved}) m_observers.on(change, [this] { onShown(); });
+        m_observers.on({notice::missileChanged, notice::queueRemoved}, [this] { onShown(); });
         return true;
     }
 

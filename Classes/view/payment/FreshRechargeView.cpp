@@ -93,8 +93,7 @@ public:
         if (!load("FreshRechargeView", {itemIcons()})) return false;
         m_list.make(m_listNode, FreshRechargeCell::kSize);
         TapArea::over(m_titleBg, [this] { showNextStage(); });
-        for (const char* change : {notice::firstPurchasePrize, notice::firstPurchasesChanged})
-            m_observers.on(change, [this] { onShown(); });
+        m_observers.on({notice::firstPurchasePrize, notice::firstPurchasesChanged}, [this] { onShown(); });
         return true;
     }
     void onShown() override {

@@ -77,8 +77,7 @@ public:
                  setButtonState(id);
              }});
         m_scrollContainer->addChild(m_pager);
-        for (const char* change : {notice::purchaseAnswered, notice::packagesChanged, notice::initDone})
-            m_observers.on(change, [this] { refreshView(); });
+        m_observers.on({notice::purchaseAnswered, notice::packagesChanged, notice::initDone}, [this] { refreshView(); });
         m_observers.on(notice::bannersScrolled, [this] { m_pager->setTurning(true); });
         m_observers.on(notice::bannersStopped, [this] { m_pager->setTurning(false); });
         refreshView();

@@ -72,11 +72,10 @@ public:
             removeScriptedAdvert();
             showProgress();
         });
-        for (const char* change : {notice::purchaseAnswered, notice::firstPurchasesChanged})
-            m_observers.on(change, [this] {
-                m_list.refresh();
-                showProgress();
-            });
+        m_observers.on({notice::purchaseAnswered, notice::firstPurchasesChanged}, [this] {
+            m_list.refresh();
+            showProgress();
+        });
         if (CCCommonUtils::timeStampToMD(storeState().exchangeParseTime) == CCCommonUtils::timeStampToMD(data().getWorldTime())) refresh();
         else (new GoldExchangeInfoCommand)->busy(m_listNode)->sendAndRelease();
         return true;

@@ -76,8 +76,7 @@ public:
         m_targetLabel->setString(lang("83000001"));
         m_targetLabel2->setString(lang("83000002"));
         closeOutside(m_touchSprite);
-        for (const char* change : {notice::chapterStageChanged, notice::chapterTasksMoved, notice::questsChanged})
-            m_observers.on(change, [this] { refresh(); });
+        m_observers.on({notice::chapterStageChanged, notice::chapterTasksMoved, notice::questsChanged}, [this] { refresh(); });
         m_observers.on("checkRewardFly", [this](String* id) { flyReward(id->str()); });
         return true;
     }

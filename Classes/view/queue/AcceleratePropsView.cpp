@@ -162,8 +162,7 @@ bool AcceleratePropsView::init(int kind, int buildingKey, int qid) {
     m_list->make(m_infoList, {640, 187});
     m_progrossBar->setScaleX(0.0001f);
 
-    for (const char* name : {notice::queueTimeChanged, notice::speedUpDone, notice::allianceJoined, "MSG_FREE_UPDATE"})
-        m_observers.on(name, [this] { reloadView(); });
+    m_observers.on({notice::queueTimeChanged, notice::speedUpDone, notice::allianceJoined, "MSG_FREE_UPDATE"}, [this] { reloadView(); });
     m_observers.on(notice::toolsChanged, [this] { m_list->refresh(); });
     m_observers.on(notice::helpGiven, [this](Integer* key) { onHelped(key->getValue()); });
     m_observers.on(notice::gameInBackground, [this] { flush(); });

@@ -44,9 +44,9 @@ protected:
             {640, 400},
             nullptr,
             {.lengthOf = [this](int index) { return m_lengths[index]; }, .more = [this] { askForMore(); }, .empty = "report_empty"});
-        m_observers.onAny(notice::mailsAdded, [this](Ref*) { refresh(); });
-        m_observers.onAny(notice::mailsChanged, [this](Ref*) { showNewest(); });
-        m_observers.onAny(notice::mailsDeleted, [this](Ref*) {
+        m_observers.on(notice::mailsAdded, [this] { refresh(); });
+        m_observers.on(notice::mailsChanged, [this] { showNewest(); });
+        m_observers.on(notice::mailsDeleted, [this] {
             refresh();
             // A mail that holds none would leave the list, with those still on the server.
             if (count() == 0) askForMore();

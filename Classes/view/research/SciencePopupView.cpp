@@ -41,13 +41,13 @@ bool SciencePopupView::init(int scienceId, int instituteId) {
     setTouchEnabled(true);
 
     m_observers.on(notice::scienceClosed, [this] { closeSelf(); });
-    for (const char* name : {notice::resourcesChanged,
-                             notice::toolAmountsChanged,
-                             notice::scienceFinished,
-                             notice::sciencesChanged,
-                             notice::scientistNews,
-                             notice::queueRemoved})
-        m_observers.on(name, [this] { updateInfo(); });
+    m_observers.on({notice::resourcesChanged,
+                    notice::toolAmountsChanged,
+                    notice::scienceFinished,
+                    notice::sciencesChanged,
+                    notice::scientistNews,
+                    notice::queueRemoved},
+                   [this] { updateInfo(); });
     m_observers.on(notice::speedUpDone, [this] {
         m_speedsUp = false;
         updateInfo();

@@ -43,8 +43,8 @@ bool ScienceFieldsPage::initPage(const char* layout, int instituteId) {
     m_infoList->setContentSize({m_infoList->getContentSize().width, m_infoList->getContentSize().height + extra});
     m_infoList->setPositionY(m_infoList->getPositionY() - extra);
     m_scrollView = addScienceList(m_infoList);
-    for (const char* name : {notice::sciencesChanged, notice::scienceFinished, notice::queueRemoved, notice::queueTimeChanged})
-        m_observers.on(name, [this] { refresh(); });
+    m_observers.on({notice::sciencesChanged, notice::scienceFinished, notice::queueRemoved, notice::queueTimeChanged},
+                   [this] { refresh(); });
     return true;
 }
 

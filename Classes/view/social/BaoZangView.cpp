@@ -92,7 +92,7 @@ public:
         m_observers.onAny(notice::networkFriendsToInvite, [this](Ref* posted) { m_invitable = invitableFriends(posted); });
         m_observers.on(notice::networkIdsCame, [this] { compareAccount(); });
         m_observers.on(notice::accountLinked, [this] { confirm(); });
-        for (const char* name : {notice::networkPostSent, "MFBAskForHelpResult"}) m_observers.on(name, [this] { tellSent(); });
+        m_observers.on({notice::networkPostSent, "MFBAskForHelpResult"}, [this] { tellSent(); });
         // Perhaps as somebody else: the network says who it is.
         if (isSignedInToMine()) {
             constexpr float kLongest = 15;

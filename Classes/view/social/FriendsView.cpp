@@ -99,19 +99,19 @@ public:
             {m_listNode->getContentSize().width, FriendsCell::kHeight},
             [this](int index) { onTapped(index); },
             {.lengthOf = [this](int index) { return m_rows[index].uid.empty() ? FriendsCell::kHeadingHeight : FriendsCell::kHeight; }});
-        for (const char* name : {notice::friendRequestFailed,
-                                 notice::friendsLoaded,
-                                 notice::friendAsked,
-                                 notice::friendDeleted,
-                                 notice::friendRejected,
-                                 notice::friendAccepted,
-                                 notice::friendStarred,
-                                 notice::friendUnstarred,
-                                 notice::friendNoted,
-                                 notice::friendAcceptedMe,
-                                 notice::friendAsksMe,
-                                 notice::friendDeletedMe})
-            m_observers.on(name, [this] { refreshView(); });
+        m_observers.on({notice::friendRequestFailed,
+                        notice::friendsLoaded,
+                        notice::friendAsked,
+                        notice::friendDeleted,
+                        notice::friendRejected,
+                        notice::friendAccepted,
+                        notice::friendStarred,
+                        notice::friendUnstarred,
+                        notice::friendNoted,
+                        notice::friendAcceptedMe,
+                        notice::friendAsksMe,
+                        notice::friendDeletedMe},
+                       [this] { refreshView(); });
         return true;
     }
     ~FriendsView() override { friends().m_inFriendsView = false; }

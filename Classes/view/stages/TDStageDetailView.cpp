@@ -24,7 +24,7 @@ public:
         closeOutside(m_touchNode);
         constexpr float kMiddle = 28;  // above its place below the sweeps, which come with the first victory
         if (!victory()) m_go->setPositionY(m_go->getPositionY() + kMiddle);
-        for (const char* name : {notice::lineSwept, notice::lineEnergyChanged}) m_observers.on(name, [this] { refreshView(); });
+        m_observers.on({notice::lineSwept, notice::lineEnergyChanged}, [this] { refreshView(); });
         return true;
     }
     void onShown() override { refreshView(); }

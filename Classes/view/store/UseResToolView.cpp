@@ -131,7 +131,7 @@ bool UseResToolView::init(int resource, ResourcePrices needs, ResourceCallbacks 
     if (!load("UseResToolView", {itemIcons()})) return false;
     start(std::move(needs), std::move(callbacks));
     arrangeTabs(resource);
-    for (const char* change : {notice::resourcesChanged, notice::staminaChanged}) m_observers.on(change, [this] { updateResInfo(); });
+    m_observers.on({notice::resourcesChanged, notice::staminaChanged}, [this] { updateResInfo(); });
     const auto open = std::ranges::find(m_stocks, resource, &Stock::resource);
     m_tabs.select(open == m_stocks.end() ? 0 : int(open - m_stocks.begin()));
     return true;

@@ -113,8 +113,7 @@ public:
         m_buildingId = buildingId;
         m_needs.bind(this);
         m_list.make(m_listContainer, {620, 132});
-        for (const char* name : {notice::armyChanged, notice::queueRemoved, notice::queueAdded})
-            m_observers.on(name, [this] { refreshView(); });
+        m_observers.on({notice::armyChanged, notice::queueRemoved, notice::queueAdded}, [this] { refreshView(); });
         m_observers.on("treatNumChange", [this] {
             m_hasChosen = true;
             refreshTreatNum();

@@ -64,9 +64,7 @@ protected:
         readBuilding();
         chooseFirstType();
         makeCarousel();
-        m_observers.on(notice::armyTypeChanged, [this] { showControls(); });
-        m_observers.on(notice::resourcesChanged, [this] { showControls(); });
-        m_observers.on(notice::armyChanged, [this] { showControls(); });
+        m_observers.on({notice::armyTypeChanged, notice::resourcesChanged, notice::armyChanged}, [this] { showControls(); });
         m_tick.every(0.2f, [this] { tick(); });
         m_costs.every(1, [this] { showControls(); });  // a bonus may end
         if (!isInGuideTrain()) (new ArmyUserCommand(m_trainer->costTable))->sendAndRelease();

@@ -64,7 +64,7 @@ void SoldierChoiceView::makeList(bool includesMarching, bool showsHeroes) {
     m_list.make(m_infoList, {620, 108});
     m_ids = marchTroops().generateData(includesMarching);
     orderTypes();
-    for (const char* name : {notice::troopsBack, notice::armyChanged}) m_choiceObservers.on(name, [this] { updateArmyNumber(); });
+    m_choiceObservers.on({notice::troopsBack, notice::armyChanged}, [this] { updateArmyNumber(); });
     m_choiceObservers.on(notice::chosenTroopsChanged, [this] { showTotals(); });
     m_bonuses.every(1, [this] {
         followMaximum();

@@ -134,7 +134,7 @@ public:
         const int atHome = armies().getTotalFree(), away = armies().getTotalArmy() - atHome;
         m_openSection = atHome + away == 0 ? kNoSection : atHome >= away ? kAtHome : kAway;
         m_list.make(m_infoList, {640, TroopTotalTmpInfoCell::kHeight}, [this](int row) { tapRow(row); });
-        for (const char* name : {notice::armyChanged, notice::specialTroopsChanged}) m_observers.on(name, [this] { refreshArmyInfo(); });
+        m_observers.on({notice::armyChanged, notice::specialTroopsChanged}, [this] { refreshArmyInfo(); });
         m_observers.on(notice::alliedMarchesTold, [this] { askForReinforcements(); });
         m_observers.on("troops.tip.msg", [this](Array* points) { changeGuideTip(*points); });
         return true;

@@ -70,7 +70,7 @@ void GuideController::onEnter() {
         auto* text = dynamic_cast<String*>(what);
         checkUserAction(text ? text->str() : "");
     });
-    m_observers.onAny(notice::windowOpened, [this](Ref*) { standBack(); });
+    m_observers.on(notice::windowOpened, [this] { standBack(); });
     m_tick.every(kTick, [this] { everyTenth(); });
 }
 

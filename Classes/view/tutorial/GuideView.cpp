@@ -30,7 +30,7 @@ void GuideView::onEnter() {
     setTouchEnabled(true);
     setKeyboardEnabled(true);
     m_observers.on(notice::plotOver, [this] { plotOver(); });
-    for (const char* name : {"clearArrow", "popup_view_close"}) m_observers.on(name, [this] { removeArrow(); });  // scripts tell these
+    m_observers.on({"clearArrow", "popup_view_close"}, [this] { removeArrow(); });  // scripts tell these
     // What was drawn has gone with the surface.
     m_observers.on(notice::gameInForeground, [this] {
         if (m_cover) drawHole(m_hole);

@@ -58,8 +58,7 @@ bool UpgradeWindow::initWindow(const Style& style, int buildId, int pos) {
     setTouchEnabled(true);
 
     // Several rows may turn in one frame, and they tell so from their own tick.
-    for (const char* name : {notice::upgradeNeedsChanged, notice::queueRented})
-        m_observers.on(name, [this] { m_rebuild.once(0, [this] { updateInfo(); }); });
+    m_observers.on({notice::upgradeNeedsChanged, notice::queueRented}, [this] { m_rebuild.once(0, [this] { updateInfo(); }); });
     m_observers.on(notice::resourcesChanged, [this] { showPrices(); });
     m_observers.on(notice::buildListChanged, [this](Dictionary* data) { refreshView(data); });
     m_prices.every(1, [this] { showPrices(); });  // a bonus may end

@@ -13,7 +13,7 @@ bool MonthCardBuild::init() {
     if (!load("A_MonthCardEntrance")) return false;
     m_costTips->setString(lang("100900"));
     showOffer();
-    for (const char* name : {notice::monthCardsChanged, notice::initDone}) m_observers.on(name, [this] { showOffer(); });
+    m_observers.on({notice::monthCardsChanged, notice::initDone}, [this] { showOffer(); });
     return true;
 }
 

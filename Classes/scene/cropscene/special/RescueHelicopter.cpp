@@ -93,12 +93,11 @@ void RescueHelicopter::setNamePos(Vec2 middle) {
     m_state->onTimeUp = [this] { checkHelicopterStatus(); };
     addChild(m_state, 2);
     m_observers.on(notice::secondDayTaken, [this] { secondRewardCallback(); });
-    for (const char* name : {notice::missionsChanged, notice::headquartersUpgraded})
-        m_observers.on(name, [this] {
-            if (m_busy) return;
-            if (helicopter().secondsLeft() > 0) showState(false);  // who sends it calls `launch`
-            else checkHelicopterStatus();
-        });
+    m_observers.on({notice::missionsChanged, notice::headquartersUpgraded}, [this] {
+        if (m_busy) return;
+        if (helicopter().secondsLeft() > 0) showState(false);  // who sends it calls `launch`
+        else checkHelicopterStatus();
+    });
     m_observers.on(notice::initDone, [this] {  // it may have been sent unheard
         if (!m_busy) checkHelicopterStatus();
     });

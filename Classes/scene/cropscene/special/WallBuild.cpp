@@ -34,7 +34,7 @@ bool WallBuild::init() {
     m_fTouchNode->setVisible(false);
     m_observers.on(notice::wallGreyed, [this] { tint(kWallGrey); });
     m_observers.on(notice::wallShadowPlays, [this] { playShadow(); });
-    for (const char* name : {notice::wallBrightened, notice::wallShadowStops}) m_observers.on(name, [this] { tint(kWallUntinted); });
+    m_observers.on({notice::wallBrightened, notice::wallShadowStops}, [this] { tint(kWallUntinted); });
     m_fireCheck.every(1, [this] { checkFire(); });
     return true;
 }

@@ -285,7 +285,7 @@ void SpeBuild::setUpMerchant() {
     tip->setAnimationAndPlay(120, 5);
     m_tipNode->addChild(tip);
     showMerchant();
-    for (const char* name : {notice::guideEnded, notice::headquartersUpgraded}) m_observers.on(name, [this] { showMerchant(); });
+    m_observers.on({notice::guideEnded, notice::headquartersUpgraded}, [this] { showMerchant(); });
 }
 
 // He comes when the tutorial is over, and from a level on his goods glow.
@@ -311,9 +311,9 @@ void SpeBuild::tapMerchant() {
 // --- the supply airship
 
 void SpeBuild::setUpShip() {
-    for (const char* name :
-         {notice::monthCardBubble, notice::monthCardsChanged, notice::purchaseAnswered, notice::sevenDaysBubble, notice::dayTurned})
-        m_observers.on(name, [this] { showShipBubble(); });
+    m_observers.on(
+        {notice::monthCardBubble, notice::monthCardsChanged, notice::purchaseAnswered, notice::sevenDaysBubble, notice::dayTurned},
+        [this] { showShipBubble(); });
     showShipBubble();
     if (isBuyMonthCard(kShipCard) || !data().firstLoginToday || !storeState().isFirstLoginPopPending)
         addParticles("yuekagoumaihou_", {1}, {100, 100});
@@ -465,7 +465,7 @@ void SpeBuild::setUpHeroHall() {
     CCLoadSprite::autoDoResourceOfficerResource(this);
     CCLoadSprite::autoDoResourceByCommonIndex(100, this);
     reloadHreoIcon();
-    for (const char* name : {notice::buildingHeroChanged, notice::hallPictureOld}) m_observers.on(name, [this] { reloadHreoIcon(); });
+    m_observers.on({notice::buildingHeroChanged, notice::hallPictureOld}, [this] { reloadHreoIcon(); });
     m_check.once(2.1333334f, [this] {
         reloadHreoIcon();
         m_check.every(7.6666665f, [this] { reloadHreoIcon(); });
