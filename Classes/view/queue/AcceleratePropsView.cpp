@@ -56,9 +56,6 @@ public:
     bool init() override { return load("AcceleratePropsCell"); }
     void setNewData(int row, AcceleratePropsView* view);
     Node* useButton() const { return m_useBtn; }
-    void waitForPause() {
-        for (ControlButton* button : {m_useBtn.get(), m_buyBtn.get()}) button->waitForPause();
-    }
 
 private:
     void bindLayout(const Layout& layout) override {
@@ -280,9 +277,7 @@ void AcceleratePropsView::useItem(int itemId, bool buy) {
     if (tools().isHaveToolByID(itemId) || buy) m_list->refresh();
     else {
         postNotification(notice::queueTimeChanged);  // its row goes, or offers more
-        // Whoever taps on uses up no other item, and buys none.
-        for (int index = 0; index < m_list->count(); ++index)
-            if (AcceleratePropsCell* cell = static_cast<Rows&>(*m_list).cellAt(index)) cell->waitForPause();
+        m_list->waitForPause();                      // whoever taps on uses up no other item, and buys none
     }
     showTime();
 }

@@ -174,9 +174,7 @@ void ItemListWindow::makeList() {
     m_observers.on(notice::toolUseSent, [this](CommandBase* request) { waitFor(request); });
     // Whoever taps on after the last piece uses up no other item, and buys none.
     m_observers.on(notice::toolsChanged, [this](Integer* changed) {
-        if (!changed || toolOf(changed->getValue()).getCNT() > 0) return;
-        for (int row = 0; row < m_list.count(); ++row)
-            if (UseToolCell* cell = m_list.cellAt(row)) cell->waitForPause();
+        if (toolOf(changed->getValue()).getCNT() == 0) m_list.waitForPause();
     });
     m_observers.on(notice::toolsChanged, [this] { refreshItems(); });
 }

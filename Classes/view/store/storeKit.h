@@ -45,12 +45,9 @@ public:
     void setData(int itemId, ItemListWindow* window);
     void setChosen(bool chosen);  // of an item that is picked, not used
     ControlButton* useButton() const { return m_useBtn; }
-    void waitForPause() {
-        for (ControlButton* button : {m_useBtn.get(), m_buyBtn.get()}) button->waitForPause();
-    }
 
 private:
-    BIND_ALL(m_picNode, m_nameLabel, m_desLabel, m_numLabel, m_useBtn, m_buyNode, m_buyBtn, m_inBtnGoldNum, m_receiveGlow, onClickUseBtn,
+    BIND_ALL(m_picNode, m_nameLabel, m_desLabel, m_numLabel, m_useBtn, m_buyNode, m_inBtnGoldNum, m_receiveGlow, onClickUseBtn,
              onClickBuyBtn);
     void onClickUseBtn();
     void onClickBuyBtn();
@@ -59,7 +56,7 @@ private:
     ItemListWindow* m_window = nullptr;
     CCSafeObject<Node> m_picNode, m_buyNode, m_receiveGlow;
     CCSafeObject<CCLabelVQ> m_nameLabel, m_desLabel, m_numLabel, m_inBtnGoldNum;
-    CCSafeObject<ControlButton> m_useBtn, m_buyBtn;
+    CCSafeObject<ControlButton> m_useBtn;
 };
 
 // A window that lists items, each to use or to buy and use. What a tap starts keeps the item's id, never its row.
