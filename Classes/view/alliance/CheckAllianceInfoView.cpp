@@ -50,24 +50,14 @@ private:
 
     bool isOfOwnState() const { return m_alliance->serverId == -1 || m_alliance->serverId == player().serverId; }
 
-    struct Conditions {
-        int level, power;
-        bool monthCard;
-    };
-    Conditions conditions() const {  // to join at once, or else to apply
-        const AllianceInfo& alliance = *m_alliance;
-        return alliance.recruit
-                   ? Conditions{alliance.castleRestriction, alliance.powerRestriction, alliance.monthlyCardRestriction == 1}
-                   : Conditions{alliance.castleRestrictionN, alliance.powerRestrictionN, alliance.monthlyCardRestrictionN == 1};
-    }
     bool meetsConditions() const {
-        const auto [level, power, monthCard] = conditions();
+        const auto [level, power, monthCard] = joinConditions(*m_alliance, m_alliance->recruit);
         return buildings().getMainCityLv() >= level && player().getTotalPower() >= power &&
                (!monthCard || CCCommonUtils::isBuyMonthCard(""));
     }
 
     std::string recruitingRule() const {
-        const auto [level, power, monthCard] = conditions();
+        const auto [level, power, monthCard] = joinConditions(*m_alliance, m_alliance->recruit);
         if (!level && !power && !monthCard) return lang(m_alliance->recruit ? "79020005" : "79020006");
         std::string rule = lang(m_alliance->recruit ? "170385" : "170394");
         if (level) rule += "\n" + lang("170387", level);

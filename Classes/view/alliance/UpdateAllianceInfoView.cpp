@@ -170,23 +170,15 @@ public:
     }
 
 private:
-    struct Conditions {
-        int monthCard, level, power;
-        bool operator==(const Conditions&) const = default;
-    };
-    Conditions saved() const {
-        const AllianceInfo& own = ownAlliance();
-        return m_isOpen ? Conditions{own.monthlyCardRestriction, own.castleRestriction, own.powerRestriction}
-                        : Conditions{own.monthlyCardRestrictionN, own.castleRestrictionN, own.powerRestrictionN};
-    }
-    Conditions typed() const {
+    JoinConditions saved() const { return joinConditions(ownAlliance(), m_isOpen); }
+    JoinConditions typed() const {
         const auto number = [](const EditBox* box, int most) {
             return box->getText().find_first_not_of("0123456789") == std::string::npos ? std::min(toInt(box->getText()), most) : 0;
         };
-        return {m_cardTick->isVisible(), number(m_castleEdit, data().joinAllianceLimitK1), number(m_powerEdit, data().joinAllianceLimitK2)};
+        return {number(m_castleEdit, data().joinAllianceLimitK1), number(m_powerEdit, data().joinAllianceLimitK2), m_cardTick->isVisible()};
     }
-    void showConditions(Conditions conditions) {
-        m_cardTick->setVisible(conditions.monthCard == 1);
+    void showConditions(JoinConditions conditions) {
+        m_cardTick->setVisible(conditions.monthCard);
         m_castleEdit->setText(std::to_string(conditions.level));
         m_powerEdit->setText(std::to_string(conditions.power));
         checkChange();
@@ -214,8 +206,8 @@ private:
 
     void onStrictBtnclick() {
         capBoxes();
-        const Conditions conditions = typed();
-        (new ChangeAllianceAttributesCommand(m_isOpen ? "monthlyCardRestriction" : "monthlyCardRestrictionN", conditions.monthCard))
+        const JoinConditions conditions = typed();
+        (new ChangeAllianceAttributesCommand(m_isOpen ? "monthlyCardRestriction" : "monthlyCardRestrictionN", int(conditions.monthCard)))
             ->with(m_isOpen ? "castleRestriction" : "castleRestrictionN", std::to_string(conditions.level))
             ->with(m_isOpen ? "powerRestriction" : "powerRestrictionN", std::to_string(conditions.power))
             ->withSpinner()

@@ -28,6 +28,11 @@ void showFoundingPrice(CCLabelVQ* label, Node* goldIcon) {
     goldIcon->setPositionX(label->getPositionX() - label->getContentSize().width * label->getScaleX() / 2 - 18);
 }
 
+JoinConditions joinConditions(const AllianceInfo& alliance, bool isOpen) {
+    return isOpen ? JoinConditions{alliance.castleRestriction, alliance.powerRestriction, alliance.monthlyCardRestriction == 1}
+                  : JoinConditions{alliance.castleRestrictionN, alliance.powerRestrictionN, alliance.monthlyCardRestrictionN == 1};
+}
+
 std::string rankTitle(int rank, const std::string& ownName) {
     constexpr const char* keys[] = {"115171", "115100", "115101", "115102", "115103", "115104"};
     return ownName.empty() ? lang(keys[std::clamp(rank, 0, kLeaderRank)]) : ownName;

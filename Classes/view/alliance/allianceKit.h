@@ -36,6 +36,13 @@ enum class AllianceCost { name, tag, flag, founding, freeLevel, takeOver };
 inline int priceOf(AllianceCost what) { return data().allianceCost[size_t(what)]; }
 void showFoundingPrice(CCLabelVQ* label, Node* goldIcon);
 
+struct JoinConditions {
+    int level, power;
+    bool monthCard;
+    bool operator==(const JoinConditions&) const = default;
+};
+JoinConditions joinConditions(const AllianceInfo& alliance, bool isOpen);  // to join at once, or else to apply
+
 std::string rankTitle(int rank, const std::string& ownName);  // the usual one, if that is empty
 std::string rankBadge(int rank);
 struct AlliancePost {
