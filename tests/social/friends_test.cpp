@@ -110,15 +110,15 @@ TEST_CASE("groups fold and sort, and the next player sees none of it") {
 
 TEST_CASE("a group that folds leaves the rest of a long list where the player had scrolled it") {
     Game game({.level = 12});
-    for (int i = 0; i < 18; ++i) {  // 3 ask, 5 are starred
+    for (int i = -1; i < 18; ++i) {  // 4 ask, 5 are starred
         server::Player& lord = game.addLord(fmt::format("Extra{}", i));
         i < 3 ? server::askFriendship(lord, game.player()) : server::befriend(lord, game.player());
         if (i >= 3 && i < 8) game.as(game.player(), "contact.favo", to(lord));
     }
     game.logInAgain();
-    game.play(kOpenList);
-    game.tapTwice("m_cancelBtn");
-    CHECK(game.sent("contact.delete").size() == 1);  // not also the next one, who came up there
+    game.play(std::string(kOpenList) + "; drag 320,300 320,390 .5; wait 1.5; drag 320,390 320,300 .5; wait 1.5");
+    for (const char* button : {"m_acceptBtn", "m_cancelBtn"}) game.tapTwice(button);  // not also the next one, who comes up there
+    CHECK((game.sent("contact.accept").size() == 1 && game.sent("contact.delete").size() == 1));
     game.play("drag 320,500 320,650 .5; wait 1.5");
     const auto heading = [&] { return game.find(lang("132105"))->convertToWorldSpace({}).y; };
     const float before = heading();

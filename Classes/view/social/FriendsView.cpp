@@ -1,5 +1,6 @@
 // The friends in the game: who asks, the starred ones, the others. A tap on one opens what can be done with him.
 #include "Ext/GUI/InputFieldMultiLine.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/notices.h"
 #include "Ext/utils/timeUtils.h"
 #include "controller/mail/MailController.h"
@@ -40,7 +41,7 @@ public:
     }
     void onClickAcceptBtn() {
         m_acceptBtn->setEnabled(false);
-        m_acceptBtn->waitForPause();  // the next one comes up here
+        popups().restUnderFinger();  // the next one comes up here
         friends().startAcceptApply(m_uid);
     }
     void onClickCancelBtn() {
