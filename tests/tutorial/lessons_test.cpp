@@ -3,6 +3,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "controller/city/buildingJobs.h"
 #include "controller/research/ScienceController.h"
+#include "desktop/screen_names.h"
 #include "newcomer.h"
 #include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/special/CityLand.h"
@@ -95,6 +96,7 @@ TEST_CASE("a lesson ends with what it teaches") {
         follow(*game);
         CHECK(step() == "");
         CHECK(lesson.measure(*game) > before);
+        if (DozizedoScene::shown() && !topWindow()) CHECK(findNodes("queues").at(0)->isVisible());
     }
 }
 

@@ -7,6 +7,7 @@
 #include "records/hud/notices.h"
 #include "records/mail/MailState.h"
 #include "records/mail/notices.h"
+#include "records/tutorial/notices.h"
 #include "view/equipment/equipment.h"
 #include "view/mail/mail.h"
 #include "view/tutorial/tutorial.h"
@@ -104,6 +105,7 @@ void HudBars::start() {
     m_observers.on(notice::backButtonHidden, [this] { write([](HudRecord& record) { record.back = false; }); });
     m_observers.on(notice::showHudButtons, [this] { showGameUIButton(); });
     m_observers.on(notice::hideHudButtons, [this] { hideGameUIButton(); });
+    m_observers.on(notice::guideEnded, [this] { showBars(); });  // lessons hide the builders
     showBars();
 }
 
