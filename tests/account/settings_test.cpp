@@ -1,6 +1,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/CCLabelVQ.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/shorthands.h"
 #include "controller/net/NetController.h"
@@ -58,7 +59,12 @@ TEST_CASE("another language reloads the same city, and a flag is picked from all
         CHECK(CCLoadSprite::getSF(code + ".png"));
     }
     for (int i = 0; i < 20 && !game.find("choice:SCO"); ++i) game.play("drag 320,250 320,800 0.4; wait 0.8");
-    game.play("drag 320,400 320,520 0.3; wait 0.8; tap choice:SCO; until YesNoDialog 3; wait 0.3; tap m_btnOk; wait 1");
+    game.play("drag 320,400 320,520 0.3; wait 0.8; tap choice:SCO; until YesNoDialog 3; wait 0.3");
+    game.loseAnswer("set.countryflag");
+    game.play("tap m_btnOk; wait 1");
+    game.reconnect();
+    game.play("wait 1");
+    CHECK(!popups().getCurrentPopupView());  // as after the answer
     CHECK(game.player().section("user").getString("countryflag") == "SCO");
     CHECK(data().playerInfo->countryFlag == "SCO");
     CHECK(game.as(game.player(), "set.countryflag", R"({"flag": "Atlantis"})").has("errorCode"));

@@ -8,7 +8,7 @@
 class SetCountryFlagCommand : public CommandBase {
 public:
     explicit SetCountryFlagCommand(const std::string& country) : CommandBase("set.countryflag"), m_country(country) {
-        putParam("flag", country);
+        with("flag", country)->askAgain();
         m_errors = Errors::hint;
     }
     void onReply(const Dictionary&) override {
