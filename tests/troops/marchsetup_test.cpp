@@ -216,7 +216,12 @@ TEST_CASE("the bounty item sends at most its number, counted once; a refusal lea
     CHECK(game.text("m_timeLabel") > ofVehicles);
 
     game.refuse("world.march");
-    game.play("tap m_marchBtn; until YesNoDialog 1; wait 0.3; tap m_btnOk; wait 0.5; tap m_marchBtn; wait 3");
+    game.play("tap m_marchBtn; until YesNoDialog 1; wait 0.3; tap m_btnOk; wait 0.5");
+    game.loseAnswer("world.march");
+    game.play("tap m_marchBtn; wait 0.5");
+    game.reconnect();
+    game.wait(1);
+    CHECK(!game.find("BountyTroopView"));  // no second escort by mistake
     CHECK(unit("107103").free == 100);
     checkSameCounts(game);
 }
@@ -312,7 +317,11 @@ TEST_CASE("the wall's defenders change only with the reply, and the march window
     CHECK((troops.defence().empty() && troops.autoDefenceType == 0));
     loseAnswer(game, "wall.auto.def", [&] { troops.saveAutoDefence(1); });
     CHECK(troops.autoDefenceType == 1);
+    game.play("close");
+    game.loseAnswer("wall.defence");
     troops.saveDefence(0, false);
+    game.reconnect();
+    CHECK(!popups().getCurrentPopupView());  // no word of a failure
     game.play("wait 0.5; server defend 107103; login");
     CHECK(marchTroops().defence() == SoldierCounts{{"107003", 0}, {"107103", 0}});
 

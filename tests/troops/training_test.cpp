@@ -121,6 +121,13 @@ TEST_CASE("each way to end a batch leaves true counts") {
         int gained;
     } ways[] = {
         {"gold", [](Game& game, int) { game.play("tap m_clearCDBtn"); }, kWholeBatch},
+        {"gold, and the line drops before it is collected",
+         [](Game& game, int) {
+             game.answer("army.complete", nullptr);
+             game.play("tap m_clearCDBtn; wait 0.5");
+             game.reconnect();
+         },
+         kWholeBatch},
         {"an item", [](Game&, int qid) { armies().costCD(toInt(queue(qid).key), std::to_string(itemIds::kSpeedUp1h)); }, kWholeBatch},
         {"the progress window",
          [](Game& game, int) {
@@ -360,7 +367,8 @@ TEST_CASE("with each request refused or lost, nothing is spent or counted twice,
             const bool offersReload = game.find("YesNoDialog");
             CHECK(offersReload == (mishap.isLost && mishap.request == "army.add"));
             if (offersReload) game.play("key back; wait 0.5");
-            CHECK(game.sent(mishap.request).size() == 1);
+            const bool collectsAgain = mishap.isLost && mishap.request == "army.complete";
+            CHECK(game.sent(mishap.request).size() == (collectsAgain ? 2 : 1));
             checkSameCounts(game);
             if (mishap.request == "fort.build.done") {  // the traps wait in the city now
                 CHECK(!game.find("ProductionFortView"));

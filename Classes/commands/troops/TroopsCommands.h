@@ -21,7 +21,7 @@ struct VQTroopFormatCmd : CommandBase {
 // Whatever the reason of a failure, the player reads the same.
 struct WallCommand : CommandBase {
     WallCommand(const char* name, int autoType) : CommandBase(name) {
-        m_errors = Errors::none;
+        silently()->askAgain();
         if (autoType >= 0) putParam("autoType", autoType);
     }
     void undo() override { tell("wall_not_saved"); }

@@ -48,6 +48,10 @@ public:
         tick();
         if (m_guideHighlight || isWantedByQuest()) fireBorder(m_trainBtn);
     }
+    void onNewLogin() override {
+        m_triedToCollect = false;  // the collection may have gone with the line
+        onShown();
+    }
 
 protected:
     bool open(const char* layout, int buildingId, int guideValue, bool guideHighlight) {

@@ -418,6 +418,8 @@ public:
         if (!load("BountyTroopView", {common(14), common(17), common(105)})) return false;
         m_target = target;
         m_itemId = itemId;
+        const auto count = [itemId] { return tools().getToolInfoById(itemId).getCNT(); };
+        closeWithout([count, held = count()] { return count() >= held; });  // they have left, and only the answer was lost
         makeList(false);
         return true;
     }
