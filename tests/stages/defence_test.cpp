@@ -174,6 +174,10 @@ TEST_CASE("a hero gains EXP where he is posted, and stands there as soon as he i
     const auto before = expOf();
     game.play("wait 15");
     CHECK(expOf() > before);
+
+    const std::string wall = fmt::format(R"({{"buildingUUID": "{}"}})", buildings().getFunbuildById(buildingIds::kWall)->uuid);
+    game.reconnect([&] { game.as(game.player(), "building.cancelappointhero", wall); });
+    CHECK(turret(1).card.hero == "");
 }
 
 TEST_CASE("a damaged city's window leads to the heroes, a tower, and a building without a hero") {

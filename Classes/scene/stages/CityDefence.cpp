@@ -43,8 +43,10 @@ CityDefence::CityDefence(DozizedoScene& city) : CityPart(city), m_layer(city.add
         if (!cityDefenceGame().stage()) stopGame();
         showDefencePrize();
     });
-    m_observers.on(notice::initDone, [this] {  // it may have begun while the line was down
-        if (m_city.areBuildingsUp()) startGame();
+    m_observers.on(notice::initDone, [this] {  // it may have begun while the line was down, and heroes have gone to other posts
+        if (!m_city.areBuildingsUp()) return;
+        for (const FunBuild* building : m_city.actors()) postTurret(*building);
+        startGame();
     });
     m_observers.on(notice::skinReady, [this] { fitToSkin(tools().getMaincitySkin().empty()); });
     m_observers.on(notice::skinTried, [this](String* item) { fitToSkin(tools().skinOfGoods(toInt(item->str())).empty()); });
