@@ -68,9 +68,12 @@ TEST_CASE("a newcomer's first chapter") {
     checkSameStock(game);
 }
 
-TEST_CASE("what a task pays flies to its counters") {
+TEST_CASE("what a task pays flies to its counters, and a double tap doesn't go on to the next task") {
     Game game(kAfterFirstNight);
-    game.play("tap m_bigKuang; until TaskChapterView_New 2; wait .5; tap m_receiveBtn; until FlyCell 4");
+    game.play("tap m_bigKuang; until TaskChapterView_New 2; wait .5");
+    game.tapTwice("m_receiveBtn");
+    game.play("until FlyCell 4");
+    CHECK(game.find("TaskChapterView_New"));
 }
 
 TEST_CASE("a chapter is claimed with a task's reward still waiting, and leads to the next") {

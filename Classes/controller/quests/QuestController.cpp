@@ -213,7 +213,11 @@ void QuestController::getReward(const std::string& id, bool showsChest, Node* bu
     });
     sharing::tellOfQuest();
     if (busyOver) request->busy(busyOver);
-    request->withHint()->with("id", id)->then([this](const Dictionary&) { resetGettingRewardFlag(); })->orElse([this] {
+    const auto claimed = [this](const Dictionary&) {
+        resetGettingRewardFlag();
+        popups().restUnderFinger();  // the next one's "Go" comes up there
+    };
+    request->withHint()->with("id", id)->then(claimed)->orElse([this] {
         resetGettingRewardFlag();
         chapterRewarding = false;
         postNotification(notice::chapterStageChanged);
