@@ -16,14 +16,14 @@ TEST_CASE("a finished task fills the bar, and its crate is claimed once") {
     Game game({.level = 12});
     game.play("open AllianceSignView; wait 1; drag 160,600 480,600 .3; wait 2");
     CHECK(game.text("m_numTTF1") == "45");
-    runningServer()->realm().turn(game.now(), [&] {
-        server::happened(server::lord(game.player().uid), {server::Deed::scouted, 4});
-        return true;
-    });
-    game.play("wait 4");
-    const int points = dailyTasks().activePoints;
-    CHECK(points > 45);
-    CHECK(game.text("m_numTTF1") == std::to_string(points));
+    for (const char* points : {"55", "65"}) {  // half of it is done, then all
+        runningServer()->realm().turn(game.now(), [&] {
+            server::happened(server::lord(game.player().uid), {server::Deed::scouted, 2});
+            return true;
+        });
+        game.play("wait 4");
+        CHECK(game.text("m_numTTF1") == points);
+    }
 
     constexpr const char* kClaim = "tap activity crate 20; until DailyActiveBoxInfoView 1; wait .5; tap m_okBtn; wait 2";
     strike(game, "daily.quest.reward", kClaim, [] { CHECK(dailyTasks().boxes.at(20).state == DailyActiveBoxInfo::kReady); });

@@ -40,6 +40,7 @@ void DailyActiveController::getDataFormServer() {
 
 void DailyActiveController::init(const Dictionary& list) {
     items.clear();
+    boxes.clear();
     for (auto& [id, record] : *LocalController::shared()->getGroupByKey("daily_quest"))
         items[std::string(id.view())].initData(*static_cast<Dictionary*>(record));
     eachDictionary(list.getArray("dailyQuest"), [this](const Dictionary& sent) { updateItemInfo(sent.getString("id"), sent, false); });

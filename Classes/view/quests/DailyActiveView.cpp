@@ -205,8 +205,9 @@ private:
 
     void onGameTick() {
         m_titleTTF0->setString(lang("133106", written::countdown(int(std::max(0., dailyTasks().tomorrowTime - data().getTimeStamp())))));
-        for (auto& [id, task] : dailyTasks().items)
-            if (task.justCompleted) return flyToBar();
+        if (m_ids.empty() || !dailyTasks().hasInit || flyToBar() || m_shown == dailyTasks().activePoints) return;
+        m_tasks.refresh();
+        fill();
     }
     void reloadData() {
         m_scrollNode->removeAllChildren();
@@ -252,11 +253,13 @@ private:
             showPoints(m_shown < dailyTasks().activePoints ? m_shown + 1 : dailyTasks().activePoints);
         });
     }
-    // What has just been finished flies to the bar's end, which then goes on.
-    void flyToBar() {
+    // What has just been finished flies to the bar's end, which goes on with the next tick.
+    bool flyToBar() {
+        bool any = false;
         for (int place = 0; place < int(m_ids.size()); ++place) {
             DailyActiveItemInfo& task = dailyTasks().items[m_ids[place]];
             if (!std::exchange(task.justCompleted, false)) continue;
+            any = true;
             m_tasks.refresh();
             Node* card = m_tasks.cellAt(place);
             if (!card) continue;
@@ -268,7 +271,7 @@ private:
                     m_particleNode->addChild(spark);
                 }
         }
-        m_land.once(1, [this] { fill(); });
+        return any;
     }
     void onTaskTapped(int place) {
         constexpr int kNotYet = 30;  // the level by which servers hold back tasks to come
@@ -283,7 +286,7 @@ private:
     ListOf<DailyActiveCell> m_tasks;
     std::vector<std::string> m_ids;
     int m_shown = 0;
-    Timer m_tick{this}, m_growth{this}, m_land{this};
+    Timer m_tick{this}, m_growth{this};
     Observers m_observers{this};
 };
 }
