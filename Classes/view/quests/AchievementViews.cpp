@@ -57,7 +57,7 @@ private:
         showStars(m_starNode, done + isComplete);
         Node* glow = m_starNode->getChildByTag(kStars);
         glow->removeAllChildren();
-        Node* star = isComplete ? m_starNode->getChildByTag(m_step.level - 1) : nullptr;
+        Node* star = isComplete && m_step.level <= kStars ? m_starNode->getChildByTag(m_step.level - 1) : nullptr;
         if (!star) return;
         glow->setPosition(star->getPosition());
         ParticleController::burst(glow, "UIGlowLoop_", 2, {}, 0, false);
