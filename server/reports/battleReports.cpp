@@ -118,7 +118,10 @@ Array* buffsOf(const ForceOutcome& leader) {
 
 Array* skillsOf(const ForceOutcome& leader) {
     Array* list = Array::create();
-    for (int skill : leader.skills) list->addObject(wireOf(std::to_string(skill).c_str(), ""));
+    for (int skill : leader.skills) {
+        const std::string id = std::to_string(skill);
+        list->addObject(wireOf(id.c_str(), replaceAll(configRecord(id)->getString("base"), "|", ";")));
+    }
     return list;
 }
 

@@ -3,6 +3,7 @@
 #include "controller/core/SceneController.h"
 #include "controller/world/WorldController.h"
 #include "engine/scene/progress.h"
+#include "server/lord/armedSkills.h"
 #include "server/stock.h"
 #include "tests/mail/mailPlay.h"
 #include "tests/mishaps.h"
@@ -57,6 +58,7 @@ TEST_CASE("the reader stands on the left, his victory is a victory, and his loot
 
 TEST_CASE("tabs and boxes open and close, and the tabs stay where they were") {
     Reader game;
+    onServer(game, [](server::Player& player) { server::armSkill(player, server::kPlunderSkill); });
     game.read("captive", mailType::battle);
     game.scrollTo("m_detailPage");
     CHECK(game.reads(lang("200499")));  // the mark on the loser's hero
@@ -67,7 +69,9 @@ TEST_CASE("tabs and boxes open and close, and the tabs stay where they were") {
     const float place = rectangleOf(game.find("m_dataPage")).getMidY();
     game.play("tap m_killBox; wait 1; tap m_detailPage; wait 1");
     CHECK(rectangleOf(game.find("m_dataPage")).getMidY() == doctest::Approx(place));
-    game.play("tap DetailBuffSkillCell; wait 0.5; tap m_cellIcon; wait 0.5");
+    game.play("tap DetailBuffSkillCell#2; wait 0.5");
+    CHECK(game.text("m_buffDes") == lang("600605200", 50));
+    game.play("tap m_cellIcon; wait 0.5");
     CHECK_FALSE(game.find("m_cellIcon"));
     game.scrollTo("m_numTxt");
     game.reconnect();
