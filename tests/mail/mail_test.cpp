@@ -46,6 +46,7 @@ TEST_CASE("pulling brings every mail once, and the rows in sight stay put") {
     std::set<std::string> texts;
     for (const MailInfo* mail : heldOf(mailType::system)) texts.insert(mail->showContent);
     CHECK(texts.size() == 45);
+    game.reconnect();
     CHECK(heldOf(mailType::system).size() == 45);
 
     game.play("close; wait 30; open MailSystemListPopUp; wait 1; drag 320,150 320,950 2; wait 4");

@@ -155,6 +155,7 @@ TEST_CASE("two pulls bring all of 45 harvests; one is deleted, a new one comes o
         for (int i = 0; i < 12; ++i) game.play("drag 320,250 320,1000 0.2; wait 0.3");
         game.wait(1);
     }
+    game.reconnect();
     CHECK(group->reports.size() == 45);
     for (int i = 0; i < 25; ++i) game.play("drag 320,1000 320,250 0.2; wait 0.2");
     game.report("goods");

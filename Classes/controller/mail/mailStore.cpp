@@ -162,12 +162,28 @@ void MailController::addMails(const Array& dicts, bool isDetail) {
     postNotification(notice::mailsChanged);
 }
 
+static bool standsAlone(const MailInfo& mail) { return !mail.isConversation() && !dynamic_cast<const MailGroupInfo*>(&mail); }
+
 void MailController::initMails(const Dictionary& init) {
     const Array* list = init.getArray("mails");
+    const auto known = mailState().mailMap;
     std::set<const MailInfo*> sent;
-    eachDictionary(list, [&](const Dictionary& dict) { sent.insert(addMailToList(dict, false)); });
+    std::map<int, std::vector<const MailInfo*>> pages;  // of each folder the newest that stand alone
+    eachDictionary(list, [&](const Dictionary& dict) {
+        const MailInfo* mail = addMailToList(dict, false);
+        sent.insert(mail);
+        if (standsAlone(*mail)) pages[mail->tabType].push_back(mail);
+    });
+    // Older ones that the player has fetched, unless there is a gap.
+    const auto isBeyondPage = [&](const MailInfo& mail) {
+        const auto& page = pages[mail.tabType];
+        return standsAlone(mail) && page.size() >= kMailPage && known.contains(page.back()->uid) &&
+               std::tie(mail.createTime, mail.uid) < std::tie(page.back()->createTime, page.back()->uid);
+    };
     // Rooms come by a request of their own. A conversation or group that the server doesn't know is empty, but its window may be open.
-    const auto isGone = [&](const MailInfo& mail) { return !sent.contains(&mail) && !mail.isRoom() && mail.isListed(); };
+    const auto isGone = [&](const MailInfo& mail) {
+        return !sent.contains(&mail) && !mail.isRoom() && mail.isListed() && !isBeyondPage(mail);
+    };
     for (const auto& [uid, mail] : std::map(mailState().mailMap)) {
         if (!list || !isGone(*mail)) continue;
         mail->forgetLines();
@@ -237,7 +253,7 @@ static void dropReplaced(const Array& uids) {
     for (size_t i = 0; i < uids.count(); ++i) {
         const std::string uid = uids.getString(i);
         const MailInfo* mail = mails().find(uid);
-        if (!mail || mail->isConversation() || dynamic_cast<const MailGroupInfo*>(mail)) continue;
+        if (!mail || !standsAlone(*mail)) continue;
         ChatServiceNative::deleteMail(uid, ChatServiceNative::kSystemMail, mail->type);
         mails().drop(uid);
     }

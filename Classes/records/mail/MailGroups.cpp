@@ -22,8 +22,7 @@ void MailGroupInfo::parse(const Dictionary& dict) {
     if (type == mailType::missile) senderName = lang("105383");
     totalCount = totalNum;
     unreadCount = unread;
-    clearReports();
-    eachDictionary(dict.getArray(kind().key), [this](const Dictionary& report) { addReport(report, false); });
+    takeReports(dict.getArray(kind().key));
 }
 
 void MailGroupInfo::setUnreadItems(int count) {
@@ -32,7 +31,7 @@ void MailGroupInfo::setUnreadItems(int count) {
 }
 
 void MailGroupInfo::forgetLines() {
-    clearReports();
+    takeReports(nullptr);
     totalCount = unreadCount = 0;
 }
 

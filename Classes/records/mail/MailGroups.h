@@ -1,6 +1,7 @@
 #pragma once
 // Reports that come so often that all of a kind are one mail, with a list of them.
 #include "MailInfo.h"
+#include "records/fillRecord.h"
 
 class MailResourceInfo : public Ref {  // troops came home from gathering
 public:
@@ -62,7 +63,7 @@ class MailGroupInfo : public MailInfo {
 public:
     int totalCount = 0, unreadCount = 0;  // of its reports on the server
 
-    void parse(const Dictionary& dict) override;  // with the reports that it lists, in place of the old ones
+    void parse(const Dictionary& dict) override;
     bool isListed() const override { return reportCount() > 0; }
     int unreadItems() const override { return unreadCount; }
     void setUnreadItems(int count) override;
@@ -75,7 +76,7 @@ public:
 
 protected:
     explicit MailGroupInfo(int kind) : m_kind(*mailGroupKindOf(kind)) {}
-    virtual void clearReports() = 0;
+    virtual void takeReports(const Array* newest) = 0;  // in place of the old ones
     virtual void showNewestReport() {}
 
 private:
@@ -107,7 +108,14 @@ public:
     }
 
 protected:
-    void clearReports() override { reports.clear(); }
+    void takeReports(const Array* newest) override {
+        const Reports known = std::exchange(reports, {});
+        eachDictionary(newest, [this](const Dictionary& report) { addReport(report, false); });
+        // Older ones that the player has fetched, unless there is a gap.
+        if (int(reports.size()) >= totalCount || reports.empty()) return;
+        const auto last = std::ranges::find(known, reports.back()->uid, [](const auto& report) { return report->uid; });
+        if (last != known.end()) reports.insert(reports.end(), last + 1, known.end());
+    }
 };
 
 class MailResourceCellInfo : public MailGroupOf<MailResourceInfo, mailType::gathering> {
