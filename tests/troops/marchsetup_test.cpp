@@ -216,14 +216,27 @@ TEST_CASE("the bounty item sends at most its number, counted once; a refusal lea
     CHECK(game.text("m_timeLabel") > ofVehicles);
 
     game.refuse("world.march");
-    game.play("tap m_marchBtn; until YesNoDialog 1; wait 0.3; tap m_btnOk; wait 0.5");
-    game.loseAnswer("world.march");
-    game.play("tap m_marchBtn; wait 0.5");
-    game.reconnect();
-    game.wait(1);
-    CHECK(!game.find("BountyTroopView"));  // no second escort by mistake
+    game.play("tap m_marchBtn; until YesNoDialog 1; wait 0.3; tap m_btnOk; wait 0.5; tap m_marchBtn; wait 3");
     CHECK(unit("107103").free == 100);
     checkSameCounts(game);
+}
+
+TEST_CASE("troops that left as the line dropped aren't sent a second time") {
+    for (MarchMethodType method : {kBountyMarch, kReinforceMarch}) {
+        Game game({.level = 12});
+        server::Player& anna = game.addLord("Anna", 12);
+        ally(game, anna);
+        setUp(game,
+              {.target = placeAt(server::cityOf(anna).index), .troopLimit = 500, .method = method, .bountyItem = itemIds::kEscortContract});
+        enter(game, 200);
+        game.loseAnswer("world.march");
+        game.play("tap m_marchBtn; wait 0.5");
+        CHECK(popups().getCurrentPopupView());
+        game.reconnect();
+        game.wait(1);
+        CHECK(!popups().getCurrentPopupView());
+        checkSameCounts(game);
+    }
 }
 
 TEST_CASE("the bounty item goes from the bag, by the list of members, to an ally's city") {
