@@ -102,12 +102,15 @@ static Dictionary* endStage(Call& call) {
     const StageConfig stage = stageOf(call.params.getInt("stageId"));
     const int stars = call.params.getInt("rate");
     if (!stage.exists() || entry.getInt("stage") != stage.id || stars < 0 || stars > 3) return refusal(kOdd);
+    if (const Dictionary* told = entry.getDictionary("won")) return copyOf(*told);  // it was lost on the way
     const double lasted = call.now - entry.getDouble("time");
     entry.removeAllObjects();
     if (stars == 0) return Dictionary::create();
     if (lasted < stage.lastWaveAt() / StageConfig::kTopSpeed) return refusal(kOdd);
     if (const char* why = whyNotFight(call.player, stage, call.now)) return refusal(why);
-    return winStage(call.player, stage, stars, 1, call.now);
+    Dictionary* reply = winStage(call.player, stage, stars, 1, call.now);
+    setAll(entry, {{"stage", stage.id}, {"won", reply}});
+    return copyOf(*reply);
 }
 
 static Dictionary* sweepStage(Call& call) {

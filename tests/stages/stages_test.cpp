@@ -34,7 +34,12 @@ TEST_CASE("the first stage is won: it takes Energy, pays once, and opens the nex
     game.play("tap place1; wait .4; tap card240030; wait .4; tap place2; wait .4; tap card240030; wait .4");
     REQUIRE(battle());
     CHECK(battle()->battle().turretCount() == 2);
-    game.play("tap autoFightBtn; tap playSeedBtn; until TDStageResultView 90; wait 2");
+    game.loseAnswer("zombie.stage.end");
+    game.play("tap autoFightBtn; tap playSeedBtn; until TDStageResultView 90; wait 1");
+    game.reconnect();
+    game.wait(2);
+    CHECK(game.find("RewardRow"));
+    CHECK(!game.find("YesNoDialog"));
     CHECK(data().stageStrength == 114);
     CHECK(held(itemIds::kFieldNotes) == 3);
     CHECK(heroState().stars == 3);
@@ -292,7 +297,8 @@ TEST_CASE("what the server takes for a victory") {
     CHECK(end(101, 4) != "");
     CHECK(end(102, 3) != "");
     CHECK(end(101, 2) == "");
-    CHECK(end(101, 3) != "");  // twice
+    CHECK(end(101, 3) == "");  // the first answer again, and no second victory
+    CHECK(lord.section("_stages").getDictionary("101")->getInt("rate") == 2);
     CHECK(enter(102) == "");
     const auto openBox = [&] { return refusalOf(game.as(lord, "zombie.chapter.open.box", R"({"id": 11})")); };
     CHECK(openBox() == "stage_few_stars");
