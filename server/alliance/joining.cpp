@@ -107,11 +107,15 @@ static const char* whyNoApplication(Player& lord, const Alliance& alliance) {
 
 static Dictionary* apply(Call& call) {
     Player& lord = call.player;
-    if (allianceOf(lord)) return refusal(kHasAlliance);
-    if (isGuest(lord)) return refusal(kNotAsGuest);
     const bool atOnce = call.params.getInt("applyType") == 0;
-    const Alliance* alliance = findAlliance(call.params.getString("allianceId"));
-    if (atOnce && call.params.getString("allianceId").empty()) {
+    const Id wanted = call.params.getString("allianceId");
+    if (const Alliance* own = allianceOf(lord)) {
+        if (!atOnce || (!wanted.empty() && wanted != own->uid)) return refusal(kHasAlliance);
+        return merged(newsOfJoining(lord, *own), wireOf("join", true));  // only the answer was lost
+    }
+    if (isGuest(lord)) return refusal(kNotAsGuest);
+    const Alliance* alliance = findAlliance(wanted);
+    if (atOnce && wanted.empty()) {
         const auto open = alliancesThatTake(lord, call.params.getString("language"));
         if (open.empty()) return refusal("alliance_none_open");
         alliance = open.front();
@@ -142,8 +146,7 @@ void tellRefused(const Id& applicant, const Alliance& alliance, const char* titl
 
 static Dictionary* withdraw(Call& call) {
     const Alliance* alliance = findAlliance(call.params.getString("allianceId"));
-    if (!alliance || !hasApplied(call.player.uid, *alliance)) return refusal(kNoApplication);
-    dropApplication(*alliance, call.player.uid, call.player.uid);
+    if (alliance && hasApplied(call.player.uid, *alliance)) dropApplication(*alliance, call.player.uid, call.player.uid);
     return done();
 }
 

@@ -362,7 +362,6 @@ TEST_CASE("alliance rules: outsiders, low ranks and foreign ids get a text, and 
         {"al.applylist", "{}"},
         {"al.attr", R"({"announce": "x"})"},
         {"al.attr", R"({"intro": "x"})"},
-        {"al.cancelapply", R"({"allianceId": "1"})"},
         {"al.comment.shield.add", R"({"allianceId": "2"})"},
         {"al.comment.shield.list", "{}"},
         {"al.dismiss", "{}"},

@@ -31,7 +31,10 @@ TEST_CASE("alliance: one tap on a suggestion joins and pays, once") {
     CHECK((me().isInAlliance() && ownAlliance().rank == 1 && me().sanBuQuStage == 2));
     game.play(std::string(kToManagement) + "; tap entry:115039; wait 1; tap m_btnOk; wait 1");
     CHECK((!me().isInAlliance() && !game.find("AllianceFunView") && isMarked("m_chatworld") && alliances().events.empty()));
-    game.play("until recruiter 3; open AlertAddAllianceView; wait 1; tap m_btnJoin; until AllianceInfoView");
+    game.loseAnswer("al.apply");
+    game.play("until recruiter 3; open AlertAddAllianceView; wait 1; tap m_btnJoin; wait 1");
+    game.reconnect();
+    game.play("until AllianceInfoView");
     CHECK(gold() == before + 200);
 }
 
@@ -65,7 +68,10 @@ TEST_CASE("alliance: applying, withdrawing, and being taken in") {
     game.play("tap alliance:IRW; wait 1; tap m_applyBtn; wait 1; key back; wait 1");
     CHECK(game.find(lang("115056")));
     CHECK((game.find("alliance:BAS") && dynamic_cast<EditBox*>(game.find("m_searchBox"))->getText().empty()));  // all, and nothing sought
-    game.play("tap alliance:IRW; wait 1; tap m_rovkeBtn; wait 30; tap m_applyBtn");
+    game.loseAnswer("al.cancelapply");
+    game.play("tap alliance:IRW; wait 1; tap m_rovkeBtn; wait 1");
+    game.reconnect();
+    game.play("wait 30; tap m_applyBtn");
     game.skip(55);
     CHECK_FALSE(me().isInAlliance());
     game.play("until YesNoDialog 10; wait 1; tap 320,60; wait 1");
@@ -105,7 +111,7 @@ TEST_CASE("alliance: who is refused may apply again, and reads of it, also that 
     search(game, "bnd");
     game.play("tap alliance:BND; wait 1; tap m_applyBtn; wait 1");
     game.reconnect([&] { game.as(ben, "al.refuseapply", fmt::format(R"({{"playerId": "{}"}})", game.player().uid)); });
-    game.play("tap m_rovkeBtn; wait 1; tap m_btnOk; wait 1");
+    game.play("tap m_rovkeBtn; wait 1");
     CHECK((!game.find("m_rovkeBtn") && game.find("m_applyBtn")));
 }
 

@@ -248,7 +248,11 @@ TEST_CASE("alliance: the settings, by taps") {
     retype(game, "m_inputRank1", "ab");
     CHECK_FALSE(isEnabled(game, "m_rankBtn"));
     retype(game, "m_inputRank1", "Cub");
-    game.play("tap m_rankBtn; wait 1; key back; wait 1; key back; wait 1");
+    game.loseAnswer("al.rankname.set");
+    game.play("tap m_rankBtn; wait .5");
+    game.reconnect();
+    CHECK(game.text("m_rankTxt1") == "Cub");
+    game.play("wait 1; key back; wait 1; key back; wait 1");
     CHECK(Texts{told("language"), told("rankone"), told("icon")} == Texts{"500009501", "Cub", "Cure"});
     CHECK(game.text("m_nameTxt") == "(GW2)Grey Wolves");
 

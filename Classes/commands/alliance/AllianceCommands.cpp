@@ -38,7 +38,7 @@ bool AllianceCommand::handleRecieve(Dictionary* reply) {
 void CreateAllianceCommand::onReply(const Dictionary& params) { joinedAlliance(params.getDictionary("alliance"), params); }
 
 ApplyAllianceCommand::ApplyAllianceCommand(Text allianceId, Type type) : AllianceCommand("al.apply") {
-    with("allianceId", allianceId)->with("applyType", int(type));
+    with("allianceId", allianceId)->with("applyType", int(type))->askAgain();
     if (allianceId.empty()) with("language", player().regCountry);
 }
 
@@ -57,13 +57,6 @@ void ApplyAllianceCommand::onReply(const Dictionary& params) {
 }
 
 void CancelAllianceApplyCommand::onReply(const Dictionary&) { alliances().allianceListDirty = true; }
-
-// It may have been refused unheard.
-bool CancelAllianceApplyCommand::handleRecieve(Dictionary* reply) {
-    if (refusalIn(reply) == "alliance_no_application")
-        postNotification(notice::applicationRefused, String::create(getData()->getString("allianceId")));
-    return AllianceCommand::handleRecieve(reply);
-}
 
 AnswerApplicationCommand::AnswerApplicationCommand(Text name, Text playerId, Text mailUid) : AllianceCommand(name) {
     putParam("playerId", playerId);
@@ -167,6 +160,7 @@ void ChangeAllianceAttributesCommand::onReply(const Dictionary& params) {
 constexpr const char* rankNameKeys[] = {"rankOne", "rankTwo", "rankThree", "rankFour", "rankFive"};
 
 AllianceSetRankNameCommand::AllianceSetRankNameCommand(const std::vector<std::string>& names) : AllianceCommand("al.rankname.set") {
+    askAgain();
     for (size_t i = 0; i < std::size(rankNameKeys); ++i) putParam(rankNameKeys[i], names.at(i));
 }
 
@@ -185,6 +179,7 @@ constexpr std::pair<const char*, const char*> territoryNameKeys[] = {
 
 AllianceSetTerritoryNameCommand::AllianceSetTerritoryNameCommand(const std::vector<std::string>& names)
     : AllianceCommand("al.territoryname.set") {
+    askAgain();
     for (int number = 1; auto [nameKey, uidKey] : territoryNameKeys) {
         const auto territory = ownAlliance().territories.find(number);
         with(nameKey, names.at(number++ - 1))->with(uidKey, territory == ownAlliance().territories.end() ? "" : territory->second.first);

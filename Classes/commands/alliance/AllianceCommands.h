@@ -37,8 +37,7 @@ struct ApplyAllianceCommand : AllianceCommand {
     void onReply(const Dictionary& params) override;
 };
 struct CancelAllianceApplyCommand : AllianceCommand {
-    explicit CancelAllianceApplyCommand(Text allianceId) : AllianceCommand("al.cancelapply") { with("allianceId", allianceId); }
-    bool handleRecieve(Dictionary* reply) override;
+    explicit CancelAllianceApplyCommand(Text allianceId) : AllianceCommand("al.cancelapply") { with("allianceId", allianceId)->askAgain(); }
     void onReply(const Dictionary& params) override;
 };
 
@@ -117,10 +116,12 @@ struct AllianceProcessOfficalCommand : AllianceCommand {
     void onReply(const Dictionary& params) override;
 };
 
-// --- settings. The record takes what was sent, whatever has become of the window.
+// --- settings. The record takes what was sent, whatever has become of the window. What is set already costs nothing the second time.
 
 struct ChangeAllianceAttributesCommand : AllianceCommand {
-    template <class T> ChangeAllianceAttributesCommand(Text key, const T& value) : AllianceCommand("al.attr") { with(key, value); }
+    template <class T> ChangeAllianceAttributesCommand(Text key, const T& value) : AllianceCommand("al.attr") {
+        with(key, value)->askAgain();
+    }
     void onReply(const Dictionary& params) override;
 };
 struct AllianceSetRankNameCommand : AllianceCommand {

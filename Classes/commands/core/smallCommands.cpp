@@ -7,6 +7,7 @@
 #include "controller/net/NetController.h"
 
 GetWelcomeInfoCommand::GetWelcomeInfoCommand() : CommandBase("al.getWelcomeInfo") {
+    askAgain();
     putParam("language", CCCommonUtils::getLanguageId(LocalTextController::shared()->getLanguageFileName()));
 }
 
