@@ -212,7 +212,9 @@ TEST_CASE("chat: a moderator mutes for an hour, whatever moves the lines; the mu
     server::Player& ben = *server::findLord(server::uidOfName("Ben"));
     CHECK(game.as(ben, "chat.country", R"({"msg": "But"})").getString("errorCode") == "105201");
     CHECK(chats().country.lines.front()->isMuted());
+    game.loseAnswer("chat.unban");
     game.play("tap mute; wait 1");
+    game.reconnect();
     CHECK_FALSE(chats().country.lines.front()->isMuted());
     game.play("close; server gm 0; server mute player 3600; wait 1; tap m_chatBG; wait 1");
     write(game, "Me too");

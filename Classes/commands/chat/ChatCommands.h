@@ -53,12 +53,12 @@ public:
 
 class ChatBanCommand : public CommandBase {
 public:
-    ChatBanCommand(ChatText uid, int seconds) : CommandBase("chat.ban") { with("uid", uid)->with("time", seconds)->withHint(); }
+    ChatBanCommand(ChatText uid, int seconds) : CommandBase("chat.ban") { with("uid", uid)->with("time", seconds)->withHint()->askAgain(); }
     void onReply(const Dictionary& params) override;
 };
 class ChatUnBanCommand : public CommandBase {
 public:
-    explicit ChatUnBanCommand(ChatText uid) : CommandBase("chat.unban") { with("uid", uid)->withHint(); }
+    explicit ChatUnBanCommand(ChatText uid) : CommandBase("chat.unban") { with("uid", uid)->withHint()->askAgain(); }
     void onReply(const Dictionary& params) override;
 };
 class ChatLockCommand : public CommandBase {  // blocks a lord
