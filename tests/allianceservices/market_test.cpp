@@ -74,6 +74,12 @@ TEST_CASE("trade: the rows share one load, plus adds one, and the tax is what th
     CHECK((game.sent("world.march").size() == 2 && !game.find("AllianceResourceTradeView")));
     game.jump(7200);
     CHECK(server::amountOf(ann, 0) == before + 6840);
+
+    game.play("open AllianceMarketView; wait 1; tap m_btnHelp; until AllianceResourceTradeView 1; wait 1; tap plus:3; wait .5");
+    game.loseAnswer("world.march");
+    game.play("tap m_btnTrade; wait .5");
+    game.reconnect();
+    CHECK(!game.find("AllianceResourceTradeView"));
 }
 
 TEST_CASE("whoever leaves the alliance is offered no more goods or troops in an open list") {

@@ -79,7 +79,8 @@ void WorldMarchCommand::undo() {
     if (HeroInfo* hero = ownHero(std::to_string(m_heroId)); hero && m_tookHero) hero->setHeroState(HERO_FREE);
 }
 
-CommandBase* WorldMarchCommand::sentFrom(Node* window) {
+CommandBase* WorldMarchCommand::sentFrom(PopupBaseView* window) {
+    window->closeWithout([marches = world().getCurrentMarchCount()] { return world().getCurrentMarchCount() <= marches; });
     return orElse(window, [this] {
         if (m_isTargetGone) closeAllWindows();
     });

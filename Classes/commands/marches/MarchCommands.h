@@ -11,6 +11,8 @@ struct WorldGetOccupiedTroopsCommand : CommandBase {
     explicit WorldGetOccupiedTroopsCommand(int index) : CommandBase("world.get.occupied.troops") { with("pointId", index)->silently(); }
 };
 
+class PopupBaseView;
+
 struct MarchOrder {
     worldGrid::Place target;
     MarchMethodType method = kAttackMarch;
@@ -34,7 +36,8 @@ public:
     bool handleRecieve(Dictionary* reply) override;
     void onReply(const Dictionary& params) override;
     void undo() override;
-    CommandBase* sentFrom(Node* window);  // which has no use any more, and closes with all others, when its target is gone
+    // Which has no use any more, and closes with all others, when its target is gone; or by itself, when only the answer was lost.
+    CommandBase* sentFrom(PopupBaseView* window);
 
 private:
     MarchMethodType m_method;
