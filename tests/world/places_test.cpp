@@ -179,7 +179,9 @@ TEST_CASE("favourites are added, filtered, renamed from another kingdom, visited
     const char* remove = "tap m_btnDel; until YesNoDialog 2; wait 0.5; tap m_btnOk; wait 1";
     strike(game, "world.favo.del", remove);
     dragFavorite(game, {-100, 0});
+    game.loseAnswer("world.favo.del");
     game.play(remove);
+    game.reconnect();
     CHECK(!game.reads("A name of twent"));
     CHECK(game.player().list("_favorites").count() == 3);
 }

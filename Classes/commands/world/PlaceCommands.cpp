@@ -184,7 +184,8 @@ WorldAddFavoriteCommand::WorldAddFavoriteCommand(const std::string& name, int po
         ->with("cityType", cityType)
         ->with("resType", resType)
         ->with("serverType", 0)
-        ->withHint();
+        ->withHint()
+        ->askAgain();
 }
 
 void WorldAddFavoriteCommand::onReply(const Dictionary& params) {

@@ -56,7 +56,7 @@ struct WorldAddFavoriteCommand : MatchedCommand {
 };
 struct WorldDelFavoriteCommand : MatchedCommand {
     WorldDelFavoriteCommand(int point, int server) : MatchedCommand("world.favo.del", {"point"}) {
-        with("point", point)->with("server", server)->withHint();
+        with("point", point)->with("server", server)->withHint()->askAgain();
     }
     void onReply(const Dictionary& params) override;
 };

@@ -14,7 +14,7 @@ void openMonsterAt(int index) {
 }
 
 CommandBase* findNearMonster() {
-    return (new SimpleCommand("get.near.monster.point"))->then([](const Dictionary& answer) {
+    return (new SimpleCommand("get.near.monster.point"))->askAgain()->then([](const Dictionary& answer) {
         if (sceneSwitch().currentSceneId != kWorldScene) return;
         const int point = answer.getInt("point");
         point == -1 ? toast("170628") : openMonsterAt(point);
