@@ -177,10 +177,14 @@ private:
         m_shareWorldBtn->setVisible(false);
         setTitleName(m_info->senderName);
         showEvent("Mail_monster.png", lang("103702"), m_info->title);
+        if (const MailMonsterInfo* hunt = newestHunt()) showPlace(lang("105499"), placeAt(hunt->xy, hunt->serverId));
+    }
+    const MailMonsterInfo* newestHunt() const {
+        const auto* group = dynamic_cast<const MailMonsterCellInfo*>(m_info.get());
+        return group && !group->monsters.empty() ? group->monsters[0].get() : nullptr;
     }
     void fillReport() override {
-        const auto* group = dynamic_cast<const MailMonsterCellInfo*>(m_info.get());
-        const MailMonsterInfo* hunt = group && !group->monsters.empty() ? group->monsters[0].get() : nullptr;
+        const MailMonsterInfo* hunt = newestHunt();
         const struct {
             CCLabelVQ* label;
             const char* key;
