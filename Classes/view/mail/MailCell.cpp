@@ -1,4 +1,5 @@
 #include "MailCell.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/Utf8Utils.h"
 #include "Ext/utils/written.h"
@@ -222,7 +223,9 @@ void MailCell::onTap(Touch* touch) {
     if (s_openRow.get()) {
         const bool deletes = s_openRow.get() == this && isTouchInside(m_deleteBG, touch);
         postNotification(notice::mailCellsClosed);
-        if (deletes) mails().removeMail(*row.mail);
+        if (!deletes) return;
+        mails().removeMail(*row.mail);
+        popups().restUnderFinger();  // the mail itself comes back there
     } else if (m_editNode->isVisible() && isTouchInside(m_editNode, touch)) {
         if (m_sprSel->isVisible()) mails().removeFromOpMails(row.uid(), row.folder());
         else mails().addToOpMails(row.uid(), row.folder());
