@@ -1,5 +1,6 @@
 // What comes each day, played from the city.
 #include "Ext/javaMethods.h"
+#include "Ext/utils/written.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/events/GCMRewardController.h"
 #include "desktop/screen_names.h"
@@ -97,6 +98,8 @@ TEST_CASE("the welcome draw stops on what the server has paid") {
     game.reconnect();
     game.wait(1);
     CHECK_FALSE(game.find("LoginRewardView"));  // it has paid
+    game.wait(1);
+    CHECK(game.text("m_goldNum") == written::count(gold()));
 }
 
 TEST_CASE("a new player's second day brings the helicopter") {

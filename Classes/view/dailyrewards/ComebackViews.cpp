@@ -146,10 +146,10 @@ public:
     }
 
 protected:
-    // The server has paid before the reels stop, whatever becomes of the window.
+    // The server has paid before the reels stop, whatever becomes of the window. Its answer may even be lost.
     void onRemoveAnimationPlayBack(bool keep) override {
         PopupBaseView::onRemoveAnimationPlayBack(keep);
-        if (m_isDrawn) postNotification(notice::resourcesChanged);
+        postNotification(notice::resourcesChanged);
     }
 
 private:
