@@ -16,7 +16,10 @@ TEST_CASE("the sale's icon goes with the last hero on sale") {
     CHECK(isShown());
     game.play("server hero 240037; wait 1.5; close; wait .5");
     CHECK(isShown());
-    game.play("tap m_quest; wait 1; tap hero240040; until TDUnlockNewCardView 3; wait .5; close; wait .5");
+    game.loseAnswer("user.hero");
+    game.play("tap m_quest; wait 1; tap hero240040; wait .5");
+    game.reconnect();
+    game.play("close; wait .5");
     CHECK(!isShown());
 }
 

@@ -106,9 +106,9 @@ bool UIComponentView::init(Node* holder, Node* arrow) {
     // Its last stage may be over, and lessons hide it.
     m_observers.on({notice::guideTips, notice::guideEnded}, [this] { follow(kTip); });
     // The last one on sale may be his now.
-    m_observers.on(notice::heroGained, [this] {
+    m_observers.on({notice::heroGained, notice::initDone}, [this] {
         updateHeroSaleIconStatues();
-        if (!m_heroSale) updateData(kHeroSale, false);
+        follow(kHeroSale);
     });
     for (auto [name, type] :
          {std::pair(notice::luckyPackageCame, kOffer), std::pair(notice::repayCame, kPayback), std::pair(notice::veteranOffer, kVeteran)})
