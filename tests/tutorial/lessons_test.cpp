@@ -268,6 +268,9 @@ TEST_CASE("whoever is refused twice may leave the lesson") {
         game.play("close; wait .5; guide 4073300");
         for (int i = 0; i < 10 && step() != "4073400"; ++i) game.play("guide follow; wait .3");
         game.wait(1);
+        const Vec2 button = middleOf(game.find("m_trainBtn"));
+        for (int drags = 0; drags < 2; ++drags)  // which are no tries
+            game.play(fmt::format("drag {:.0f},{:.0f} {:.0f},{:.0f} .2", button.x, button.y, button.x, button.y + 200));
         game.play(way);
         for (int tries = 0; tries < 2; ++tries) {
             CHECK(step() == "4073400");

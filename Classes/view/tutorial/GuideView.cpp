@@ -162,7 +162,7 @@ bool GuideView::onTouchBegan(Touch* touch, Event*) {
     if (m_holdsAll) return true;
     if (!m_cover || (m_hole.size.width <= 0 && guide().hasNewWindow())) return false;
     if (m_hole.size.width > 0 && m_hole.containsPoint(convertToNodeSpace(touch->getLocation()))) {
-        ++m_tries;
+        m_tries.emplace_back(touch);
         return false;
     }
     if (m_passes || leaveWhatFailed()) return false;
@@ -173,7 +173,8 @@ bool GuideView::onTouchBegan(Touch* touch, Event*) {
 // What he shall do is refused, or costs more than he has: after two tries a tap elsewhere, or the back key, ends the lesson.
 bool GuideView::leaveWhatFailed() {
     constexpr int kEnough = 2;
-    if (m_tries < kEnough || GuideController::needGuide()) return false;
+    const auto isTap = [](auto& touch) { return touch->isTap(); };  // who drags there means the map
+    if (std::ranges::count_if(m_tries, isTap) < kEnough || GuideController::needGuide()) return false;
     guide().after(0, [] { guide().setGuide(""); });
     return true;
 }

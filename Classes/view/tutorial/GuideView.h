@@ -22,7 +22,7 @@ public:
     void removeModelLayer();
     void removeCover();  // with arrow and speech
     const Rect& hole() const { return m_hole; }
-    bool wasHoleTapped() const { return m_tries > 0; }
+    bool wasHoleTapped() const { return !m_tries.empty(); }
     Rect boxOf(const Node* target) const;  // here
 
     void setArrow(const Rect& target, int direction);
@@ -60,7 +60,8 @@ private:
     CCSafeObject<ArrowAni> m_arrow;
     Rect m_hole;
     bool m_holdsAll = false, m_passes = false, m_burns = false, m_isClear = false;
-    int m_touches = 0, m_touchesToTap = 0, m_tries = 0;  // beside the hole, and in it
+    int m_touches = 0, m_touchesToTap = 0;     // beside the hole
+    std::vector<CCSafeObject<Touch>> m_tries;  // in it
     struct {
         Vec2 point;
         float from = 1, to = 1;
