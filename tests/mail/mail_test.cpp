@@ -64,6 +64,19 @@ TEST_CASE("pulling brings every mail once, and the rows in sight stay put") {
     CHECK(sight() == before);
 }
 
+TEST_CASE("a gift far back in the list that was collected unheard isn't offered again") {
+    Game game;
+    const std::string uid = receive(game, {.type = mailType::system, .title = "2210022", .reward = "food,0,1000"});
+    game.play("server mail 2 30; login; wait 1; tap m_mailBG; wait 1");
+    for (int i = 0; i < 6 && !mails().find(uid); ++i) pullUp(game);
+    openMail(game, uid);
+    game.loseAnswer("mail.reward");
+    game.play("tap m_rewardBtn; wait 0.5");
+    game.reconnect();
+    CHECK_FALSE(game.find("m_rewardBtn"));
+    CHECK(heldOf(mailType::system).size() == 31);
+}
+
 TEST_CASE("who deletes all mails that he sees gets the next ones, each time") {
     Game game;
     game.play("server mail 2 70; login; wait 1; tap m_mailBG; wait 1; tap m_delMailOpBtn; wait 0.5");

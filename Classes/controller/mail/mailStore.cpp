@@ -163,6 +163,7 @@ void MailController::addMails(const Array& dicts, bool isDetail) {
 }
 
 static bool standsAlone(const MailInfo& mail) { return !mail.isConversation() && !dynamic_cast<const MailGroupInfo*>(&mail); }
+static int listOf(const MailInfo& mail) { return mailListOfFolder[std::max<int>(mail.tabType, mailFolder::system)]; }
 
 void MailController::initMails(const Dictionary& init) {
     const Array* list = init.getArray("mails");
@@ -181,14 +182,20 @@ void MailController::initMails(const Dictionary& init) {
                std::tie(mail.createTime, mail.uid) < std::tie(page.back()->createTime, page.back()->uid);
     };
     // Rooms come by a request of their own. A conversation or group that the server doesn't know is empty, but its window may be open.
-    const auto isGone = [&](const MailInfo& mail) {
-        return !sent.contains(&mail) && !mail.isRoom() && mail.isListed() && !isBeyondPage(mail);
-    };
+    const auto isGone = [&](const MailInfo& mail) { return !sent.contains(&mail) && !mail.isRoom() && mail.isListed(); };
+    std::map<int, int> older;  // by list
     for (const auto& [uid, mail] : std::map(mailState().mailMap)) {
         if (!list || !isGone(*mail)) continue;
+        if (isBeyondPage(*mail)) {
+            ++older[listOf(*mail)];
+            continue;
+        }
         mail->forgetLines();
         if (mail->isListed()) drop(uid);
     }
+    // What was done with those unheard.
+    for (auto [number, count] : older)
+        reloadMailMore(number, int(std::ranges::count(sent, number, [](const MailInfo* mail) { return listOf(*mail); })), count);
     if (init.has("mails") || init.has("mailCount")) takeCounts(init);
     postNotification(notice::conversationChanged);
 }

@@ -37,6 +37,7 @@ bool MailWindow::loadFor(MailInfo& mail, const std::string& layout, std::initial
     m_info = &mail;
     m_column.make(columnArea());
     m_observers.on(notice::mailRead, [this] { refreshContent(); });
+    m_observers.on(notice::mailsAdded, [this] { rebuild(); });  // of older ones, what was done unheard comes with their page
     if (!mail.isReadContent)
         mails().readMailFromServer({&mail})->busy(columnArea())->then(this, [this] {
             if (m_info->isReadContent) return;
