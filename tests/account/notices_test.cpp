@@ -4,6 +4,7 @@
 #include "Ext/javaMethods.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
+#include "Ext/tell.h"
 #include "commands/net/LogoutCommand.h"
 #include "controller/net/NetController.h"
 #include "desktop/screen_names.h"
@@ -44,6 +45,12 @@ TEST_CASE("who isn't let in reads why until he is, whatever becomes of the line"
     postNotification("msg_onRelogin");
     game.play("until DozizedoScene 60; wait 2");
     CHECK_FALSE(game.find("YesNoDialog"));
+
+    game.player().state->set("_refused", "E004");
+    tell("E100008");  // he is just reading something else
+    runningServer()->dropAll();
+    game.skip(20);
+    CHECK(game.find(lang("79001060")));
 }
 
 TEST_CASE("a server in maintenance says so, and a merger is counted down") {

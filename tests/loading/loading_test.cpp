@@ -57,7 +57,6 @@ struct Phone {
             buttons = shown;
             return nullptr;
         };
-        netHooks().isAsking = [] { return false; };
         stage.director->runWithScene(SceneContainer::create());
     }
     ~Phone() {

@@ -97,7 +97,6 @@ static void tellWhy(const std::string& text, const std::vector<DialogButton>& bu
 static void loginAgain() {
     constexpr int kAtOnce = 5;
     if (++loginsInVain > kAtOnce) return tellWhy(lang("E100048"), {{lang("105248"), loginAgain}});
-    net().leaveSession();
     net().disconnect();
     LogoutCommand::beginLogin();
 }
@@ -134,7 +133,6 @@ void LoginCommand::refused(const std::string& error) {
         returnToPreviousAccount();
         loginAgain();
     } else if (error == "E004") {
-        if (netHooks().isAsking()) return;
         tellWhy(lang("79001060"),
                 {
                     {lang("79001005"), [] { CCCommonUtils::showSingleFAQ("1934"); }},

@@ -45,6 +45,7 @@ void LogoutCommand::leaveNow() {
 
 // Only the loading scene listens. In the game the way to a new login leads through it.
 void LogoutCommand::beginLogin() {
+    net().leaveSession();
     if (g_isInLoadingScene) postNotification(notice::loggedInAgain);
     else reloadNow();
 }

@@ -98,7 +98,6 @@ private:
     }
     void onBanRelogin() {
         closeSelf();
-        net().leaveSession();
         AccountStore::forgetPlayer();
         LogoutCommand::beginLogin();
     }
@@ -187,29 +186,24 @@ public:
     bool init() override {
         if (!Node::init() || !load("MoveServerWarn")) return false;
         setTouchEnabled(true);
-        countDown();
-        m_timer.every(1, [this] { countDown(); });
+        m_left.start([this](int left) { m_contentText->setString(std::to_string(left)); },
+                     data().getExactWorldTime() + 59,
+                     [this] { removeFromParent(); });
         return true;
     }
     bool onTouchBegan(Touch* touch, Event*) override {
         constexpr int kStays = 9;
-        return left() > kStays && isTouchInside(m_touchNode, touch);
+        return m_left.secondsLeft() > kStays && isTouchInside(m_touchNode, touch);
     }
     void onTouchEnded(Touch* touch, Event*) override {
         if (isTouchInside(m_touchNode, touch)) removeFromParent();
     }
 
 private:
-    int left() const { return m_end - data().getTimeStamp(); }  // time goes on while he is away
-    void countDown() {
-        if (left() < 0) return removeFromParent();
-        m_contentText->setString(std::to_string(left()));
-    }
     BIND_ALL(m_touchNode, m_contentText);
     CCSafeObject<Node> m_touchNode;
     CCSafeObject<CCLabelVQ> m_contentText;
-    int m_end = data().getTimeStamp() + 59;
-    Timer m_timer{this};
+    Countdown m_left{this};
 };
 
 static void warnOfMerger() {
