@@ -43,13 +43,6 @@ int marchSeconds(int target, WorldCityType targetType, MarchMethodType method) {
     return int(time / 1000);
 }
 
-bool hasOwnMarchAt(int target, bool onlyGoing = false) {
-    return std::ranges::any_of(world().marches, [&](auto& entry) {
-        const MarchInfo& march = entry.second;
-        return march.owner == kOwnMarch && march.targetIndex == target && (!onlyGoing || march.state == kMarchGoing);
-    });
-}
-
 // Null, and a word to the player, when nobody is chosen.
 Dictionary* soldiersToSend() {
     if (marchTroops().chosenTotal() > 0) return marchTroops().saveBattle();
@@ -65,7 +58,6 @@ public:
         if (!load("March02", {common(14), common(17), common(105)})) return false;
         m_setUp = setUp;
         m_cityZone = cityZone;
-        closeWithout([place = setUp.target.index] { return !hasOwnMarchAt(place); });  // they have left, and only the answer was lost
         m_tile = world().tileOrLand(setUp.target);
         if (!world().getWorldCityInfo(setUp.target)) m_tile.type = WorldCityType(setUp.targetType);
         if (cityZone || !tools().isHaveToolByID(marchTroops().getSelectArmyMaxItem())) marchTroops().setSelectArmyMaxItem(0);
@@ -195,10 +187,17 @@ private:
 
     // --- choosing
 
+    bool hasOwnMarchThere(bool onlyGoing) const {
+        return std::ranges::any_of(world().marches, [&](auto& entry) {
+            const MarchInfo& march = entry.second;
+            return march.owner == kOwnMarch && march.targetIndex == m_setUp.target.index && (!onlyGoing || march.state == kMarchGoing);
+        });
+    }
+
     // No more than carry all of it, unless another march is after it too.
     std::optional<double> wantedLoad() const {
         constexpr int kSpare = 3;
-        if (!gathers() || hasOwnMarchAt(m_setUp.target.index)) return {};
+        if (!gathers() || hasOwnMarchThere(false)) return {};
         const QuestInfo* quest = quests().recommended();
         const bool followsQuest = quest && quest->id == "2104201" && quest->state == QuestInfo::kOpen;
         return double(followsQuest ? quest->para2 : m_tile.resource.amount + kSpare) * weightOfResource();
@@ -322,7 +321,7 @@ private:
         m_isAsking = false;
         const auto goOn = live([this] { march(); });
         if (reply.getBool("needBreakShield")) confirm(lang("101438"), goOn);
-        else if (gathers() && m_tile.ownerName.empty() && hasOwnMarchAt(m_setUp.target.index, true))
+        else if (gathers() && m_tile.ownerName.empty() && hasOwnMarchThere(true))
             YesNoDialog::marchAlertShow(lang("108897"), CallFunc::create(goOn), CallFunc::create(live([this] { closeSelf(); })));
         else march();
     }
@@ -419,7 +418,6 @@ public:
         if (!load("BountyTroopView", {common(14), common(17), common(105)})) return false;
         m_target = target;
         m_itemId = itemId;
-        closeWithout([place = target.index] { return !hasOwnMarchAt(place); });  // they have left, and only the answer was lost
         makeList(false);
         return true;
     }
