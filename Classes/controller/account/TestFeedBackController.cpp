@@ -20,10 +20,7 @@ TestFeedBackController::TestFeedBackController() {
     bus->addObserver(this, &TestFeedBackController::parseTestData, "TESTFEEDBACK_CMDBACK");
 }
 
-CommandBase* TestFeedBackController::initFeedBack() {
-    CommandBase* request = new TestFeedBackCommand;
-    return request->askAgain()->sendAndRelease();
-}
+CommandBase* TestFeedBackController::initFeedBack() { return (new TestFeedBackCommand)->sendAndRelease(); }
 
 void TestFeedBackController::parseTestData(Ref* object) {
     CCSafeNotificationCenter::getInstance()->removeObserver(this, "TESTFEEDBACK_CMDBACK");  // a second list would undo edits

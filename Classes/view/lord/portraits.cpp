@@ -127,7 +127,6 @@ private:
         m_resetPicBtn->setPositionX(middle - apart);
         m_setUserPicBtn->setPositionX(middle + apart);
         m_btnText->setString(lang("104249"));
-        CCCommonUtils::setButtonTitle(m_setUserPicBtn, lang(UploadImageController::isInReview() ? "4100006" : "4100000"));
         m_goldNum->setVisible(costs);
         m_goldIcon->setVisible(costs);
         m_goldNum->setString(written::count(CCCommonUtils::getGoldBuyItem(std::to_string(itemIds::kPortraitCard))));

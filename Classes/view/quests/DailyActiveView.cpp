@@ -205,7 +205,8 @@ private:
 
     void onGameTick() {
         m_titleTTF0->setString(lang("133106", written::countdown(int(std::max(0., dailyTasks().tomorrowTime - data().getTimeStamp())))));
-        if (m_ids.empty() || !dailyTasks().hasInit || flyToBar() || m_shown == dailyTasks().activePoints) return;
+        if (m_ids.empty() || !dailyTasks().hasInit) return;
+        if (flyToBar() || m_shown == dailyTasks().activePoints) return;
         m_tasks.refresh();
         fill();
     }
