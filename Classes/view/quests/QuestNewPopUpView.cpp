@@ -3,6 +3,7 @@
 #include "questKit.h"
 #include "questWindows.h"
 #include "quests.h"
+#include "records/quests/notices.h"
 
 namespace {
 constexpr int kGroups = 4;
@@ -135,23 +136,29 @@ public:
         closeOutside(m_newClickArea);
         m_nameTxt->setString(quest->getName());
         m_targetTxt->setString(quest->getTargetText());
-        showQuestProgress(*quest, m_progressTxt, m_progress);
         m_list.make(m_listContainer, {568, 72});
         m_list.show(quest->reward);
-        m_quest = quests().find(quest->id);
-        m_goBtn->setVisible(m_quest && m_quest->state == QuestInfo::kOpen);
+        m_id = quest->id;
+        m_observers.on(notice::questsChanged, [this] { showState(); });
         return true;
     }
+    void onShown() override { showState(); }
 
 private:
     BIND_ALL(m_newClickArea, m_nameTxt, m_targetTxt, m_progress, m_progressTxt, m_listContainer, m_goBtn, onGoClick, onCloseClick);
     void onCloseClick() { closeSelf(); }
-    void onGoClick() {
-        const CCSafeObject<QuestInfo> quest = m_quest;
-        closeAllWindows();
-        goToQuestTarget(quest);
+    void showState() {
+        const QuestInfo* quest = quests().find(m_id);  // a login makes them anew
+        if (quest) showQuestProgress(*quest, m_progressTxt, m_progress);
+        m_goBtn->setVisible(quest && quest->state == QuestInfo::kOpen);
     }
-    CCSafeObject<QuestInfo> m_quest;
+    void onGoClick() {
+        const std::string id = m_id;
+        closeAllWindows();
+        goToQuestTarget(quests().find(id));
+    }
+    std::string m_id;
+    Observers m_observers{this};
     CCSafeObject<ControlButton> m_goBtn;
     CCSafeObject<Node> m_newClickArea, m_progress, m_listContainer;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_targetTxt, m_progressTxt;
