@@ -154,7 +154,10 @@ TEST_CASE("another lord's profile, and a virtual one's") {
     game.wait(1);
     CHECK(!game.find("GeneralsPopupViewNew"));
     game.play("tap m_btnOk; wait .5");
+    game.loseAnswer("get.user.info");
     openProfile(anna.uid);
+    game.wait(0.2);
+    game.reconnect();
     game.play("until GeneralsPopupViewNew 2; wait .5");
     CHECK(game.text("m_nameTxt") == "Anna");
     CHECK(!game.find("m_stamineText"));

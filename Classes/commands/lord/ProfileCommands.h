@@ -4,7 +4,7 @@
 
 class GetUserInfoCommand : public CommandBase {
 public:
-    explicit GetUserInfoCommand(const std::string& uid) : CommandBase("get.user.info") { with("uid", uid)->withSpinner(); }
+    explicit GetUserInfoCommand(const std::string& uid) : CommandBase("get.user.info") { with("uid", uid)->withSpinner()->askAgain(); }
 };
 
 class GetMultiUserInfoCommand : public CommandBase {  // of all servers; "userinfo" has those whom there are
