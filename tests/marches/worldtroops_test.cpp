@@ -516,7 +516,10 @@ TEST_CASE("the Capitol is occupied in the war, and each kick removes its own mem
     CHECK_FALSE(game.find("m_memberName")->getParent()->findByName("kick"));
     game.play("drag 320,450 320,900 0.3; wait 1.5");
     const std::string last = game.find("m_memberName#2") ? "#2" : "", kicked = game.text("m_memberName" + last);
+    game.loseAnswer("occupied.march.kick");
     game.play("tap kick" + last + "; wait 1; tap m_btnOk; wait 1");
+    game.reconnect();
+    game.wait(1);
     CHECK(members() == 2);
     CHECK(!game.reads(kicked, game.find("TroopBuildingDetailView")));
 }

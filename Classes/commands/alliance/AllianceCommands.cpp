@@ -196,7 +196,7 @@ void AllianceSetTerritoryNameCommand::onReply(const Dictionary&) {
 // --- lists
 
 GetAllianceListCommand::GetAllianceListCommand(Text key, int page, int type) : AllianceCommand("al.search") {
-    with("key", key)->with("page", page)->with("type", type);
+    with("key", key)->with("page", page)->with("type", type)->askAgain();
     if (type == kBrowse || type == kSearch)
         with("language", CCCommonUtils::getLanguageId(LocalTextController::shared()->getLanguageFileName()));
 }

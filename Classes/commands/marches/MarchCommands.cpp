@@ -80,7 +80,8 @@ void WorldMarchCommand::undo() {
 }
 
 CommandBase* WorldMarchCommand::sentFrom(PopupBaseView* window) {
-    window->closeWithout([marches = world().getCurrentMarchCount()] { return world().getCurrentMarchCount() <= marches; });
+    const int target = getData()->getInt("point");
+    window->closeWithout([target, before = world().ownMarchesTo(target)] { return world().ownMarchesTo(target) <= before; });
     return orElse(window, [this] {
         if (m_isTargetGone) closeAllWindows();
     });

@@ -98,7 +98,8 @@ public:
     MarchInfo* getMarchInfo(const std::string& uuid);                 // null: none
     bool bHaveThisMarch(const std::string& uuid) const { return marches.contains(uuid); }
     MarchInfo* ownMarchStayingAt(int index);  // null: none
-    bool isHasMonsterAttackMarch() const;     // an own one explores a ruin
+    int ownMarchesTo(int index, bool onlyGoing = false) const;
+    bool isHasMonsterAttackMarch() const;  // an own one explores a ruin
     bool haveMarchToIndex(int index) const;
     bool bHaveMarchFocusByType(int index, MarchMethodType method) const;
     int getMarchTag() { return ++m_lastTag; }

@@ -61,6 +61,11 @@ bool WorldController::isHasMonsterAttackMarch() const {
     return countMarches(
         *this, [](const MarchInfo& march) { return march.isOwn() && march.state == kMarchStaying && march.targetType == kRuinTile; });
 }
+int WorldController::ownMarchesTo(int index, bool onlyGoing) const {
+    return countMarches(*this, [=](const MarchInfo& march) {
+        return march.isOwn() && march.targetIndex == index && (!onlyGoing || march.state == kMarchGoing);
+    });
+}
 bool WorldController::haveMarchToIndex(int index) const {
     return countMarches(*this, [=](const MarchInfo& march) { return march.state == kMarchGoing && march.targetIndex == index; });
 }

@@ -152,7 +152,6 @@ PopupBaseView* openAlliancePage(AllianceInfo* alliance) { return asPanel(CheckAl
 void openInvitingAlliance(const std::string& uid, const std::string& name) {
     (new GetAllianceListCommand(name, 1, GetAllianceListCommand::kSearch))
         ->withSpinner()
-        ->askAgain()
         ->then([uid](const Dictionary& params) {
             AllianceInfo* inviting = nullptr;
             eachDictionary(params.getArray("list"), [&](Dictionary& each) {

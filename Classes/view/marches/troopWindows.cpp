@@ -129,28 +129,29 @@ public:
         if (!load("TroopBuildingDetailView")) return false;
         closeOutside(m_touchLayer, 30);
         m_list.make(m_scrollNode, {532, 104}, nullptr, {.empty = "140174", .plate = m_touchLayer});
-        if (uuid.empty() && index == -1) {
-            showMembers();
-            return true;
-        }
-        CommandBase* request =
-            index == -1 ? static_cast<CommandBase*>(new WorldMarchDetailUpdateCommand(uuid)) : new WorldGetOccupiedTroopsCommand(index);
-        request->fills(m_list)->then(this, [this](const Dictionary& params) { m_detail = marchDetailOf(params); });
-        request->atEnd(this, [this] { showMembers(); })->sendAndRelease();
+        m_uuid = uuid;
+        m_index = index;
         return true;
+    }
+    void onShown() override {
+        if (m_uuid.empty() && m_index == -1) return m_list.show();
+        CommandBase* request = m_index == -1 ? static_cast<CommandBase*>(new WorldMarchDetailUpdateCommand(m_uuid))
+                                             : new WorldGetOccupiedTroopsCommand(m_index);
+        request->fills(m_list)->orElse(this, [this] { m_list.show(); });
+        request->then(this, [this](const Dictionary& params) { showMembers(marchDetailOf(params)); })->sendAndRelease();
     }
 
 private:
     BIND_ALL(m_touchLayer, m_scrollNode, onCloseClick);
     void onCloseClick() { closeSelf(); }
-    void showMembers() {
-        const bool canKick = player().uid == m_detail.ownerUid || (player().isInAlliance() && player().allianceInfo->rank >= kLeaderRank);
-        for (auto& [group, soldiers] : m_detail.soldierGroups) {
-            const MarchDetailUserInfo* member = m_detail.getMarchDetailUserInfo(group);
-            if (!member || soldiers.empty() || m_kicked.contains(member->uuid)) continue;
+    void showMembers(const MarchDetailInfo& detail) {
+        const bool canKick = player().uid == detail.ownerUid || (player().isInAlliance() && player().allianceInfo->rank >= kLeaderRank);
+        for (auto& [group, soldiers] : detail.soldierGroups) {
+            const MarchDetailUserInfo* member = detail.getMarchDetailUserInfo(group);
+            if (!member || soldiers.empty()) continue;
             const std::string& name = soldiers.front().memberName;
             auto kick = [this, uuid = member->uuid, name] { askKick(uuid, name); };
-            addMember(m_list, m_detail, group, canKick && name != player().name ? std::function<void()>(kick) : nullptr);
+            addMember(m_list, detail, group, canKick && name != player().name ? std::function<void()>(kick) : nullptr);
         }
         m_list.show();
     }
@@ -163,18 +164,14 @@ private:
         });
     }
     void kick(const std::string& uuid) {
-        auto kicked = [this, uuid] {
-            m_kicked.insert(uuid);
-            showMembers();
-        };
-        (new WorldMarchKickCommand(uuid))->then(this, kicked)->sendAndRelease();
+        (new WorldMarchKickCommand(uuid))->then(this, [this] { onShown(); })->sendAndRelease();
     }
 
     static inline bool s_confirmKick = true;
     CCSafeObject<Node> m_touchLayer, m_scrollNode;
     MixedList m_list;
-    MarchDetailInfo m_detail;
-    std::set<std::string> m_kicked;
+    std::string m_uuid;
+    int m_index = -1;
 };
 
 class ResourceTileInfoPopUpView : public PopupBaseView {

@@ -187,17 +187,10 @@ private:
 
     // --- choosing
 
-    bool hasOwnMarchThere(bool onlyGoing) const {
-        return std::ranges::any_of(world().marches, [&](auto& entry) {
-            const MarchInfo& march = entry.second;
-            return march.owner == kOwnMarch && march.targetIndex == m_setUp.target.index && (!onlyGoing || march.state == kMarchGoing);
-        });
-    }
-
     // No more than carry all of it, unless another march is after it too.
     std::optional<double> wantedLoad() const {
         constexpr int kSpare = 3;
-        if (!gathers() || hasOwnMarchThere(false)) return {};
+        if (!gathers() || world().ownMarchesTo(m_setUp.target.index)) return {};
         const QuestInfo* quest = quests().recommended();
         const bool followsQuest = quest && quest->id == "2104201" && quest->state == QuestInfo::kOpen;
         return double(followsQuest ? quest->para2 : m_tile.resource.amount + kSpare) * weightOfResource();
@@ -321,7 +314,7 @@ private:
         m_isAsking = false;
         const auto goOn = live([this] { march(); });
         if (reply.getBool("needBreakShield")) confirm(lang("101438"), goOn);
-        else if (gathers() && m_tile.ownerName.empty() && hasOwnMarchThere(true))
+        else if (gathers() && m_tile.ownerName.empty() && world().ownMarchesTo(m_setUp.target.index, true))
             YesNoDialog::marchAlertShow(lang("108897"), CallFunc::create(goOn), CallFunc::create(live([this] { closeSelf(); })));
         else march();
     }
