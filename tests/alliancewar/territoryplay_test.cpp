@@ -303,4 +303,9 @@ TEST_CASE("seven stones, typed without the return key, are seven stones, and sev
     CHECK(server::itemCount(game.player(), itemIds::kBuildingStone) == 3);
     CHECK(server::contributionOf(game.player()) == before + 70);
     CHECK(alliances().getAllianceItemInfo("26001")->count == 7);
+
+    game.loseAnswer("al.item.donate");
+    game.play("tap m_contriBtn; until m_useBtn 2; wait .6; tap m_addBtn; tap m_useBtn; wait .5");
+    game.reconnect();
+    CHECK(!game.find("QJDonateResourceView"));
 }

@@ -102,7 +102,7 @@ public:
         m_held = held;
         m_most = most;
         closeOutside(m_spriteBg);
-        if (tower.empty()) closeWithout([item] { return tools().getToolInfoById(item).getCNT() > 0; });
+        closeWithout([item, held] { return tools().getToolInfoById(item).getCNT() >= held; });  // given, and only the answer was lost
         ItemCell::in(m_icon, Reward::item(item, 0), 100);
         m_picker.make({m_sliderContainer, m_editBoxNode}, [this](int amount) { showAmount(amount); });
         m_picker.setRange(0, most);
