@@ -6,6 +6,7 @@
 #include "payment.h"
 #include "server/city/city.h"
 #include "server/stock.h"
+#include "server/wire.h"
 
 namespace server {
 

@@ -1,6 +1,7 @@
 // The mad scientist's visit: his icon with its countdown, the light over the Institute while he works, and his window.
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/utils/written.h"
 #include "controller/research/ScienceController.h"
 #include "events.h"

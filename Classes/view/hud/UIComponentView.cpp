@@ -6,6 +6,7 @@
 #include "hudIcons.h"
 #include "hudKit.h"
 #include "records/account/notices.h"
+#include "records/core/notices.h"
 #include "records/events/notices.h"
 #include "records/heroes/HeroInfo.h"
 #include "records/heroes/notices.h"
