@@ -112,6 +112,8 @@ TEST_CASE("the last chapter begins with the next level, and the telephone ends i
     finishChapter(game);
     game.play(
         "tap m_questReceiveBg; until TaskChapterView_New 2; wait .5; tap m_getBtn; until FreeBuildChapterRewardView 3; wait 1; tap 320,200");
+    game.play("wait 1");
+    CHECK(!game.find("TaskAnimation"));  // the rewards still fly
     game.play("until TaskAnimation 3; wait 1");
     for (const char* line : {"107530", "107531", "107532"}) {
         game.play("tap m_btnOK; wait .3");

@@ -220,6 +220,16 @@ TEST_CASE("a step of a series gives way only to one that can be seen") {
     CHECK(tell("none", 1) == "9220");
 }
 
+TEST_CASE("what follows a claimed step comes with the headquarters' level that shows it") {
+    Game game({.level = 4});
+    REQUIRE(achievements().bySeries["7"].state == AchievementInfo::kTaken);
+    REQUIRE(buildings().startUpFunBuild(buildingIds::kHeadquarters));
+    game.wait(0.5);
+    REQUIRE(buildings().costCD(buildingIds::kHeadquarters, "", 1, 10000));
+    game.wait(2);
+    CHECK(achievements().bySeries["7"].state == AchievementInfo::kOpen);
+}
+
 TEST_CASE("boxes and achievements that are refused or lost can be claimed again") {
     replayWithMishaps(
         {.level = 12},

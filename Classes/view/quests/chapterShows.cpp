@@ -48,10 +48,10 @@ private:
         if (std::exchange(m_leaves, true)) return;
         m_grid->fly();
         sounds().playEffects("ui_collect");
-        if (!quests().inChapter || !quests().hasNextChapter) return closeSelf();
-        setVisible(false);  // they fly below windows, and have landed by then
+        if (quests().inChapter && !quests().hasNextChapter) return closeSelf();
+        setVisible(false);  // they fly below windows and the phone call, and have landed by then
         m_next.once(1.5f, [this] {
-            openChapterPicture();
+            if (quests().inChapter) openChapterPicture();
             closeSelf();
         });
     }

@@ -9,6 +9,7 @@
 #include "questKit.h"
 #include "questWindows.h"
 #include "quests.h"
+#include "records/city/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/items/itemIds.h"
@@ -57,7 +58,10 @@ static void celebrateChapter(Ref* reply) {
     if (const auto* params = dynamic_cast<Dictionary*>(reply)) openChapterReward(rewardsOf(params->getArray("reward")));
 }
 
-constexpr NoticeRow questNotices[] = {{notice::chapterRewarded, celebrateChapter}};
+constexpr NoticeRow questNotices[] = {
+    {notice::chapterRewarded, celebrateChapter},
+    {notice::headquartersUpgraded, [](Ref*) { achievements().getDataFromServer(); }},  // it shows further steps
+};
 
 // --- the login
 
