@@ -139,6 +139,13 @@ TEST_CASE("quests: groups fold, a line tells its rewards, and a job that ends tu
     CHECK(!says(game, "Raise a Steel mill"));
     game.play("tap Construction; wait .3; tap Have 6 Oil wells; until QuestRewardPopView 2; wait .3; key back; wait .5");
 
+    const char* lastLine = "Collect 200,000 Fuel";
+    game.play("drag 320,200 320,1000 .3; wait 1; drag 320,200 320,1000 .3; wait 1; tap Growth; wait .5");
+    CHECK(!says(game, lastLine));
+    game.play("tap Growth; wait .5");
+    CHECK(says(game, lastLine));  // the list makes room for what was opened at its end
+    game.play("key back; wait .5; tap m_mailBGNew; until QuestNewPopUpView 2; wait .5");
+
     auto title = [&] { return static_cast<ControlButton*>(game.find("m_btnReward"))->getTitleForState(ControlState::normal); };
     const std::string next = quests().recommended()->id;
     CHECK(title() == "Go");

@@ -116,6 +116,7 @@ private:
         if (line == kRecommended) m_showsNext = !m_showsNext;
         else openLine = line == openLine ? kNone : line;
         refresh();
+        if (std::ranges::count(m_lines, line) > 1) showOpened(int(std::ranges::find(m_lines, line) - m_lines.begin()));
     }
 
     CCSafeObject<CCLabelVQ> m_noQuestText;

@@ -110,16 +110,19 @@ private:
         if (!finished.empty()) addRow<QuestFinishedCell>([quest = finished[0]] { openQuestRewards(*quest); }, finished[0]);
         for (int group = 0; group < kGroups; ++group) {
             const auto& lines = open[group];
-            addRow<QuestTmpCell>([this, group, isEmpty = lines.empty()] { fold(group, isEmpty); }, group, int(lines.size()));
+            const int heading = int(m_taps.size());
+            addRow<QuestTmpCell>(
+                [this, group, heading, isEmpty = lines.empty()] { fold(group, heading, isEmpty); }, group, int(lines.size()));
             for (size_t line = 0; !isFolded[group] && line < std::min(kLines, lines.size()); ++line) addQuest(lines[line]);
         }
         m_list.show();
     }
 
-    void fold(int group, bool isEmpty) {
+    void fold(int group, int heading, bool isEmpty) {
         if (isEmpty) return toast("171396");
         isFolded[group] = !isFolded[group];
         refresh();
+        if (!isFolded[group]) showOpened(heading);
     }
 
     std::vector<std::function<void()>> m_taps;  // by row

@@ -69,6 +69,12 @@ bool QuestWindow::onBackKey() {
     return false;
 }
 
+void QuestWindow::showOpened(int heading) {
+    if (m_list.isInSight(heading + 1)) return;
+    m_list.scrollTo(heading, false);
+    popups().restUnderFinger();
+}
+
 Node* QuestWindow::getGuideNode(const std::string& name) {
     if (name == "AC_back") return hudReturnButton();
     if (name == "AC_normal") return m_listContainer;

@@ -35,6 +35,7 @@ public:
 
 protected:
     virtual void refresh() = 0;
+    void showOpened(int heading);  // the row below it, which a tap has opened, comes into sight
     MixedList m_list;
     CCSafeObject<Node> m_listContainer;
 
