@@ -65,7 +65,7 @@ public:
     CommandBase* withSpinner();  // over the whole screen
     CommandBase* withHint();     // how a refusal is told; else a dialog
     CommandBase* silently();
-    CommandBase* askAgain();        // it changes nothing: if the line goes before the answer, it is sent anew after the next login
+    CommandBase* askAgain();        // it may be done twice: if the line goes before the answer, it is sent anew after the next login
     CommandBase* busy(Node* over);  // a spinner on this node alone, until the reply or refusal
     // The list shows a spinner and asks for no further page meanwhile. A newer request for it silences this one's `then` and `orElse`.
     // It asks again, too.

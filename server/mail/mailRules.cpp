@@ -107,7 +107,7 @@ static Dictionary* readPage(Call& call) {
             page->addObject(reportOf(*group->mails[i]));
         return resultOf(page);
     }
-    std::erase_if(entries, [&](const Entry& entry) { return mailListOfFolder[std::max<int>(entry.folder, mailFolder::system)] != list; });
+    std::erase_if(entries, [&](const Entry& entry) { return mailListOfFolder[entry.folder] != list; });
     std::ranges::stable_partition(entries, std::not_fn(&Entry::isSingle));
     for (size_t i = skip; i < entries.size() && int(page->count()) < count; ++i) page->addObject(rowOf(entries[i], true));
     return resultOf(page);

@@ -163,7 +163,6 @@ void MailController::addMails(const Array& dicts, bool isDetail) {
 }
 
 static bool standsAlone(const MailInfo& mail) { return !mail.isConversation() && !dynamic_cast<const MailGroupInfo*>(&mail); }
-static int listOf(const MailInfo& mail) { return mailListOfFolder[std::max<int>(mail.tabType, mailFolder::system)]; }
 
 void MailController::initMails(const Dictionary& init) {
     const Array* list = init.getArray("mails");
@@ -183,19 +182,19 @@ void MailController::initMails(const Dictionary& init) {
     };
     // Rooms come by a request of their own. A conversation or group that the server doesn't know is empty, but its window may be open.
     const auto isGone = [&](const MailInfo& mail) { return !sent.contains(&mail) && !mail.isRoom() && mail.isListed(); };
+    const auto listOf = [](const MailInfo* mail) { return mailListOfFolder[mail->tabType]; };
     std::map<int, int> older;  // by list
     for (const auto& [uid, mail] : std::map(mailState().mailMap)) {
         if (!list || !isGone(*mail)) continue;
         if (isBeyondPage(*mail)) {
-            ++older[listOf(*mail)];
+            ++older[listOf(mail)];
             continue;
         }
         mail->forgetLines();
         if (mail->isListed()) drop(uid);
     }
     // What was done with those unheard.
-    for (auto [number, count] : older)
-        reloadMailMore(number, int(std::ranges::count(sent, number, [](const MailInfo* mail) { return listOf(*mail); })), count);
+    for (auto [number, count] : older) reloadMailMore(number, int(std::ranges::count(sent, number, listOf)), count);
     if (init.has("mails") || init.has("mailCount")) takeCounts(init);
     postNotification(notice::conversationChanged);
 }

@@ -67,8 +67,8 @@ constexpr MailGroupKind mailGroupKinds[] = {
 };
 const MailGroupKind* mailGroupKindOf(int type);  // null: none
 
-constexpr int kMainMailList = 1000;                                  // conversations and groups, then the system's mails
-constexpr int mailListOfFolder[] = {0, kMainMailList, 2, 3, 6, 10};  // as "mread.batch" numbers them
+constexpr int kMainMailList = 1000;                                              // conversations and groups, then the system's mails
+constexpr int mailListOfFolder[] = {kMainMailList, kMainMailList, 2, 3, 6, 10};  // as "mread.batch" numbers them
 constexpr int kMailPage = 20, kLongestMail = 300;
 
 // "wood,0,500|goods,200200,2". An entry that is too short is nothing of wood; a number in place of the word is an item.
