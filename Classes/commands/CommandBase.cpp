@@ -1,5 +1,7 @@
 #include "CommandBase.h"
+#include "Ext/CCAsyncTask.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/tell.h"
@@ -56,7 +58,12 @@ CommandBase* CommandBase::orElse(std::function<void()> failure) {
 CommandBase* CommandBase::busy(Node* over) {
     m_busy = std::make_shared<Busy>();
     m_busy->show(over);
-    return this;
+    // Once the window has heard the answer, another button may stand in its place: the second half of a double tap doesn't mean that.
+    return then([button = WeakObject<Node>(over)](const Dictionary&) {
+        callLater([button] {
+            if (!button || !button->isRunning() || !button->hasVisibleParents()) popups().restUnderFinger();
+        });
+    });
 }
 
 CommandBase* CommandBase::fills(ListBase& list) {

@@ -252,7 +252,9 @@ TEST_CASE("a gift shows its words as typed, is collected, and thanked for once")
     const std::string uid = receive(game, {.type = mailType::gift, .fromUid = ben.uid, .contents = words, .reward = "goods,200202,1"});
     openMail(game, uid);
     CHECK(game.text("m_bodyText") == richText::escape(words));
-    game.play("tap m_rewardBtn; wait 1; tap m_thanksBtn; wait 1; tap m_sendBtn; wait 1.5");
+    game.tapTwice("m_rewardBtn");  // the thanks come up there
+    CHECK(shownWindow() == "MailGiftReadPopUpView");
+    game.play("wait 1; tap m_thanksBtn; wait 1; tap m_sendBtn; wait 1.5");
     CHECK(held(itemIds::kSpeedUp1h) == before + 1);
     CHECK(game.pushedTo(ben, "push.mail").at(0)->getString("contents") == lang("101387"));
     CHECK(shownWindow() == "MailGiftReadPopUpView");
