@@ -299,7 +299,7 @@ struct Life : Newcomer {
         const std::string chapter = quests().chapterId;
         if (!quests().canClaimChapter()) return goHome();
         note("chapter " + chapter + " is done");
-        play("tap m_getBtn; until FreeBuildChapterRewardView 4; wait 1; tap 320,200; wait 1");
+        play("tap m_getBtn; until FreeBuildChapterRewardView 4; wait 1; tap 320,200; wait 3");
         if (find("FreeBuildChapterTaskPicture")) play("wait 1; tap 320,200; wait .2; tap 320,200; wait 2");
         for (int i = 0; i < 8 && find("TaskAnimation"); ++i) play("tap m_btnOK; wait .8");  // the last one is followed by a call
         goHome();
