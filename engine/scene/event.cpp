@@ -165,6 +165,7 @@ void EventDispatcher::dispatchTouches(TouchPhase phase, const std::vector<Finger
             touch->moveTo(finger.point);
         }
         dispatchOne(m_enabled ? phase : TouchPhase::cancelled, touch, listeners, m_swallowed[finger.id]);
+        if (!m_touches.count(finger.id)) continue;  // a listener has cancelled it
         if (!m_swallowed[finger.id]) open.push_back(touch);
         kept.push_back(touch);
         if (phase == TouchPhase::ended || phase == TouchPhase::cancelled || !m_enabled) {

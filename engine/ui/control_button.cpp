@@ -1,5 +1,4 @@
 #include "control_button.h"
-#include "engine/base/clock.h"
 #include "engine/host/audio.h"
 
 static constexpr float kPressedZoom = 1.1f, kZoomSeconds = 0.05f;
@@ -137,14 +136,8 @@ void ControlButton::setPressed(bool pressed) {
     if (m_zoom == 1 && pressed) schedule(&ControlButton::zoom);
 }
 
-void ControlButton::waitForPause() { m_deafUntil = gameClock::now() + 0.5; }
-
 bool ControlButton::onTouchBegan(Touch* touch, Event*) {
     if (m_pressed || !canBeTouched(touch)) return false;
-    if (gameClock::now() < m_deafUntil) {
-        waitForPause();
-        return true;
-    }
     setPressed(true);
     sendActionsForControlEvents(ControlEvent::touchDown);
     return true;

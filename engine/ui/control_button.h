@@ -32,9 +32,6 @@ public:
     void setEffectStr(const std::string& name) { m_sound = name; }  // played when pressed; empty: none
     static std::function<void(const std::string& name)> playSound;
 
-    // It has come up where the finger was tapping on something else: it hears taps once there were none for half a second.
-    void waitForPause();
-
     bool onTouchBegan(Touch*, Event*) override;
     void onTouchMoved(Touch*, Event*) override;
     void onTouchEnded(Touch*, Event*) override;
@@ -69,6 +66,5 @@ private:
     Size m_preferred;
     std::string m_font = "Helvetica_border.fnt", m_sound;
     float m_fontSize = 26, m_zoom = 1, m_drawnZoom = 1;
-    double m_deafUntil = -1;
     bool m_fitBackground = true, m_pressed = false;
 };

@@ -103,6 +103,17 @@ TEST_CASE("buildings: a tap opens the ring, the next or the way to free ground c
     CHECK(!ring().isOpen());
 }
 
+TEST_CASE("buildings: a double tap opens the ring, and presses none of its buttons") {
+    for (const char* place : {"site10", "site7"}) {
+        INFO(place);
+        Game game({.level = 12});
+        game.tapTwice(place);
+        game.wait(1);
+        CHECK(ring().isOpen());
+        CHECK(!popups().getCurrentPopupView());
+    }
+}
+
 TEST_CASE("buildings: a ring that opens while the map still slides stands at its building when it rests") {
     Game game(kGrown);
     game.play("tap 400000000; wait 1; tap m_btn1; wait 1.5; key back; wait .05; tap 600,540; wait 2");

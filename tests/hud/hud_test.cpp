@@ -105,14 +105,32 @@ TEST_CASE("hud: on the shortest phone the question mark and the quill stand side
     }
 }
 
-TEST_CASE("hud: the second half of a double tap that closes a window opens nothing beneath it") {
+TEST_CASE("hud: taps that go on where one has closed a window open nothing beneath it") {
     Hud game;
     game.play("open StoreView; wait 1");
     const Vec2 back = middleOf(part("m_popupReturnBtn"));  // the portrait lies below
-    for (int taps = 0; taps < 2; ++taps) {
-        for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended}) touch(phase, back);
-        game.wait(0.1);
+    const auto tapQuickly = [&](Vec2 place) {
+        for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended}) touch(phase, place);
+        game.wait(0.25);
+    };
+    for (int taps = 0; taps < 4; ++taps) tapQuickly(back);
+    CHECK(game.opened() == Texts{});
+    tapQuickly(middleOf(part("m_mailBG")));  // elsewhere it is meant
+    CHECK(game.opened() == Texts{"MailPopUpView"});
+
+    const std::string before = game.play("find site33");
+    tapQuickly(back);
+    game.opened();
+    popups().setTouchPos({300, 500});
+    popups().restUnderFinger();
+    touch(TouchPhase::began, {300, 500});
+    for (float x : {340, 380, 420}) {
+        touch(TouchPhase::moved, {x, 500});
+        game.wait(0.03);
     }
+    touch(TouchPhase::ended, {420, 500});
+    game.wait(0.5);
+    CHECK(game.play("find site33") != before);  // a drag is meant
     CHECK(game.opened() == Texts{});
     tapAt(back);
     CHECK(game.opened() == Texts{"GeneralsPopupViewNew"});

@@ -40,7 +40,9 @@ TEST_CASE("two multipliers and a prize: added up, for 30 diamonds, and all of it
     CHECK((luckyDraw().board.size() == kDrawPrizes && luckyDraw().getLotteryCost1() == 20));
     for (int refusal = 0; refusal < 2; ++refusal) game.play("tap m_refreshBtn; until YesNoDialog 1; wait .5; key back; wait .5");
     const int goldBefore = gold();
-    game.play("tap m_refreshBtn; wait 1; tap m_btnOk; wait 1; tap m_refreshBtn; wait .25; tap m_refreshBtn; wait 1");
+    game.play("tap m_refreshBtn; wait 1; tap m_btnOk; wait 1");
+    game.tapTwice("m_refreshBtn");
+    game.wait(1);
     CHECK(gold() == goldBefore - 20 - 50);  // the tap that follows at once isn't meant for a third
     game.jump(86400);
     CHECK(luckyDraw().getLotteryCost1() == 0);

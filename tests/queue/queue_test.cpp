@@ -247,7 +247,8 @@ TEST_CASE("taps that go on after the last speed-up was used buy none") {
     upgrade(game);
     openSpeedUps(game);
     const int before = gold();
-    game.play("tap m_useBtn; wait 0.3; tap m_buyBtn#2; wait 0.3; tap m_buyBtn#2; wait 0.6");
+    game.tapTwice("m_useBtn");
+    game.wait(0.6);
     CHECK(gold() == before);
     game.play("tap m_buyBtn#2");
     CHECK(gold() < before);

@@ -108,6 +108,15 @@ TEST_CASE("groups fold and sort, and the next player sees none of it") {
     CHECK(friends().m_contactDict.empty());
 }
 
+TEST_CASE("who taps on steadily accepts one after the other") {
+    Game game({.level = 12});
+    for (const char* name : {"Anna", "Ben", "Carl", "Dora"}) server::askFriendship(game.addLord(name), game.player());
+    game.logInAgain();
+    game.play(kOpenList);
+    for (int i = 0; i < 3; ++i) game.tapTwice("m_acceptBtn");
+    CHECK(game.sent("contact.accept").size() > 1);
+}
+
 TEST_CASE("a group that folds leaves the rest of a long list where the player had scrolled it") {
     Game game({.level = 12});
     for (int i = -1; i < 18; ++i) {  // 4 ask, 5 are starred

@@ -157,7 +157,8 @@ TEST_CASE("taps that go on after a batch was finished for gold pay for no other"
     openTraining(kBarracks);
     game.play("wait 0.6; tap m_trainBtn; until m_progrossBar 2; wait 0.3");
     const int left = gold() - numberIn(game, "m_cdGoldTxt");
-    game.play("tap m_clearCDBtn; until m_immediateBtn 1; tap m_immediateBtn; wait 0.4; tap m_immediateBtn; wait 0.6");
+    game.tapTwice("m_clearCDBtn");
+    game.wait(0.6);
     CHECK(server::goldOf(game.player()) == left);
     game.play("tap m_immediateBtn; wait 0.5");
     CHECK(server::goldOf(game.player()) < left);

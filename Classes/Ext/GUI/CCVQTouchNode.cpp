@@ -53,13 +53,17 @@ void CCVQTouchNode::retainRemoveFromParent() {
 bool TouchSprite::init() {
     setContentSize(Director::getInstance()->getWinSize());
     auto* listener = TouchListener::create();
-    listener->onTouchBegan = [listener](Touch* touch, Event*) {
-        listener->setSwallowTouches(popups().isResting(touch->getLocation()));
+    auto rests = std::make_shared<bool>();
+    listener->onTouchBegan = [rests](Touch* touch, Event*) {
+        *rests = popups().isResting(touch->getLocation());
         return true;
     };
-    listener->onTouchEnded = [this](Touch* touch, Event*) {
+    listener->onTouchEnded = [this, rests](Touch* touch, Event*) {
         touchPoint = touch->getLocation();
         touchTime = gameClock::now();
+        if (!*rests || !touch->isTap()) return;  // a drag is meant
+        popups().tapRested();
+        EventDispatcher::getInstance().cancelTouches();
     };
     EventDispatcher::getInstance().addEventListenerWithFixedPriority(listener, -2);
     addEndCallback([listener] { EventDispatcher::getInstance().removeEventListener(listener); });

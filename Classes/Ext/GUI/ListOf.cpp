@@ -140,14 +140,6 @@ bool ListBase::isInSight(int index) const {
     return view.containsPoint(box.origin) && view.containsPoint(box.origin + Vec2(box.size));
 }
 
-static void waitBelow(Node* node) {
-    if (auto* button = dynamic_cast<ControlButton*>(node)) button->waitForPause();
-    for (auto& child : node->getChildren()) waitBelow(child);
-}
-void ListBase::waitForPause() {
-    if (m_table) waitBelow(m_table);
-}
-
 TableViewCell* ListBase::shownCell(int index) const {
     TableViewCell* row = m_table && index >= 0 ? m_table->cellAtIndex(index / m_options.columns) : nullptr;
     if (!row || m_options.columns == 1) return row;

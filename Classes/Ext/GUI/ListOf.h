@@ -35,7 +35,6 @@ public:
     void refresh();  // fills the cells in sight again
     void scrollTo(int index, bool animated = true);
     bool isInSight(int index) const;  // as a whole
-    void waitForPause();              // the buttons in sight: whoever taps on after the last piece means none of them
     TableView* table() const { return m_table; }
     int count() const { return m_count; }
     int openGroup() const { return m_openGroup; }  // -1: none

@@ -36,7 +36,7 @@ int PopupViewController::open(PopupBaseView* view, bool panel, int id) {
     view->setViewID(id);
     view->setInFlag(panel);
     findCurrent();
-    if (!returns) restUnderFinger();  // two quick taps on the back button are meant
+    if (!returns) restUnderFinger(true);  // quick taps on the back button are meant
     return id;
 }
 
@@ -227,23 +227,24 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
 
 bool PopupViewController::isResting(Vec2 touch) const {
     constexpr float kSamePlace = 40;
-    const double now = gameClock::now();
-    return (m_openViews.empty() && now < m_restsUntil) || (now < m_tappedUntil && (touch - m_tappedPlace).length() < kSamePlace);
+    return gameClock::now() < m_restsUntil && (touch - m_restingPlace).length() < kSamePlace;
 }
 
-void PopupViewController::restUnderFinger() {
-    m_tappedPlace = getTouchPoint();
-    m_tappedUntil = untilDoubleTapIsOver();
+void PopupViewController::restUnderFinger(bool untilPause) {
+    constexpr double kPause = 0.4;
+    const double now = gameClock::now();
+    if (!untilPause && now - m_touchSprite->touchTime >= kPause) return;  // what costs something may come up late, with a slow answer
+    m_restsUntilPause = untilPause || (m_restsUntilPause && isResting(getTouchPoint()));
+    m_restingPlace = getTouchPoint();
+    m_restsUntil = now + kPause;
 }
 
-double PopupViewController::untilDoubleTapIsOver() const {
-    constexpr double kDoubleTap = 0.4;
-    const double now = gameClock::now();
-    return now - m_touchSprite->touchTime < kDoubleTap ? now + kDoubleTap : now;
+void PopupViewController::tapRested() {
+    if (m_restsUntilPause) restUnderFinger(true);
 }
 
 void PopupViewController::backToScene() {
-    m_restsUntil = untilDoubleTapIsOver();
+    restUnderFinger(true);
     showBars();
     showPushPop();
 }

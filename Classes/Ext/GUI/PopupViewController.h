@@ -36,10 +36,11 @@ public:
     int getCurrViewCount() const { return int(m_openViews.size()); }
     int getGoBackViewCount() const { return int(m_goBackViews.size()); }
     bool isAnimating() const { return m_slide.running; }
-    // A tap has just closed the last window: its second half, if it was a double one, must not reach the HUD or the scene. Nor may it
-    // press what the tap has brought under the finger: in a window that it has opened, or below a dialog that it has closed.
+    // Something else has come up where a finger has just tapped, such as a list's next row: the second half of a double tap isn't meant
+    // for it. `untilPause`, as in a new window, or where it costs something: nor are any taps that go on there.
+    void restUnderFinger(bool untilPause = false);
     bool isResting(Vec2 touch) const;
-    void restUnderFinger();  // something else has come up where the finger may be tapping still
+    void tapRested();  // a tap there has been held back
 
     Vec2 getTouchPoint() const { return m_touchSprite->touchPoint; }
     void setTouchPos(Vec2 point) { m_touchSprite->touchPoint = point; }
@@ -73,7 +74,6 @@ private:
     void finishSlide();
     void backToScene();
     void showWaiting(float);
-    double untilDoubleTapIsOver() const;  // now, if there was no tap just before
 
     // A panel slides in or out. What should happen at its end happens at once when the scene changes meanwhile.
     struct Slide {
@@ -88,9 +88,9 @@ private:
     std::vector<View> m_goBackViews;  // the last is the next to return
     std::vector<View> m_pushQueue;
     int m_currentViewId = -1, m_lastId = 0;  // no id is used twice
+    Vec2 m_restingPlace;
     double m_restsUntil = -1;
-    Vec2 m_tappedPlace;  // where a tap has opened a window or closed a dialog; it hears nothing until then:
-    double m_tappedUntil = -1;
+    bool m_restsUntilPause = false;
     CCSafeObject<TouchSprite> m_touchSprite;
     Slide m_slide;
 };

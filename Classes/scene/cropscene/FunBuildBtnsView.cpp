@@ -3,6 +3,7 @@
 #include "DozizedoBaseScene.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/QJCommonUtils.h"
@@ -101,6 +102,7 @@ void FunBuildBtnsView::onShow(int buildId) {
     m_isShown = m_closing = false;
     setVisible(true);
     play("FadeIn", [this] { m_isShown = true; });
+    popups().restUnderFinger(true);
     m_tick.every(1, [this] { onEnterFrame(); });
     onShowInfo();
 }

@@ -1,4 +1,5 @@
 // Who is posted in a building. The others' rows are compared with his.
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/notices.h"
 #include "Ext/utils/written.h"
@@ -115,7 +116,7 @@ private:
         tellGuide("StationedView_choose");
         if (!ownHero(m_heroId)) return void(openSourcesOf(m_heroId));
         if (m_heroId == posted()) {
-            m_select_btn->waitForPause();  // it then posts him again
+            popups().restUnderFinger(true);  // it then posts him again
             return void((new CancelHeroCMD(info()->uuid))->withSpinner()->sendAndRelease());
         }
         (new StationHeroCMD(info()->uuid, m_heroId))->withSpinner()->sendAndRelease();

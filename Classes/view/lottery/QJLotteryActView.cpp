@@ -1,4 +1,5 @@
 // The lucky draw's board: nine prizes, a new board for gold, and the way to the range. Also a board to look at and to share.
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/shorthands.h"
@@ -88,7 +89,7 @@ public:
         if (!load("QJLotteryActView", {itemIcons()})) return false;
         m_observers.on(notice::lotteryChanged, [this] {
             refresh(true);
-            m_refreshBtn->waitForPause();  // the next one costs more
+            popups().restUnderFinger(true);  // the next one costs more
         });
         return true;
     }

@@ -173,8 +173,8 @@ void ItemListWindow::makeList() {
     m_list.make(m_infoList, {610, 140}, nullptr, {.empty = "80170011"});
     m_observers.on(notice::toolUseSent, [this](CommandBase* request) { waitFor(request); });
     // Whoever taps on after the last piece uses up no other item, and buys none.
-    m_observers.on(notice::toolsChanged, [this](Integer* changed) {
-        if (toolOf(changed->getValue()).getCNT() == 0) m_list.waitForPause();
+    m_observers.on(notice::toolsChanged, [](Integer* changed) {
+        if (toolOf(changed->getValue()).getCNT() == 0) popups().restUnderFinger(true);
     });
     m_observers.on(notice::toolsChanged, [this] { refreshItems(); });
 }

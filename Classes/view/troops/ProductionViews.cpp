@@ -187,8 +187,7 @@ private:
         const ArmyInfo* type = getCurArmy();
         const bool isOpen = type && !showLock(*type), isBusy = runningQueue();
         // They come up where "Finish now" stood: a second tap on that one trains nobody.
-        if (m_cdBarNode->isVisible() && !isBusy)
-            for (ControlButton* button : {m_trainBtn.get(), m_immediateBtn.get()}) button->waitForPause();
+        if (m_cdBarNode->isVisible() && !isBusy) popups().restUnderFinger(true);
         m_cdBarNode->setVisible(isBusy);
         m_lockTxt->setVisible(!isBusy);
         for (Node* controls : {m_bottomNode.get(), m_resNode.get()}) controls->setVisible(isOpen && !isBusy);

@@ -1,4 +1,5 @@
 #include "NewBaseTileInfo.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "controller/marches/marchActions.h"
@@ -38,7 +39,6 @@ bool NewBaseTileInfo::init() {
     showFavorite();
     play("FadeIn", [this] {
         play("Loop");
-        m_isOpen = true;
         if (m_tile.type != kResourceTile) return;
         for (const char* field : {"WL_wood", "WL_food"}) tellGuide(field);
     });
@@ -52,6 +52,7 @@ void NewBaseTileInfo::addToParent() {
     if (!view) return;
     refreshView();
     view->taps().addPopupView(this, m_tile);
+    popups().restUnderFinger(true);
 }
 
 void NewBaseTileInfo::onMapRefresh() {
@@ -103,8 +104,7 @@ std::vector<TileButton> NewBaseTileInfo::linedUp(std::vector<TileButton> buttons
 
 void NewBaseTileInfo::onClickButton(Ref* sender) {
     const auto orb = std::ranges::find(m_orbs, sender, [](const Orb& one) -> Ref* { return one.button; });
-    // Nor is a second tap meant for what has just come up.
-    if (!m_isOpen || m_isClosing || orb == m_orbs.end()) return;
+    if (m_isClosing || orb == m_orbs.end()) return;
     // The action may close it, and fill its buttons anew.
     const CCSafeObject<Node> kept = this;
     const std::function<void()> act = orb->act;

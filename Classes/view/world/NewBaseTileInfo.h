@@ -97,7 +97,7 @@ private:
     CCSafeObject<Sprite> m_faveIcon;
     CCSafeObject<CCLabelVQ> m_title;
     Node* m_tapped = nullptr;
-    bool m_isOpen = false, m_isClosing = false, m_staysOpen = false;
+    bool m_isClosing = false, m_staysOpen = false;
 };
 
 void reportMapScreen(const std::string& name);
