@@ -11,7 +11,7 @@ public:
 class HireArmyCommand : public CommandBase {
 public:
     // `useGold`: they come at once. `goldRes`: gold stands in for missing resources.
-    HireArmyCommand(const std::string& itemId, bool useGold, bool goldRes) : CommandBase("hire.army") {
+    HireArmyCommand(const std::string& itemId, bool useGold, bool goldRes) : CommandBase("hire.army", kOncePerName) {
         m_errors = Errors::hint;
         putParam("itemId", itemId);
         putParam("useGold", useGold);

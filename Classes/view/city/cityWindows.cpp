@@ -45,7 +45,7 @@ private:
     }
 
     void onRecBtnClick() {
-        if (!diner() || popups().getCurrViewCount() > 0) return;
+        if (!diner() || foodShops().isInState() || popups().getCurrViewCount() > 0) return;
         foodShops().useFood(diner()->uuid);
         tellGuide("BU_460000_soldier");
         tracking().changeScreen("Pop_Cafe");

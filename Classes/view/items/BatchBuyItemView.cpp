@@ -1,5 +1,6 @@
 // Buying what an upgrade lacks, in the item's bundles.
 #include "BatchItemCell.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/utils/written.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
@@ -27,8 +28,10 @@ void BatchItemCell::onClickBuyBtn() {
 }
 
 void BatchItemCell::buy(const Bundle& bundle) {
-    if (CommandBase* request = tools().buyTool(bundle.itemId, bundle.count, nullptr, bundle.price, false, false, "BatchBuyItemView"))
+    if (CommandBase* request = tools().buyTool(bundle.itemId, bundle.count, nullptr, bundle.price, false, false, "BatchBuyItemView")) {
         request->busy(m_buyBtn);
+        popups().restUnderFinger();  // the answer may come between the halves of a double tap
+    }
 }
 
 class BatchBuyItemView : public PopupBaseView {
