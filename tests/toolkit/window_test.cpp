@@ -436,9 +436,8 @@ TEST_CASE("an amount is the same on slider, buttons and field") {
     CHECK(told == std::vector<int>{1, 1500, 2500, 9, 99, 999, 5000});  // before the keyboard has gone
     field->closeKeyboard();
 
-    picker.setRange(100, 123456789);
     field->openKeyboard();
-    field->setText("");
+    picker.setRange(100, 123456789);  // news that come while he types leave the field to him
     field->textInserted("2");
     CHECK(field->getText() == "2");
     field->closeKeyboard();

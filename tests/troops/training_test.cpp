@@ -228,7 +228,9 @@ TEST_CASE("the wounded fill the beds, are healed for what is shown, and come hom
     CHECK(game.text("m_troopText") == lang("102144", "3,100", "3,100"));
     CHECK(server::countIn(game.player(), server::kLost, "107000") == 900);
 
-    enter(game, 100);
+    game.play("tap EditBox; type 1; server units 107001 7; wait 0.3; type 00");  // news leave him his field
+    CHECK(game.text("EditBox") == "100");
+    game.play("type \\n; wait 0.1");
     CHECK(game.text("m_useWoodTxt") == "1,050");
     CHECK(game.text("m_useFoodTxt") == "960");
     game.reconnect();

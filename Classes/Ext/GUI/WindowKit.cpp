@@ -155,11 +155,8 @@ void AmountPicker::hear() {
     const auto count = [this] {
         const std::string text = m_edit->getText();
         const int typed = std::min(typedNumber(text), m_most);
-        m_edit->setText(text.empty() ? "" : written::count(typed));
-        m_typing = true;
         setAmount(typed);
-        m_typing = false;
-        if (m_amount < typed) show();  // the window allows less
+        m_edit->setText(text.empty() ? "" : written::count(std::min(typed, m_amount)));  // the window may allow less
     };
     const auto settle = [this] { setAmount(m_edit->getText().empty() ? m_amount : typedNumber(m_edit->getText())); };
     const auto clear = [this] { m_edit->setText(""); };  // what is typed takes the amount's place
@@ -193,6 +190,7 @@ void AmountPicker::setAmount(int amount) {
 void AmountPicker::show() {
     m_showing = true;
     if (m_slider) m_slider->setValue(float(m_amount));
-    if (m_edit && !m_typing) m_edit->setText(written::count(m_amount));
+    // News that come while one types leave the field to him.
+    if (m_edit && TextInput::getInstance().getTarget() != m_edit.get()) m_edit->setText(written::count(m_amount));
     m_showing = false;
 }

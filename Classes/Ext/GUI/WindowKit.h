@@ -94,7 +94,7 @@ private:
     void hear();
     void show();
     int m_least = 0, m_most = 0, m_amount = 0;
-    bool m_showing = false, m_typing = false;
+    bool m_showing = false;
     std::function<void(int)> m_changed;
     CCSafeObject<CCSliderBar> m_slider;
     CCSafeObject<EditBox> m_edit;
