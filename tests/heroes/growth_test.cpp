@@ -1,6 +1,7 @@
 // Heroes join, gain levels, are promoted and evolve.
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/touchTests.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/items/ToolController.h"
 #include "engine/scene/node.h"
@@ -107,6 +108,11 @@ TEST_CASE("a tap uses one item; holding it stops at the cap, with slow answers t
     game.play("tap m_quest; wait 1; tap hero240033; until NewHeroPopupView 2; wait 0.6; tap item210031; wait 1");
     CHECK(held(itemIds::kFieldNotes) == 19);
     CHECK(ownHero("240033")->heroCurrentExp == 100);
+    const Vec2 notes = middleOf(game.find("item210031"));
+    for (int taps = 0; taps < 3; ++taps)  // quicker than the answers
+        for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended}) EventDispatcher::getInstance().dispatchTouches(phase, {{1, notes}});
+    game.wait(1);
+    CHECK(held(itemIds::kFieldNotes) == 16);
     // Finch's cap is 5. One finger holds the item until long after he is there.
     const Vec2 item = game.find("item210032")->convertToWorldSpace({48, 48});
     game.play(fmt::format("server item 210032 200; wait 0.3; drag {0},{1} {0},{1} 6; until YesNoDialog 1", item.x, item.y));
@@ -119,7 +125,7 @@ TEST_CASE("a tap uses one item; holding it stops at the cap, with slow answers t
 
     game.refuse("item.use");
     game.play("tap m_quest; wait 1; tap hero240049; wait 0.6; tap item210031; wait 0.5; tap m_btnOk; wait 0.3; tap item210031; wait 0.5");
-    CHECK(held(itemIds::kFieldNotes) == 18);
+    CHECK(held(itemIds::kFieldNotes) == 15);
     checkSameHeroes(game);
     game.play("server hero 240049 50 15; wait 0.5; tap item210031; wait 0.5");  // nothing is above: no promotion is offered
     CHECK(!game.find("YesNoDialog"));

@@ -113,6 +113,7 @@ private:
 
     void heroTurned() override {
         m_shownLevel = -1;
+        m_taps.clear();
         endCelebration();
         letGo();
     }
@@ -139,10 +140,11 @@ private:
         CommandBase* request = tools().useTool(item, count, true, false, m_heroId);
         if (!request) return letGo();
         ++m_asking;
-        request->atEnd(this, [this] {
+        request->orElse(this, [this] { m_taps.clear(); })->atEnd(this, [this] {
             --m_asking;
             m_counted = 0;
-            if (m_held < 0 || m_asking) return;
+            if (m_asking) return;
+            if (m_held < 0) return useTapped();
             if (!hero() || isAtCap()) {
                 letGo();
                 if (hero()) cantUpLevel();
@@ -153,9 +155,19 @@ private:
     void tapItem(int slot) {
         const QJHeroController::ExpItem& item = m_items[slot]->item;
         if (item.count <= 0) return void(openItemSources(item.id, 1));
-        if (std::exchange(m_wasHeld, false) || m_asking || !canLearn()) return;
+        if (std::exchange(m_wasHeld, false) || !canLearn()) return;
         if (isAtCap()) return cantUpLevel();
-        use(item.id, 1);
+        m_taps.push_back(slot);
+        if (!m_asking) useTapped();
+    }
+
+    // Taps that came before the last answer go together.
+    void useTapped() {
+        if (!hero() || isAtCap()) return m_taps.clear();
+        while (!m_taps.empty() && !m_asking) {
+            const int slot = m_taps.front(), taps = int(std::erase(m_taps, slot));
+            if (const auto& item = m_items[slot]->item; item.count > 0) use(item.id, std::min(taps, item.count));
+        }
     }
 
     void press(int slot) {
@@ -241,6 +253,7 @@ private:
     int m_shownLevel = -1;           // -1: none yet, so nothing is celebrated
     int m_held = -1, m_counted = 0;  // slot, and how many of it aren't sent yet
     int m_asking = 0;
+    std::vector<int> m_taps;  // slots, not used yet
     bool m_wasHeld = false;
     Timer m_hold{this}, m_count{this};
     Observers m_observers{this};

@@ -1,5 +1,6 @@
 #include "heroParts.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/ToastView.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/utils/written.h"
 #include "controller/world/WorldController.h"
@@ -205,11 +206,12 @@ NewHeroSkillCell* NewHeroSkillCell::create(const std::string& skill, int quality
         ->setString(note);
     TapArea::over(cell, {{-size / 2, -size / 2}, {size, size}}, [cell, skill, star, size] {
         const std::string stars = valuesByStar(skill);
-        showTipAt(cell,
-                  size,
-                  skill,
-                  lang(CCCommonUtils::getPropById(skill, "name")),
-                  skillText(skill, star) + (stars.empty() ? "" : "\n" + lang("192053") + " " + stars));
+        ToastView* tip = showTipAt(cell,
+                                   size,
+                                   skill,
+                                   lang(CCCommonUtils::getPropById(skill, "name")),
+                                   skillText(skill, star) + (stars.empty() ? "" : "\n" + lang("192053") + " " + stars));
+        if (tip) tip->setSwallowsTouches(false);  // the tap that ends it may ask about the next skill
     });
     return cell;
 }

@@ -112,9 +112,9 @@ struct TipEnd : Node {
 };
 }
 
-void showTipAt(Node* thing, float height, const std::string& id, const std::string& name, const std::string& description) {
+ToastView* showTipAt(Node* thing, float height, const std::string& id, const std::string& name, const std::string& description) {
     Node* level = levelNode(kTipLevel);
-    if (!level) return;
+    if (!level) return nullptr;
     auto* tip = ToastView::create(id, thing);
     tip->setNameAndDes(name, description);
     const Size box = tip->getContentSize(), screen = Director::getInstance()->getWinSize();
@@ -127,6 +127,7 @@ void showTipAt(Node* thing, float height, const std::string& id, const std::stri
     end->setName("tipEnd");
     end->tip = WeakObject<Node>(tip);
     thing->addChild(end);
+    return tip;
 }
 
 void ItemCell::showTip(std::string description) {

@@ -10,7 +10,7 @@ std::string rewardDescription(const Reward& reward);  // empty for resources
 int rewardQuality(const Reward& reward);              // the colour of its slot, 0 to 6
 
 // A bubble over (or under) a node of that height around its position. It goes at the next touch, and with the node.
-void showTipAt(Node* thing, float height, const std::string& id, const std::string& name, const std::string& description);
+class ToastView* showTipAt(Node* thing, float height, const std::string& id, const std::string& name, const std::string& description);
 
 struct ItemLook {
     bool counted = true;                // a count of 0 never shows
