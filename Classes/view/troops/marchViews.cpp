@@ -77,13 +77,14 @@ public:
         return true;
     }
 
-    // Also after the window of items: a march that was full stays so.
+    // Also after the window of items: a march that was filled up stays full, and one that the player has chosen stays his.
     void onShown() override {
         setTitleName(lang(titleKey()));
         m_heroes.show(m_heroId);
         partFromLostHero();
         const int total = marchTroops().chosenTotal();
-        if (total == 0 || total > maximum() || (m_wasFull && total < maximum())) selectAll();
+        const bool wasFilled = m_wasFull && marchTroops().selection() == m_filled;
+        if (total == 0 || total > maximum() || (wasFilled && total < maximum())) selectAll();
         showBonuses();
         refreshRows();
     }
@@ -169,7 +170,7 @@ private:
 
     void selectionChanged() override {
         m_wasFull = marchTroops().chosenTotal() >= maximum();
-        if (!m_isApplyingFormation) m_tabs.mark(0);
+        if (marchTroops().selection() != m_formation) m_tabs.mark(0);
         showTime();
         if (costsStamina()) return;
         const long long load = (long long)marchTroops().totalLoad() / (gathers() ? weightOfResource() : 1);
@@ -203,6 +204,7 @@ private:
         std::vector<FillRow> rows;
         for (const std::string& id : m_ids) rows.push_back({id, mostOfType(id), troops.loadOfOne(id)});
         troops.setSelection(fillMarch(rows, maximum(), wantedLoad()));
+        m_filled = troops.selection();
         tellGuide("ED_quick");
     }
 
@@ -253,11 +255,11 @@ private:
             m_tabs.mark(0);
             return tell("103685");
         }
-        m_isApplyingFormation = true;
         if (!setHero(formation->heroId, true)) setHero("", true);
         if (!applyFormation(*formation)) tell("111610");
+        m_formation = marchTroops().selection();
         refreshRows();
-        m_isApplyingFormation = m_wasFull = false;
+        m_tabs.mark(index);
     }
 
     void onAddStamineClick() { openResourceItems(kStaminaResource); }
@@ -391,8 +393,8 @@ private:
     MarchSetUp m_setUp;
     WorldCityInfo m_tile;
     int m_cityZone = 0;
-    bool m_showsHeroes = false, m_wasFull = false, m_warnsOfLoad = false, m_isApplyingFormation = false, m_isAsking = false,
-         m_asksAgain = true;
+    bool m_showsHeroes = false, m_wasFull = false, m_warnsOfLoad = false, m_isAsking = false, m_asksAgain = true;
+    SoldierCounts m_filled, m_formation;  // as the last fill and the last formation came out
     CCSafeObject<Node> m_armyNode1, m_armyNode2, m_gmDemoBattle, m_addNode, m_iconContainer, m_helpBtn, m_stamineNode, m_heroNode,
         m_formationNode;
     CCSafeObject<CCLabelVQ> m_msg2Label, m_hintText, m_teamText, m_timeText, m_timeLabel;
