@@ -57,7 +57,7 @@ TEST_CASE("without turrets the stage is lost, and costs nothing") {
     Game game(kWithLine);
     game.play(kToMap);
     game.play(kToFight);
-    game.play("tap playSeedBtn; until TDStageResultView 90; wait 1");
+    game.play("tap playSeedBtn; until TDStageResultView 90; wait .5; tap m_skillBtn3; wait .5");  // the finger is busy still
     CHECK(game.find("m_failureNode")->isVisible());
     CHECK(data().stageStrength == 120);
     CHECK(!stages().victoryIn(101));
