@@ -193,7 +193,9 @@ TEST_CASE("speed-ups, the free last minutes, and a cancel") {
     Game game(withLevels({{kCrops, 9}, {kWells, 8}, {710400, 10}}));
     const int itemId = itemIds::kSpeedUp5m;
     openPopup(game, kCrops);
-    game.play("tap m_upBtn; wait 1; server item 200200 2");
+    game.play("wait .5; drag 320,480 320,60 .3; wait .5");  // scrolls, however far
+    game.tapTwice("m_upBtn");                               // nor does this close it, though it shrinks
+    game.play("wait 1; server item 200200 2");
     const int left = science(kCrops).secondsLeft();
     CHECK(ScienceController::getInstance()->costCD(kWells * 100 + 6, std::to_string(itemId)));  // no queue works on that one
     CHECK(ScienceController::getInstance()->costCD(kCrops * 100 + 6, std::to_string(itemId)));

@@ -1,4 +1,5 @@
 #include "SciencePopupView.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/askToPay.h"
 #include "Ext/GUI/game/ConfirmDialogView.h"
@@ -136,6 +137,7 @@ void SciencePopupView::showNeeds() {
 void SciencePopupView::arrange() {
     constexpr float kSmallerBy = 125;  // at the top
     const bool researches = m_mode == Mode::researching, isBig = !researches && m_mode != Mode::complete;
+    if (m_bigBG->isVisible() && !isBig) popups().restUnderFinger();  // a double tap on "Research" ends beside the smaller one
     const bool hasItems = std::ranges::any_of(
         tools().getTools(), [](auto& entry) { return entry.second.getCNT() > 0 && entry.second.speedsUp(AcceleratePropsView::kResearch); });
     const bool offersGold = researches && !hasItems && !isFree();
@@ -175,7 +177,7 @@ void SciencePopupView::checkButtonLight() {
 // --- what the player does
 
 void SciencePopupView::onTouchEnded(Touch* touch, Event*) {
-    if (!isTouchInside(m_bigBG->isVisible() ? m_bigNode : m_smallNode, touch)) closeSelf();
+    if (touch->isTap() && !isTouchInside(m_bigBG->isVisible() ? m_bigNode : m_smallNode, touch)) closeSelf();
 }
 
 void SciencePopupView::onBtnTipsClicked() { openDialog(makeScienceInfoDetail(m_scienceId)); }
