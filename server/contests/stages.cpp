@@ -251,9 +251,9 @@ static void addWhole(std::map<Id, Places>& lords, const Contest& contest, const 
 
 // --- from stage to stage
 
-static void beginStage(const Contest& contest, int phase, double end) {
+static void beginStage(const Contest& contest, int phase, double start, double end) {
     Stage& stage = edit(kStages, contest.event);
-    stage = {stage.number + 1, phase, std::floor(turnTime()), end, true};
+    stage = {stage.number + 1, phase, start, end, true};
     tellStage(contest, stage);
     const EventRun* run = runningEvent(contest.event);
     if (run && end < run->end) at(end, kStageEvent, wireOf("id", contest.event), fmt::format("{}.{}", kStageEvent, contest.event));
@@ -284,7 +284,8 @@ static void open(const EventRun& run) {
     // A server that starts within the week comes into the stage of that day.
     const int phase = std::clamp(int((turnTime() - run.start) / kDay), 0, phasesOf(contest) - 1);
     edit(kStages, contest.event).number += phase;
-    beginStage(contest, phase, endOfPhase(contest, run, run.start + phase * kDay));
+    const double start = run.start + phase * kDay;
+    beginStage(contest, phase, start, endOfPhase(contest, run, start));
     if (run.id == kStatesContest)
         for (int kingdom : {kFirstKingdom, kSecondKingdom}) setVisits(kingdom, true);
 }
@@ -307,7 +308,8 @@ static const char* nextStage(const EventRun& run) {
     const int phase = stageOf(contest).phase + 1;
     if (phase >= phasesOf(contest)) return "that was its last stage";
     endStage(contest, false);
-    beginStage(contest, phase, endOfPhase(contest, run, std::floor(turnTime())));
+    const double start = std::floor(turnTime());
+    beginStage(contest, phase, start, endOfPhase(contest, run, start));
     return nullptr;
 }
 static void runNextStage(const Dictionary& args, double) {

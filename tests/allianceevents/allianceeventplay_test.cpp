@@ -1,4 +1,5 @@
 // Alliance events by taps, from the city.
+#include "Ext/utils/written.h"
 #include "controller/world/WorldController.h"
 #include "desktop/server_hook.h"
 #include "records/allianceevents/AllianceExchangeInfo.h"
@@ -49,6 +50,22 @@ TEST_CASE("the leader calls the siege from the list of events, lands on the ruin
     CHECK(game.text("m_tipTxt2") != kills);
     game.play("tap m_tab1; wait .3; tap " + lang("105823") + "; until ActivityRewardView 2; wait 1; key back; wait .5; tap " +
               lang("133086") + "; until ActivityHistoryView 2; wait 1");
+}
+
+TEST_CASE("kills and ranks stay in sight when the siege's event ends") {
+    Game game({.level = 12, .neighbours = true});
+    game.play("server event 57003 start; login; wait 1; close; server as me monster.siege.start");
+    const double end = game.now() + 86400;
+    for (int wave = 2; wave <= 21; ++wave) game.play("server siege wave");
+    game.skip(121);
+    game.jump(end - 40 - game.now());
+    game.play("wait 3; close");
+    openSiegeRewards();
+    game.wait(1);
+    const std::string kills = game.text("m_tipTxt2");
+    CHECK(kills != written::joined(lang("133007"), "0"));
+    game.skip(120);
+    CHECK(game.text("m_tipTxt2") == kills);
 }
 
 TEST_CASE("who calls the siege after an ally has done so is shown how it goes") {

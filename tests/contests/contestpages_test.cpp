@@ -45,6 +45,8 @@ TEST_CASE("the players' contest: points open a crate and fill half the bar, and 
     game.jump(5400);  // the contest ends
     game.play("wait 2; key back; wait 1");
     CHECK(game.text("m_info3Label") == lang("150290"));
+    game.play("key back; wait 1");  // his points stay in sight
+    CHECK(game.text("m_scoreLabel") == CC_CMDITOA(targets[1] + 7));
 }
 
 TEST_CASE("rank 7 is marked among 4-10, and its places come first") {
@@ -61,6 +63,8 @@ TEST_CASE("rank 7 is marked among 4-10, and its places come first") {
     CHECK(game.find(lang("150311", "4-10")));
     CHECK(game.find(lang("150702")));
     CHECK_FALSE(game.find(lang("150311", "2")));
+    game.play("drag 320,700 320,300 0.5; wait 1.5; tap m_historyBtn; until SingleScoreHistoryRankView 2; wait 1; key back; wait 1");
+    CHECK(game.find(lang("150311", "2")));  // he reads on where he was
 }
 
 TEST_CASE("a contest that waits: a notice on the HUD leads to it, and its window closes at the start") {

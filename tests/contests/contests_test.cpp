@@ -1,5 +1,6 @@
 // The contests on the server: what scores, what it wins, who stands where.
 #include "server/contests/contests.h"
+#include "commands/CommandBase.h"
 #include "controller/contests/ScoreEvents.h"
 #include "controller/events/ActivityController.h"
 #include "engine/base/convert.h"
@@ -263,6 +264,16 @@ TEST_CASE("who begins on a Wednesday comes into the staged contest's third day")
     CHECK(phase() == 3);
     game.play("server score 57000 700");
     CHECK(game.as(game.player(), "score.info").getInt("totalRank") == 1);
+}
+
+TEST_CASE("who begins while a contest runs is told the same start by the list of events and by the contest") {
+    Game game(kGrown);
+    game.play("server calendar on; login; wait 1");
+    const auto start = [] { return events().getActObj("57012")->startTime; };
+    const int before = start();
+    scores().getSingleScoreData("57012")->sendAndRelease();
+    game.wait(.2);
+    CHECK(start() == before);
 }
 
 TEST_CASE("a science that opens a tier brings the crates whose targets were reached before") {

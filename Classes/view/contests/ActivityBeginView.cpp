@@ -113,6 +113,8 @@ void ActivityBeginView::askForAll() {
 }
 
 void ActivityBeginView::askForData() {
+    // What was reached in a contest that is over stays in sight.
+    if (m_funList->isVisible() && data().getWorldTime() >= phase().endTime) return showTime();
     Request::make("score.info")
         ->silently()
         ->busy(m_funList)
@@ -198,8 +200,9 @@ void ActivityBeginView::showTime() {
     const double now = data().getWorldTime();
     const bool waits = now < phase().beginTime;
     m_timeLeft.stop();
-    m_timeTxt->setString("");
-    if (!waits && now >= phase().endTime) return;
+    const bool isOver = !waits && now >= phase().endTime;
+    m_timeTxt->setString(isOver && m_funList->isVisible() ? lang("105801") : "");
+    if (isOver) return;
     m_timeLeft.start([this, waits](int left) { m_timeTxt->setString(lang(waits ? "105804" : "105805", written::countdown(left))); },
                      waits ? phase().beginTime : phase().endTime,
                      [this] {

@@ -42,7 +42,7 @@ public:
         CCCommonUtils::setButtonTitle(m_historyBtn, lang(m_look->historyTitle).c_str());
         m_conRankBtn->setVisible(m_look->members.has_value());
         if (!m_look->members) m_historyBtn->setPositionX(m_bottomNode->getContentSize().width / 2);
-        m_brackets.make(m_infoList, ofAlliance ? "150369" : "150702", "105800");
+        m_brackets.make(m_infoList, ofAlliance ? "150369" : "150702", scores().of(kind).stage ? "105800" : "105801");
         return true;
     }
     void onShown() override {
@@ -58,8 +58,9 @@ private:
         const ScoreTable& table = scores().of(m_look->kind);
         m_info3Label->setString(table.rank < 0 ? lang("150290") : rankText(table.rank));
         putAfter(m_info3Label, m_info2Label);
+        const bool isNew = m_brackets.list().count() == 0;
         m_brackets.show(table.brackets, table.rank);
-        m_brackets.scrollToOwn();
+        if (isNew) m_brackets.scrollToOwn();
     }
     void onTipBtnClick() { openDialog(TipsView::create(lang("170189"), TextHAlignment::left)); }
     void onHistoryBtnClick() { openScoreHistory(m_look->history); }

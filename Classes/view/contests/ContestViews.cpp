@@ -66,9 +66,9 @@ protected:
     virtual void showParts(ActivityInfo& stage) { m_crates->show(stage); }
     void refresh() {
         ActivityInfo* stage = table().stage;
-        m_infoList->setVisible(stage);
         showTime();
-        if (!stage) return;
+        if (!stage) return;  // what was reached in a contest that is over stays in sight
+        m_infoList->setVisible(true);
         m_cup2Label->setString(table().rank < 0 ? lang("150290") : lang("150594", rankText(table().rank)));
         putAfter(m_cup2Label, m_cup1Label);
         if (m_ways != stage->score) {
@@ -93,13 +93,14 @@ private:
         m_infoList->setContentSize({m_infoList->getContentSize().width, m_infoList->getContentSize().height + by});
     }
     void fillOnce() {
+        m_infoList->setVisible(false);
         m_page.make(m_infoList);
         m_crates = CrateSection::in(m_crateNode, m_look->crates);
         addParts();
         m_msgLabel->setString(lang(m_look->messageKey));
         m_cup1Label->setString(written::titled(lang(m_look->rankKey)));
         TapArea::over(m_rankNode, [this] {
-            if (table().rank < 0) toast("150294");
+            if (table().stage && table().rank < 0) toast("150294");
             else openScoreRanking(m_look->own);
         });
         m_observers.on(notice::stagesChanged, [this] { showNews(); });
