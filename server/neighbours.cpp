@@ -37,7 +37,7 @@ void makeNeighbour(Player& player, int index, double now) {
     growBuildings(player, level, now);
     for (int resource = 0; resource < 4; ++resource) {
         const int amount = level * level * int(1500 + dice() % 3000);
-        addAmount(player, resource, resource == 0 || resource == 3 ? amount : amount / 20);
+        addAmount(player, resource, hiddenInDepot(player, resource) + (resource == 0 || resource == 3 ? amount : amount / 20));
     }
     for (int firstOfClass : soldierIds::kFirstOfClasses)
         player.section("_units").set(std::to_string(firstOfClass + (level - 1) / 4), level * int(40 + dice() % 120));

@@ -49,11 +49,12 @@ int highestLevel(const Player& player, int type) {
         if (building->getInt("itemId") == type) level = std::max(level, building->getInt("level"));
     return level;
 }
-long long beyondDepot(const Player& player, int resource) {
+double hiddenInDepot(const Player& player, int resource) {
     const double plain = levelSum(player, kDepot, fmt::format("para{}", resource + 1).c_str());
-    const double hidden =
-        plain > 0 ? (plain + effect(player, effectIds::kHidden)) * (100 + effect(player, effectIds::kHiddenPercent)) / 100 : 0;
-    return std::max(0LL, amountOf(player, resource) - (long long)hidden);
+    return plain > 0 ? (plain + effect(player, effectIds::kHidden)) * (100 + effect(player, effectIds::kHiddenPercent)) / 100 : 0;
+}
+long long beyondDepot(const Player& player, int resource) {
+    return std::max(0LL, amountOf(player, resource) - (long long)hiddenInDepot(player, resource));
 }
 
 int levelSum(const Player& player, int type, const char* field) {

@@ -14,7 +14,8 @@ Dictionary* buildingOfUuid(Player& player, const std::string& uuid);
 int highestLevel(const Player& player, int type);                 // 0: none stands
 int highestPossible(int type);                                    // level of such a building
 int levelSum(const Player& player, int type, const char* field);  // of what all buildings of a type give
-long long beyondDepot(const Player& player, int resource);        // what the Depot doesn't hide of it
+double hiddenInDepot(const Player& player, int resource);         // so much of it is safe from raiders
+long long beyondDepot(const Player& player, int resource);        // what they find
 void harvest(Player& player, int seconds);                  // that much output of all mines, straight into the stock. Clients reckon alike.
 long long uncollected(const Player& player, int resource);  // what lies in its mines
 int buildingPower(const Player& player);

@@ -291,18 +291,21 @@ void placeStrayCities(double) {
     }
 }
 
-// They ask for nothing themselves. Whoever was attacked has his wall and his soldiers back by morning, and a day's harvest.
+// They ask for nothing themselves. Whoever was attacked has his wall and his soldiers back by morning, and a day's harvest to lose.
 void restoreNeighbours(double now) {
     for (const Player* each : lookAtAll()) {
         if (!each->isNeighbour()) continue;
         const bool hasSuffered = !cityOf(*each).index || each->section("world").getInt("cityDefValue") < mostDefence(*each, now) ||
-                                 sizeOf(countsIn(*each, kWounded)) + sizeOf(countsIn(*each, kLost)) > 0;
+                                 sizeOf(countsIn(*each, kWounded)) + sizeOf(countsIn(*each, kLost)) > 0 ||
+                                 beyondDepot(*each, Reward::kFood) == 0;
         if (!hasSuffered) continue;
         Player& neighbour = lord(each->uid);
         if (!cityOf(neighbour).index) moveCity(neighbour, placeForNewcomer(neighbour.kingdom(), toInt(neighbour.uid)));
         restoreWall(neighbour, now);
         healAtOnce(neighbour, INT_MAX);
         bringLostHome(neighbour, INT_MAX);
+        for (int resource = 0; resource < 4; ++resource)
+            addAmount(neighbour, resource, std::max(0., hiddenInDepot(neighbour, resource) - amountOf(neighbour, resource)));
         harvest(neighbour, 86400);
     }
 }

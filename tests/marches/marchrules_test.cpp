@@ -284,8 +284,10 @@ TEST_CASE("a neighbour who was beaten, or has lost his city, is there again by m
     Player &beaten = neighbour(1), &homeless = neighbour(2);
     const long long soldiers = sizeOf(soldiersAtHome(beaten)) + sizeOf(soldiersAway(beaten));
     const int wall = beaten.section("world").getInt("cityDefValue");
+    for (const Player* each : lookAtAll()) CHECK((!each->isNeighbour() || beyondDepot(*each, 0) > 0));  // a raid pays
     kingdom.realm->turn(kingdom.now, [&] {
         takeLosses(lord(beaten.uid), soldiersAtHome(beaten), Fell::atHome);
+        addAmount(lord(beaten.uid), 0, -1e9);
         strikeWall(lord(beaten.uid), wall / 2);
         return true;
     });
@@ -294,6 +296,7 @@ TEST_CASE("a neighbour who was beaten, or has lost his city, is there again by m
     kingdom.pass(86400);
     CHECK(sizeOf(soldiersAtHome(beaten)) + sizeOf(soldiersAway(beaten)) == soldiers);
     CHECK(beaten.section("world").getInt("cityDefValue") == wall);
+    CHECK(beyondDepot(beaten, 0) > 0);
     REQUIRE(siteAt(cityOf(homeless)));
     CHECK(siteAt(cityOf(homeless))->subject == homeless.uid);
 }
