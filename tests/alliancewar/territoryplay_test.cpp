@@ -308,4 +308,10 @@ TEST_CASE("seven stones, typed without the return key, are seven stones, and sev
     game.play("tap m_contriBtn; until m_useBtn 2; wait .6; tap m_addBtn; tap m_useBtn; wait .5");
     game.reconnect();
     CHECK(!game.find("QJDonateResourceView"));
+
+    game.play("tap m_lockBtn; wait 1");
+    game.loseAnswer("territory.tower.item.add");
+    game.play("tap m_contriBtn; until m_useBtn 2; wait .6; tap m_addBtn; tap m_useBtn; wait .5");
+    game.reconnect();
+    CHECK((!game.find("QJDonateResourceView") && game.reads("1/100")));
 }
