@@ -204,7 +204,8 @@ TEST_CASE("a renamed lord's profile has his new name, and from there he is invit
 
 TEST_CASE("a slot of the profile leads to the wardrobe, and the lord's figures list what he wears") {
     Game game({.level = 12, .screen = "640x1385"});
-    game.play("tap m_playerBG; until GeneralsPopupViewNew 2; wait .5; tap m_equipNode1; until EquipWareroomView 3; wait .5");
+    game.play("tap m_playerBG; until GeneralsPopupViewNew 2; wait .5; server office 216003; wait .5");  // what moves keeps clear of it
+    game.play("tap m_equipNode1; until EquipWareroomView 3; wait .5");
     game.play("tap m_itemNode3; wait .4; tap m_equipment; wait .6");
     REQUIRE(!QJEquipmentController::getInstance()->findOnEquipByIndex(1).empty());
     openRoleInfo(data().playerInfo);

@@ -5,6 +5,7 @@
 #include "ToolController.h"
 #include "commands/items/ItemCommands.h"
 #include "engine/base/convert.h"
+#include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
 #include "records/core/effectIds.h"
@@ -27,6 +28,22 @@ static void replaceEffect(const Dictionary& entry) {
     std::vector<stateEffect>& known = effectState().statusEffectMap[effect.effNum];
     std::erase_if(known, [&](const stateEffect& old) { return old.stateId == effect.stateId; });
     known.push_back(effect);
+}
+
+// A state runs out without a word of the server's: windows hear it from here.
+static void awaitNextEnd() {
+    const double now = GlobalData::shared()->getMarchTime();
+    double next = 0;
+    for (auto& [kind, state] : tools().stateMap)
+        if (state.endTime > now && (next == 0 || state.endTime < next)) next = state.endTime;
+    Scheduler::getInstance().unschedule(&tools(), "a state's end");
+    if (next == 0) return;
+    const auto watch = [next](float) {
+        if (GlobalData::shared()->getMarchTime() <= next + 1000) return;  // so that the server's clock has passed it, too
+        awaitNextEnd();
+        postNotification(notice::statesChanged, Integer::create(ToolInfo::kSkin));  // any may have
+    };
+    Scheduler::getInstance().schedule(&tools(), "a state's end", watch, 1);
 }
 
 void ToolController::applyStates(const Dictionary& effects, const ToolInfo* used) {
@@ -65,6 +82,7 @@ void ToolController::applyStates(const Dictionary& effects, const ToolInfo* used
     if (ends.has(std::to_string(kMissileHit))) effectState().missileHit = true;
     if (kinds.contains(ToolInfo::kShield)) warnBeforeShieldEnds(runningState(ToolInfo::kShield));
     if (kinds.contains(ToolInfo::kSkin)) checkMaincityCustom();
+    awaitNextEnd();
     // Windows take this kind for "any state may have changed".
     if (!used) kinds.insert(ToolInfo::kSkin);
     for (int kind : kinds) postNotification(notice::statesChanged, Integer::create(kind));
@@ -75,6 +93,7 @@ void ToolController::retStatusItems(const Dictionary& reply) {
     eachDictionary(reply.getArray("statusItems"), [this](const Dictionary& state) {
         stateMap[state.getInt("type2")] = {state.getInt("stateId"), state.getDouble("startTime"), state.getDouble("endTime")};
     });
+    awaitNextEnd();
     warnBeforeShieldEnds(runningState(ToolInfo::kShield));                      // a login elsewhere has dropped the notice
     postNotification(notice::statesChanged, Integer::create(ToolInfo::kSkin));  // any may have
 }

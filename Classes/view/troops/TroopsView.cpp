@@ -14,6 +14,7 @@
 #include "records/alliance/YuanJunInfo.h"
 #include "records/alliancewar/notices.h"
 #include "records/data.h"
+#include "records/items/notices.h"
 #include "records/troops/notices.h"
 #include "troops.h"
 #include "unitParts.h"
@@ -134,7 +135,7 @@ public:
         const int atHome = armies().getTotalFree(), away = armies().getTotalArmy() - atHome;
         m_openSection = atHome + away == 0 ? kNoSection : atHome >= away ? kAtHome : kAway;
         m_list.make(m_infoList, {640, TroopTotalTmpInfoCell::kHeight}, [this](int row) { tapRow(row); });
-        m_observers.on({notice::armyChanged, notice::specialTroopsChanged}, [this] { refreshArmyInfo(); });
+        m_observers.on({notice::armyChanged, notice::specialTroopsChanged, notice::statesChanged}, [this] { refreshArmyInfo(); });
         m_observers.on(notice::alliedMarchesTold, [this] { askForReinforcements(); });
         m_observers.on("troops.tip.msg", [this](Array* points) { changeGuideTip(*points); });
         return true;
