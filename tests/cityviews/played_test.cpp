@@ -171,6 +171,8 @@ TEST_CASE("in a young city the overview names the levels that its places need") 
     std::string words = lang("102299", "#");
     words.resize(words.find('#'));
     CHECK(game.find(words));
+    game.play("wait 12");
+    CHECK(!game.find("questHand"));  // it would lie over the list
     game.play("key back; wait 1");
     CHECK((!game.find("OverviewPopCell") && !game.find("QuitGameView")));
 }

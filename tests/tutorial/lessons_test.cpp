@@ -92,7 +92,7 @@ TEST_CASE("a lesson ends with what it teaches") {
         closeAllWindows();
         game->play(std::string("wait .5; ") + lesson.before);
         const long long before = lesson.measure(*game);
-        game->play(std::string("wait .5; guide ") + lesson.first);
+        game->play(std::string("wait 2; guide ") + lesson.first);  // what a login brings comes first
         follow(*game);
         CHECK(step() == "");
         CHECK(lesson.measure(*game) > before);
@@ -177,14 +177,14 @@ TEST_CASE("a lesson whose window closes for the way to the map waits for the way
     Game game({.level = 4});
     leadOn(game);
     game.play("open PushSettingView; wait 1");
-    guide().willGuide("71000300");
+    for (const char* lesson : {"71000300", "71000400"}) guide().willGuide(lesson);
     closeAllWindows();
     goToWorld();
     game.wait(8);
     CHECK(step() == "");
     goToCity();
     game.wait(8);
-    CHECK(step() == "71000300");
+    CHECK(step() == "71000400");  // the other is about the way there
 }
 
 TEST_CASE("the first trap works begin their lesson, later ones don't") {
@@ -360,6 +360,18 @@ TEST_CASE("what waits for a lesson's end doesn't open over the battle to which i
     CHECK(!topWindow());
     game.play("key back; wait 1; tap Leave; wait 4");
     CHECK(dynamic_cast<TipsView*>(topWindow()));
+}
+
+TEST_CASE("what has happened during a lesson is told before the next one") {
+    Game game({.level = 4});
+    leadOn(game);
+    game.play("guide 6700000; wait 1");
+    popups().pushPop(TipsView::create("news"), true);
+    guide().willGuide("71000400");
+    game.play("guide follow; wait 1");
+    CHECK(dynamic_cast<TipsView*>(topWindow()));
+    game.play("close; wait 2");
+    CHECK(step() == "71000400");
 }
 
 TEST_CASE("no lesson teaches what the player has done, or is about what he lacks") {

@@ -32,6 +32,15 @@ TEST_CASE("from the comic to the first reward by what each step asks") {
     CHECK(!guide().isInTutorial());
 }
 
+TEST_CASE("the first battle's lesson opens the list of its post, also if that was open before") {
+    Newcomer game;
+    game.begin();
+    game.play("tap m_continueArea; wait 6; guide follow; until TDDozizedoScene 9; wait 1; tap place1; until TDUnlockNewCardView 4; wait 1");
+    game.play("tap m_card; wait 1.5");
+    game.follow("8504030");
+    CHECK(game.find("m_menuNode"));
+}
+
 TEST_CASE("cut off in the middle, the opening goes on from its last scene; nothing is built twice") {
     Newcomer game;
     game.begin();

@@ -30,6 +30,7 @@
 #include "scene/battle/ScriptedBattles.h"
 #include "scene/stages/CityDefence.h"
 #include "special/CitySpecials.h"
+#include "view/cityviews/cityviews.h"
 #include "view/dailyrewards/dailyrewards.h"
 #include "view/exploration/exploration.h"
 #include "view/hud/UIComponent.h"
@@ -210,7 +211,7 @@ void CityGuide::initArrowOnQuest() {
 
 static bool isPlayerBusy() {
     const UIComponent* hud = UIComponent::getInstance();
-    return !hud || hud->isNewPlot() == 1 || isWindowOpen() || DozizedoScene::shown()->part<CityDefence>().isRunning() ||
+    return !hud || hud->isNewPlot() == 1 || isWindowOpen() || isOverviewOpen() || DozizedoScene::shown()->part<CityDefence>().isRunning() ||
            DozizedoScene::shown()->part<CityGuide>().isInCargoBattle || buildings().isMoveMode();
 }
 

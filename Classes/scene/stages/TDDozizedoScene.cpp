@@ -91,8 +91,9 @@ bool TDDozizedoScene::isShow() const { return m_stage.id == kDemoStage && needsT
 void TDDozizedoScene::leadNewcomer() { m_isPaused = isInTutorial() || popups().getCurrentPopupView(); }
 
 void TDDozizedoScene::heroJoined() {
-    if (isShow()) setGuideStep("8504000");
-    else pause(false);
+    if (!isShow()) return pause(false);
+    choose(-1);  // the lesson's tap on the same place would close its menu
+    setGuideStep("8504000");
 }
 
 void TDDozizedoScene::win() {

@@ -294,6 +294,7 @@ public:
         const bool isOnPanel = isPointInsideNode(m_touchNode, touch->getStartLocation()) || isTouchInside(m_touchNode, touch);
         if (m_isOpen && !isOnPanel) onOpenClick();
     }
+    bool isOpen() const { return m_isOpen; }
     bool onBackKey() override {
         const bool wasOpen = m_isOpen;
         if (wasOpen) onOpenClick();
@@ -339,4 +340,5 @@ void OverviewPopView::onOpenClick() {
 
 static WeakObject<OverviewPopView> shownOverview;
 Node* makeOverview() { return (shownOverview = OverviewPopView::create()).get(); }
+bool isOverviewOpen() { return shownOverview && shownOverview->isOpen(); }
 bool closeOverview() { return shownOverview && shownOverview->onBackKey(); }

@@ -4,6 +4,7 @@ class Node;
 class PopupBaseView;
 
 Node* makeOverview();  // the panel at the HUD's left edge
+bool isOverviewOpen();
 bool closeOverview();  // false: it isn't open
 
 PopupBaseView* openSkins();  // null outside the main city

@@ -317,9 +317,13 @@ void GuideController::beginWaitingLesson() {
     if (isInGame && !m_lessons.isInGame && m_opening.isReady) orderNewLessons();
     m_lessons.isInGame = isInGame;
 
+    constexpr const char* kLookAtMap = "71000300";
+    if (WorldMapView::instance() && std::erase(m_lessons.waiting, kLookAtMap)) markLesson(kLookAtMap);  // he has found it by himself
+
     constexpr int kBetweenWindows = 5;  // one may lead to the next
     m_lessons.clearTicks = popups().getCurrentPopupView() || ScreenCover::shown() ? 0 : m_lessons.clearTicks + 1;
     if (m_lessons.waiting.empty() || m_lessons.clearTicks < kBetweenWindows) return;
+    if (!popups().isPushPopEnabled()) return;  // news of what has happened comes before the next lesson
     // The way out of the city has closed its windows too.
     if (!isSilent() || SceneTransition::isRunning() || needGuide()) return;
     const auto ready = std::ranges::find_if(m_lessons.waiting, hasWhatItAwaits);
