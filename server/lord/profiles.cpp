@@ -290,6 +290,8 @@ static void noteAlliance(Player& lord, const Alliance& alliance) {
         story.setObject(number(std::floor(turnTime())), "allianceJionTime");
         story.set("allianceName", alliance.name);
     }
+    if (alliance.leader() == lord.uid && !story.has("allianceKingTime"))
+        story.setObject(number(std::floor(turnTime())), "allianceKingTime");
 }
 
 static void fillStory(Player& player, double now, Dictionary& init) {

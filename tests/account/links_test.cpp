@@ -217,8 +217,11 @@ TEST_CASE("a game that has no server to go to isn't gone to") {
 
 TEST_CASE("how to keep a game safe is told once a level, and a way back is promised only while there is one") {
     Game game({.level = 5});
-    settings().setBoolForKey("AccountBindPopUp", false);  // as each level of the headquarters does
-    game.play("tap m_settingsBtn; until SettingPopUpView 3; wait 0.6; tap setting:0; until AccountBindPopUp 3; close; wait 0.5");
+    settings().setBoolForKey("AccountBindPopUp", true);
+    server::placeBuilding(game.player(), buildingTypes::kHeadquarters, 0, 6, 0);  // while he was away
+    game.logInAgain();
+    game.play(
+        "until FortUpReward 5; wait .5; close; wait 1; close; tap m_settingsBtn; until SettingPopUpView 3; wait 0.6; tap setting:0; until AccountBindPopUp 3; close; wait 0.5");
     game.play("tap m_settingsBtn; until SettingPopUpView 3; wait 0.6; tap setting:0; until SetAccountView 3; wait 1");
     CHECK_FALSE(game.find("AccountBindPopUp"));
 

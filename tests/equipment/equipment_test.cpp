@@ -153,6 +153,22 @@ TEST_CASE("a piece that is finished while the list of kinds is open comes by its
     }
 }
 
+TEST_CASE("of two finished materials the one that is refused waits at the Armory") {
+    Game game({.level = 12});
+    const int before = held(itemIds::kSteelPlate);
+    equipment().makeMaterials(itemIds::kSteelPlate, 2, "2999001");
+    game.wait(0.3);
+    game.jump(2 * 3600);
+    game.forgetSent();
+    game.play(fmt::format("close; wait .5; tap {}", armory()));
+    while (game.sent("user.equip").empty()) game.wait(0.02);
+    game.refuse("user.equip");
+    game.play("wait 1; close; wait .5");
+    CHECK(held(itemIds::kSteelPlate) == before + 1);
+    game.play(fmt::format("tap {}; wait 1", armory()));
+    CHECK(held(itemIds::kSteelPlate) == before + 2);
+}
+
 TEST_CASE("an order that a speed-up ends is there at once") {
     Game game({.level = 12});
     const int plates = held(itemIds::kSteelPlate);

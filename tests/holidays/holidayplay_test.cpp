@@ -30,7 +30,8 @@ TEST_CASE(
 
 TEST_CASE("on fools' day the joke battle plays once, and its tokens come") {
     Game game({.level = 12});
-    game.play("server event 57010 start; login; until FoolCityCrashView 20; wait 1; tap m_buttonRebuild; wait 3");
+    game.play("server event 57010 start; login; until FoolCityCrashView 20; background; wait 1; foreground; wait 1; "
+              "tap m_buttonRebuild; until + 5 1; wait 3");
     CHECK(held(itemIds::kJesterToken) == 5);
     game.play("login; wait 15");
     CHECK_FALSE(game.find("FoolCityCrashView"));

@@ -111,6 +111,19 @@ TEST_CASE("a refused level goes back") {
     CHECK(lordGeneral()->getSkill("50001", kBuildingSpeed)->level == 2);
 }
 
+TEST_CASE("who taps on after a skill's last level learns no other") {
+    Game game({.level = 12});
+    openSkillTree("50000");
+    game.play("wait .5; tap skill 600001; until SkillStudyView 1; wait .5");
+    const Vec2 button = middleOf(game.find("m_updateBtn"));  // another skill lies below it
+    for (int taps = 0; taps < 7; ++taps) {
+        for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended})
+            EventDispatcher::getInstance().dispatchTouches(phase, {{1, button}});
+        game.wait(0.15);
+    }
+    CHECK(lordGeneral()->getUsePoint("50000") == 3);
+}
+
 TEST_CASE("a hero's tree is saved once, and a refusal takes all of it back") {
     Game game({.level = 12});
     openHeroTree(kLordHero, "50001");
@@ -134,6 +147,8 @@ TEST_CASE("a hero's tree is saved once, and a refusal takes all of it back") {
     CHECK(game.sent("user.hero").size() == 3);
     game.reconnect();  // and known once the line is back, so that he can go on
     learn(game, kBuildingSpeed, 1);
+    game.reconnect();  // what isn't saved yet stays
+    CHECK(game.text("m_lvText").ends_with("2/3"));
     game.play("background; wait 1");  // the phone might end the game there
     CHECK(game.sent("user.hero").size() == 4);
     game.play("foreground; wait 1");

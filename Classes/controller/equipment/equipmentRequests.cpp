@@ -159,10 +159,7 @@ CommandBase* QJEquipmentController::cancelMaterial(int index) {
 CommandBase* QJEquipmentController::collectMaterial(const std::string& queueUuid) {
     return sent(request(EquipmentMethod::collectMaterial)
                     ->with("quuid", queueUuid)
-                    ->then([](const Dictionary& reply) {
-                        const std::string next = tools().retGetMakeTool(reply);
-                        if (!next.empty()) equipment().collectMaterial(next);
-                    })
+                    ->then([](const Dictionary& reply) { tools().retGetMakeTool(reply); })
                     ->orElse(putBack(queueUuid)));
 }
 

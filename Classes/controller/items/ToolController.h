@@ -110,7 +110,7 @@ public:
     // --- making and fusing (itemMaking.cpp)
     void retMakeTool(const Dictionary& reply);
     void endCancelMakeTool(const Dictionary& reply);
-    std::string retGetMakeTool(const Dictionary& reply);  // the uuid of another queue that waits to be collected; "": none
+    void retGetMakeTool(const Dictionary& reply);  // and collects the next one that waits
     CommandBase* useToolForFuse(int id, int pernum, int allneed, const std::string& targetId, int recipe);
     void retFuse(const Dictionary& reply, int id, int pernum, int recipe);
 

@@ -3,6 +3,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "ToolController.h"
 #include "commands/items/ItemCommands.h"
+#include "controller/equipment/QJEquipmentController.h"
 #include "controller/queue/QueueController.h"
 #include "itemHooks.h"
 #include "records/equipment/notices.h"
@@ -21,7 +22,7 @@ void ToolController::endCancelMakeTool(const Dictionary& reply) {
     postNotification(notice::materialMade);
 }
 
-std::string ToolController::retGetMakeTool(const Dictionary& reply) {
+void ToolController::retGetMakeTool(const Dictionary& reply) {
     constexpr int kMaking = 27;  // type of queue
     if (const Dictionary* made = reply.getDictionary("add"); made && m_tools.contains(made->getInt("itemId"))) {
         const std::string id = made->getString("itemId");
@@ -29,14 +30,13 @@ std::string ToolController::retGetMakeTool(const Dictionary& reply) {
         itemHooks().flyMadeItem(made->getInt("itemId"), std::ranges::count(makeList, made->getInt("itemId")) > 0);
         CCCommonUtils::flyHint(CCCommonUtils::getIcon(id), "", lang("77100064", CCCommonUtils::getNameById(id)), 1);
     }
-    std::string next;
     auto& jobs = queueState().queueMap;
     const Dictionary* queue = reply.getDictionary("queue");
     if (queue && queue->getDouble("updateTime") > 0) {
         queues().addQueueInfo(*queue);
         const auto waiting = std::ranges::find_if(jobs, [](auto& entry) { return entry.second.type == kMaking && entry.second.para > 0; });
         if (waiting != jobs.end()) {
-            next = waiting->second.uuid;
+            equipment().collectMaterial(waiting->second.uuid);  // first: refused, the job as it is now comes back
             queues().startFinishQueue(waiting->first, false);
         }
     } else if (queue && queue->has("updateTime")) {
@@ -47,7 +47,6 @@ std::string ToolController::retGetMakeTool(const Dictionary& reply) {
         }
     }
     postNotification(notice::materialMade);
-    return next;
 }
 
 CommandBase* ToolController::useToolForFuse(int id, int pernum, int allneed, const std::string& targetId, int recipe) {

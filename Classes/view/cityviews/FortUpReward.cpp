@@ -128,6 +128,7 @@ void tellLevelNews() {
     recallLevelNews();
     const int level = std::exchange(data().fortUpRewardLevel, 0);
     if (level <= 0) return;
+    if (reached == 0) settings().setBoolForKey("AccountBindPopUp", false);  // how to keep the game safe is told once for each level
     FortUpReward* window = FortUpReward::create(level);
     if (popups().pushPop(window, isInTutorial())) popups().addPopupView(window, false, true, true);
     askToLink(reached);

@@ -9,8 +9,9 @@
 
 static void readExchange(Ref* config, Dictionary*) {
     AprilFoolActController& exchange = aprilFool();
-    exchange = {};
-    if (const auto* section = dynamic_cast<Dictionary*>(config)) exchange.isOpen = section->getInt("activityOn") == 1;
+    const auto* section = dynamic_cast<Dictionary*>(config);
+    exchange.isOpen = section && section->getInt("activityOn") == 1;
+    exchange.refreshTime = 0;  // an open exchange asks anew; the joke's reward still waits for its end
 }
 constexpr InitRow holidayInit[] = {{20, "dataConfig", readExchange}};
 

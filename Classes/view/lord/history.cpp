@@ -1,4 +1,4 @@
-// The player's first year: what happened when, to read and to share. Its icon on the HUD is there for a few days.
+// The player's first year: what happened when, to read and to share. Its icon on the HUD never shows yet.
 #include "history.h"
 #include "Ext/LocalController.h"
 #include "controller/city/FunBuildController.h"

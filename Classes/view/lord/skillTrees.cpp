@@ -431,6 +431,7 @@ public:
     void onNewLogin() override {
         m_tree.readLevels();
         if (GeneralSkillInfo* skill = m_tree.general->getSkill(m_skill->abilityId(), m_skill->skillId())) m_skill = skill;
+        if (!m_isSaved) m_skill->level = m_levelNow;  // the server is still to hear of it
         refresh();
     }
     void onExit() override {
@@ -453,7 +454,7 @@ public:
         }
         m_updateBtn->setEnabled(false);
         if (m_tree.use == TreeUse::defence) return generals().TowerTalentStudy(skill.abilityId(), skill.skillId());
-        ++skill.level;
+        m_levelNow = ++skill.level;
         m_isSaved = m_tree.use != TreeUse::hero;
         if (m_tree.use == TreeUse::own) return generals().saveSkill(skill.abilityId(), skill.skillId());
         if (skill.isComplete()) saveHero();
@@ -533,7 +534,7 @@ private:
 
     Tree m_tree{};
     CCSafeObject<GeneralSkillInfo> m_skill;
-    int m_levelBefore = 0;
+    int m_levelBefore = 0, m_levelNow = 0;
     bool m_isSaved = true;
     CCSafeObject<Node> m_clickArea, m_skillItemBg, m_picContainer, m_proNode, m_progress, m_nextPro, m_lockNode;
     CCSafeObject<CCLabelVQ> m_titleText, m_descriptionText, m_lvText, m_curProTxt, m_addTxt, m_hintText, m_costTxt;
