@@ -24,7 +24,7 @@ static Dictionary* describePost(const Board::Post& post) {
     setAll(*wire, {{"type", alliance ? kOfAlliance : kOfLord}, {"asn", alliance ? alliance->tag : ""}, {"gmFlag", user.getInt("gmFlag")}});
     setAll(*wire,
            {{"senderPic", alliance ? alliance->flag : user.getString("pic")}, {"senderPicVer", alliance ? 0 : user.getInt("picVer")}});
-    return wire;
+    return addMute(author, *wire);
 }
 
 static Dictionary* listPosts(Call& call) {

@@ -297,6 +297,13 @@ TEST_CASE("alliance: a stranger's post is blocked, and the block lifted") {
     game.refuse("al.comment.shield.remove");
     game.play("tap m_unBlockBtn; wait 1; tap m_btnOk; wait 1; tap m_unBlockBtn; wait 1");
     CHECK((game.find(lang("115267")) && post() == ""));
+
+    // A moderator mutes him from there, and lifts it.
+    game.play("server gm 2; close; wait 1; tap m_allianceKuang; wait 1; tap entry:115929; wait 1; tap post:Ben; wait 1");
+    game.play("tap mute; wait 1; tap m_btnOk; wait 1");
+    CHECK(post() == "E100173");
+    game.play("tap mute; wait 1");
+    CHECK(post() == "");
 }
 
 TEST_CASE("alliance: backing out of the question blocks nobody; a whole alliance can be kept from the board") {

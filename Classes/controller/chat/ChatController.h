@@ -31,6 +31,7 @@ public:
     static ChatController* getInstance() { return &GlobalData::state<ChatController>(); }
 
     ChatLines country{chatChannel::country}, alliance{chatChannel::alliance};
+    std::vector<CCSafeObject<ChatInfo>> board;  // the posts of the message board that was opened last
     ChatLines& channel(int type) { return type == chatChannel::country ? country : alliance; }
 
     // --- as the login says

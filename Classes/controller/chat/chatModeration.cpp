@@ -18,8 +18,8 @@ void ChatController::unBanPlayer(Text uid) {
 }
 
 void ChatController::changeMute(Text uid, const Dictionary& mute) {
-    for (ChatLines* channel : {&country, &alliance})
-        for (ChatInfo* line : channel->lines)
+    for (const auto* lines : {&country.lines, &alliance.lines, &board})
+        for (ChatInfo* line : *lines)
             if (line->senderUid == uid) {
                 line->banTime = chatBanEnd(mute);
                 line->banGmName = mute.getString("banGmName");

@@ -127,6 +127,7 @@ private:
     void showPosts(const Array* newestFirst, size_t known = 0) {
         for (size_t i = newestFirst ? newestFirst->count() : 0; i-- > 0;)
             if (const Dictionary* post = newestFirst->getDictionary(i)) m_posts.emplace_back(ChatInfo::create(*post));
+        chats().board = m_posts;
         refresh();
         if (m_posts.size() != known) m_list.scrollTo(int(m_posts.size()) - 1, false);
     }
