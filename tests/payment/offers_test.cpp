@@ -161,6 +161,10 @@ TEST_CASE("a pack whose goods need a higher headquarters isn't offered, nor sold
     CHECK(order() == "88160021");
     server::placeBuilding(game.player(), buildingTypes::kHeadquarters, 0, 12, 0);
     CHECK(order().empty());
+    game.play("login; close; server offer 9107 9000; wait .2");
+    openPackageContents("9107");
+    game.wait(.5);
+    CHECK(game.find(lang("88160032", lang("500200815"))));  // an ally's gift
 }
 
 TEST_CASE("the offers open on the one asked for, and a swipe past the last comes to the first") {

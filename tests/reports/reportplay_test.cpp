@@ -73,6 +73,9 @@ TEST_CASE("tabs and boxes open and close, and the tabs stay where they were") {
     CHECK(game.text("m_buffDes") == lang("600605200", 50));
     game.play("tap m_cellIcon; wait 0.5");
     CHECK_FALSE(game.find("m_cellIcon"));
+    game.play("tap DetailBuffSkillCell; wait 0.5");
+    CHECK(game.text("m_cellTitle") == lang("101400"));  // whichever item began it
+    game.play("tap m_cellIcon; wait 0.5");
     game.scrollTo("m_numTxt");
     game.reconnect();
     CHECK(game.find("m_numTxt"));

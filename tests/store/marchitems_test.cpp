@@ -230,6 +230,9 @@ TEST_CASE("a missile's state is listed first, and opens nothing") {
     CHECK(rectangleOf(game.find("status1093")).origin.y > rectangleOf(game.find("status1")).origin.y);
     game.play("tap status1091; wait .5");
     CHECK(topWindow() == "ItemStatusView");
+    constexpr int kPrank = 201;
+    game.play("server state 690110 600; wait .5");  // a hero's skill
+    CHECK(!tools().runningState(kPrank));
 }
 
 TEST_CASE("the resource shield leaves a raider empty-handed") {

@@ -99,7 +99,7 @@ def active_skills(config):
             if level['id'] // 100 == ident:
                 level['state'] = 690100 + number * 10 + level['id'] % 100 - 1
         for star in range(6):
-            config.add('status', id=690100 + number * 10 + star, type2=200 + number, group=(69000 + number) * 100 + star, effect=row['effect'],
+            config.add('status', id=690100 + number * 10 + star, type2=210 + number, group=(69000 + number) * 100 + star, effect=row['effect'],
                        value=ACTIVE[0] + ACTIVE[1] * star, color=4, icon=f'skill_{ident}', name=NAME + ident, description=ABOUT + ident)
 
 
