@@ -346,6 +346,7 @@ TEST_CASE("who speaks before a battle looks like the people of the region") {
     CHECK(speaker() == picture("guide_new_woman.png"));
     region = "cafebazaar";
     CHECK(speaker() == picture("guide_archer.png"));
+    for (const char* hero : {"240035", "240038"}) CHECK(CCLoadSprite::getSF(CCCommonUtils::getHeroBustPicById(hero)));
 }
 
 TEST_CASE("a hero's missing part leads to its stage") {

@@ -97,7 +97,7 @@ public:
         const int opened = portActs().getLvByTime(portActs().usedSeconds);
         const bool isOpened = level <= opened, isNext = level == opened + 1;
         icon(m_picNode, isOpened ? "Items_baoxiang1.png" : "Items_baoxiang2.png", 104);
-        if (isNext || (!isOpened && isReached())) ParticleController::burst(m_picNode, "QueueGlow_", 2, {}, -1, false);
+        if (isNext || (!isOpened && isReached())) ParticleController::burst(m_picNode, "QueueGlow_", 2, {}, 1, false);
         m_rwdBtn->setVisible(isNext);
         showRewards(!isOpened && level > opened + 2);
         m_timer.stop();
