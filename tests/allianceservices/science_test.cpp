@@ -25,7 +25,11 @@ TEST_CASE("science: donations fill a star, close the window, and the tree of oth
     const AllianceScienceInfo::Donation offer = scienceOf(kPlaces).donations[0];
     REQUIRE((offer.amount == 500 && (offer.resource == 0 || offer.resource == 3)));
     const long long before = server::amountOf(game.player(), offer.resource);
-    game.play("tap m_btn1; wait 1.5");
+    game.play("tap m_btn1; wait 0.2");
+    auto* button = dynamic_cast<ControlButton*>(game.find("m_btn1"));
+    CHECK(!button->isEnabled());  // while the bar fills
+    game.wait(1.3);
+    CHECK(button->isEnabled());
     CHECK((scienceOf(kPlaces).currentPro == 10 && ownAlliance().accPoint == 20 && ownAlliance().allianceCurrentContribution == 20));
     CHECK(before - server::amountOf(game.player(), offer.resource) >= 400);  // the mines go on meanwhile
     CHECK(game.pushedTo(ann, "push.al.science").back()->getInt("currentPro") == 10);

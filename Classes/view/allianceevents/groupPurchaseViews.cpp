@@ -79,9 +79,10 @@ public:
         const allianceGroupPurchaseObj* only = gradeAt(grade);
         const int first = only ? grade : 0, count = only ? 1 : grade == kAllGrades ? int(purchase().groupPurchases.size()) : 0;
         m_titleLable->setString(only ? gradeName(*only) : lang("171813"));
-        m_list.make(m_infoNode, {m_infoNode->getContentSize().width, 200}, nullptr, {.lengthOf = [first](int row) {
-                        return GradeRow::heightOf(first + row);
-                    }});
+        m_list.make(m_infoNode,
+                    {m_infoNode->getContentSize().width, 200},
+                    nullptr,
+                    {.lengthOf = [first](int row) { return GradeRow::heightOf(first + row); }, .plate = m_sprBG});
         m_list.show(count, [first](GradeRow* cell, int row) { cell->setData(first + row); });
         return true;
     }

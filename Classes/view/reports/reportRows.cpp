@@ -56,7 +56,7 @@ PictureRow* PictureRow::create(const std::string& picture, const std::string& na
     Node* inner = Node::create();
     holder->addChild(inner);
     icon(inner, picture, frame.empty() ? 72 : 64);
-    addText(row, "m_nameText", {116, kHeight / 2}, {.font = 22, .max = 340})->setString(name);
+    addText(row, "m_nameText", {116, kHeight / 2}, {.font = 22, .max = value.empty() ? 470.f : 280.f})->setString(name);
     addText(row, "m_nunText", {DetectBgCell::kWidth - 24, kHeight / 2}, {.font = 22, .color = palette::amber, .anchor = 1})
         ->setString(value);
     return row;
