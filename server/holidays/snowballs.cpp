@@ -78,7 +78,8 @@ Dictionary* throwBalls(Call& call) {
 Dictionary* growSnowman(Call& call) {
     if (!runningEvent(kWinterGames)) return refusal(kOver);
     Snowman& snowman = snowmanOf(call.player);
-    if (snowman.level >= kMostLevel || snowman.throws >= kMostThrows) return refusal(kOddRequest);
+    if (snowman.throws >= kMostThrows) return refusal(kOddRequest);
+    if (snowman.level >= kMostLevel) return describeSnowman(snowman);  // it grew up while he was asked for the gold
     if (isAtTop(call.player)) return refusal(kNoUseForExp);
     if (const char* why = snowman.hasGrown ? chargeGold(call.player, kGrowingPrice) : nullptr) return refusal(why);
     snowman.hasGrown = true;

@@ -150,6 +150,8 @@ TEST_CASE("a snowman of level 3 pays 900 EXP for three balls, and melts; the ele
     game.ask(game.anna, "snowball.buy", R"({"gold": 20})");
     CHECK(server::goldOf(game.anna) == gold);  // the first of a day is free
     game.ask(game.anna, "snowball.buy", R"({"gold": 0})");
+    game.pass(3601);  // it grows up by itself while she is asked for more
+    CHECK(game.ask(game.anna, "snowball.buy", R"({"gold": 20})")->getDictionary("snowBall")->getInt("curLevel") == 5);
     CHECK(server::goldOf(game.anna) == gold - 20);
     server::addAmount(game.anna, Reward::kFood, 100000);
     for (int i = 0; i < 9; ++i) CHECK(game.refusal(game.anna, "snowball.throw", R"({"gold": 0})") == "");
