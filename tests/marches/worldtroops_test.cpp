@@ -476,11 +476,14 @@ TEST_CASE("a ruin offers the searches that fit its time, lists the findings, and
     CHECK(game.ownMarch().state == kMarchReturning);
 }
 
-TEST_CASE("at a ruin, the siege leads a lone player to the alliances") {
-    OnMap game({.level = 12}, "server spawn ruin 1 304 300; server event 57003 start; login; wait 2");
+TEST_CASE("at a ruin, the siege leads a lone player to the alliances, until it is over") {
+    OnMap game({.level = 12}, "server spawn ruin 1 304 300; server event 57003 start 600; login; wait 2");
     game.tap(304, 300);
     game.press("siege");
-    game.play("tap m_btnOk; until JoinAllianceView 2");
+    game.play("tap m_btnOk; until JoinAllianceView 2; close; wait 1");
+    game.skip(600);
+    game.tap(304, 300);
+    CHECK((game.find("explore") && !game.find("siege")));
 }
 
 TEST_CASE("the Capitol is occupied in the war, and each kick removes its own member") {
@@ -526,10 +529,14 @@ TEST_CASE("the Capitol is occupied in the war, and each kick removes its own mem
 
 TEST_CASE("a boss tells its health, also without a maximum, and leads a lone player to the alliances") {
     OnMap game;
+    const auto showBoss = [&](int left, int most) {
+        const std::string object = R"({{"i": {}, "t": 15, "t1": "9429", "mchp": {}, "mmhp": {}, "st": 1, "rt": {}}})";
+        game.showObjects(fmt::format(fmt::runtime(object), tileAt(303, 301), left, most, game.now() + 600));
+    };
     for (auto [most, text] : {std::pair{1000, "25.0%"}, {0, "0.0%"}}) {
-        game.showObjects(fmt::format(
-            R"({{"i": {}, "t": 15, "t1": "9429", "mchp": 250, "mmhp": {}, "st": 1, "rt": {}}})", tileAt(303, 301), most, game.now() + 600));
+        showBoss(500, most);
         game.tap(303, 301);
+        showBoss(250, most);  // others fight it meanwhile
         game.wait(0.5);
         CHECK(game.text("m_hpLabel") == text);
         game.press("m_btn");

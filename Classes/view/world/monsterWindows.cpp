@@ -155,6 +155,10 @@ public:
         CCCommonUtils::setButtonTitle(m_btn, lang(player().isInAlliance() ? "137447" : "137448"));
         m_btn->setEnabled(isAtHome(tile));
         showHealth(tile.monster.hp, tile.monster.maxHp);
+        m_observers.on(notice::mapChanged, [this] {
+            const WorldCityInfo::Monster boss = world().tileOrLand(m_tile.objectIndex()).monster;
+            showHealth(boss.hp, boss.maxHp);
+        });
         auto told = [this](const Dictionary& detail) {
             if (detail.has("mmhp") && detail.has("mchp")) showHealth(detail.getInt("mchp"), detail.getInt("mmhp"));
         };

@@ -511,7 +511,7 @@ class MonsterTile : public NewBaseTileInfo {
                 else
                     YesNoDialog::open({.text = lang("133032"), .ok = lang("115001"), .yes = CallFunc::create([] { openAllianceLobby(); })});
             }};
-        events().firstOfType(kSiegeEvent) ? setButtons({siege, info, explore}) : setButtons({info, explore});
+        events().anyOfType(kSiegeEvent).endTime > data().getWorldTime() ? setButtons({siege, info, explore}) : setButtons({info, explore});
     }
 };
 
