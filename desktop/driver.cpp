@@ -77,6 +77,7 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"wheel",      "X,Y NOTCHES",               &Driver::wheel,      false, "turns the mouse's wheel there; below 0 towards the player"},
         {"type",       "TEXT",                      &Driver::type,       false, "types into the open field; \\n is the return key"},
         {"key",        "back",                      &Driver::key,        false, "the phone's key"},
+        {"keyboard",   "POINTS",                    &Driver::keyboard,   false, "how high the phone's keyboard stands over the screen, for the open field and those to come"},
         {"find",       "NAME",                      &Driver::find,       false, "path, class, rectangle, visible or hidden, text"},
         {"tree",       "[NAME | DEPTH]",            &Driver::tree,       false, "the visible nodes, or those of one, and which source made a window"},
         {"faults",     "",                          &Driver::faults,     false, "what a player can't read or tap in the open windows"},
@@ -285,6 +286,14 @@ std::string Driver::key(const Words& words, const std::string&) {
     m_host.pressBack(true);
     m_host.step(false);
     m_host.pressBack(false);
+    m_host.step();
+    return {};
+}
+
+std::string Driver::keyboard(const Words& words, const std::string&) {
+    const auto points = numberIn(words[0]);
+    if (!points || *points < 0) fail("not a height: " + words[0]);
+    TextInput::getInstance().setKeyboardHeight(float(*points));
     m_host.step();
     return {};
 }

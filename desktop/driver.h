@@ -37,6 +37,7 @@ private:
     std::string wheel(const Words& words, const std::string& text);
     std::string type(const Words& words, const std::string& text);
     std::string key(const Words& words, const std::string& text);
+    std::string keyboard(const Words& words, const std::string& text);
     std::string find(const Words& words, const std::string& text);
     std::string tree(const Words& words, const std::string& text);
     std::string faults(const Words& words, const std::string& text);

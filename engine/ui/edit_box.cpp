@@ -3,7 +3,6 @@
 #include "engine/base/utf8.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/clip.h"
-#include "engine/scene/director.h"
 #include "engine/text/label.h"
 
 static constexpr float kMargin = 8;
@@ -108,27 +107,22 @@ void EditBox::openKeyboard() {
     m_outside->setSwallowTouches(true);
     m_outside->onTouchBegan = [this](Touch* touch, Event*) {
         if (holdsTouch(touch)) return false;
-        const bool wasRaised = Director::getInstance()->getRunningScene()->getPositionY() > 0;
+        const bool wasRaised = TextInput::getInstance().isScreenRaised();
         closeKeyboard();
         return wasRaised;
     };
     EventDispatcher::getInstance().addEventListenerWithFixedPriority(m_outside, -1);
     setKeyboardEnabled(true);
-    TextInput::getInstance().addKeyboardDelegate(this);
-    keepAbove(TextInput::getInstance().getKeyboardHeight());
     if (m_delegate) m_delegate->editBoxEditingDidBegin(this);
 }
 
-void EditBox::closeKeyboard() {
-    if (!m_editing) return;
+void EditBox::textInputLost() {
     CCSafeObject<Control> self(this);
     m_editing = false;
     stopListening();
-    TextInput::getInstance().detach(this);
     m_cursor->stopAllActions();
     m_cursor->setVisible(false);
     needsLayout();
-    if (Scene* scene = Director::getInstance()->getRunningScene()) scene->setPositionY(0);
     if (m_delegate) m_delegate->editBoxEditingDidEnd(this);
     if (m_delegate) m_delegate->editBoxReturn(this);
 }
@@ -138,13 +132,7 @@ void EditBox::onKeyReleased(KeyCode, Event* event) {  // Back puts the keyboard 
     closeKeyboard();
 }
 
-void EditBox::keepAbove(float keyboard) {
-    Scene* scene = Director::getInstance()->getRunningScene();
-    if (scene) scene->setPositionY(scene->getPositionY() + std::max(0.f, keyboard - convertToWorldSpace({}).y));
-}
-
 void EditBox::stopListening() {
-    TextInput::getInstance().removeKeyboardDelegate(this);
     setKeyboardEnabled(false);
     if (m_outside) EventDispatcher::getInstance().removeEventListener(m_outside);
     m_outside = nullptr;
@@ -168,8 +156,6 @@ void EditBox::changeTo(const std::string& text) {
     setText(text);
     if (m_text != before && m_delegate) m_delegate->editBoxTextChanged(this, m_text);
 }
-
-void EditBox::textInputLost() { closeKeyboard(); }
 
 // --- touches
 

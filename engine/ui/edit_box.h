@@ -1,5 +1,5 @@
 #pragma once
-// A one-line field: tap it, type, and the return key ends it. The screen rises while a phone's keyboard would cover it.
+// A one-line field: tap it, type, and the return key ends it.
 #include "engine/scene/nine_slice.h"
 #include "engine/scene/scene.h"
 #include "engine/text/label.h"
@@ -15,7 +15,7 @@ public:
     virtual void editBoxReturn(EditBox*) {}  // editing ended, however
 };
 
-class EditBox : public Control, public TextInputTarget, public KeyboardDelegate {
+class EditBox : public Control, public TextInputTarget {
 public:
     using ReturnType = ReturnKey;
     static EditBox* create(Size size = {}, Scale9Sprite* background = nullptr) { return createNode<EditBox>(size, background); }
@@ -38,13 +38,12 @@ public:
     void setDelegate(EditBoxDelegate* delegate) { m_delegate = delegate; }
 
     void openKeyboard();
-    void closeKeyboard();
+    void closeKeyboard() { TextInput::getInstance().detach(this); }
 
     void setContentSize(const Size& size) override;
     void textInserted(const std::string& text) override;
     void textDeletedBackward() override;
     void textInputLost() override;
-    void keyboardWillShow(KeyboardInfo& info) override { keepAbove(info.end.getMaxY()); }
     bool onTouchBegan(Touch*, Event*) override;
     void onTouchMoved(Touch*, Event*) override;
     void onTouchEnded(Touch*, Event*) override;
@@ -57,7 +56,6 @@ protected:
 private:
     void changeTo(const std::string& text);
     void stopListening();
-    void keepAbove(float keyboard);
     std::string m_text, m_placeholder;
     Color3B m_color, m_placeholderColor{169, 182, 188};
     int m_maxLength = 0;

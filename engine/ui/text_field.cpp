@@ -1,17 +1,8 @@
 #include "text_field.h"
 #include "engine/base/utf8.h"
 
-bool TextFieldTTF::attachWithIME() {
-    if (m_delegate && m_delegate->onTextFieldAttachWithIME(this)) return false;
-    TextInput::getInstance().attach(this, m_kind);
-    return true;
-}
-
-bool TextFieldTTF::detachWithIME() {
-    m_behindCaret = 0;
-    if (!isAttached() || (m_delegate && m_delegate->onTextFieldDetachWithIME(this))) return false;
-    TextInput::getInstance().detach(this);
-    return true;
+void TextFieldTTF::textInputGained() {
+    if (m_delegate) m_delegate->onTextFieldAttachWithIME(this);
 }
 
 void TextFieldTTF::textInputLost() {
@@ -22,10 +13,7 @@ void TextFieldTTF::textInputLost() {
 void TextFieldTTF::textInserted(const std::string& text) {
     CCSafeObject<Node> self(this);
     if (m_delegate && m_delegate->onTextFieldInsertText(this, text.data(), text.size())) return;
-    if (text == "\n" && !m_kind.multiLine) {
-        detachWithIME();
-        return;
-    }
+    if (text == "\n" && !m_kind.multiLine) return detachWithIME();
     m_text.insert(caret(), text);
 }
 
@@ -51,6 +39,6 @@ bool TextFieldTTF::caretMoved(CaretMove move) {
 }
 
 void TextFieldTTF::onExit() {
-    TextInput::getInstance().detach(this);
+    detachWithIME();
     Node::onExit();
 }

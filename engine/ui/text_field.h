@@ -1,5 +1,6 @@
 #pragma once
-// Opens the keyboard and keeps what is typed. It draws nothing: the game shows the text itself, told by the delegate.
+// Opens the keyboard and keeps what is typed. It draws nothing: the game shows the text itself, told by the delegate. It stands where
+// the keyboard must not reach.
 #include "engine/scene/node.h"
 #include "engine/ui/text_input.h"
 #include <algorithm>
@@ -7,9 +8,9 @@
 class TextFieldDelegate {
 public:
     virtual ~TextFieldDelegate() = default;
+    virtual void onTextFieldAttachWithIME(TextFieldTTF*) {}  // also when the keyboard has changed its height
+    virtual void onTextFieldDetachWithIME(TextFieldTTF*) {}
     // True: the delegate did it, or forbids it; the field does nothing.
-    virtual bool onTextFieldAttachWithIME(TextFieldTTF*) { return false; }
-    virtual bool onTextFieldDetachWithIME(TextFieldTTF*) { return false; }
     virtual bool onTextFieldInsertText(TextFieldTTF*, const char* /*text*/, size_t /*bytes*/) { return false; }
     virtual bool onTextFieldDeleteBackward(TextFieldTTF*, const char* /*deleted*/, size_t /*bytes*/) { return false; }
     virtual void onTextFieldCaretMoved(TextFieldTTF*) {}
@@ -20,8 +21,8 @@ public:
     static TextFieldTTF* create() { return createNode<TextFieldTTF>(); }
     void setDelegate(TextFieldDelegate* delegate) { m_delegate = delegate; }
     void setInputKind(TextInputKind kind) { m_kind = kind; }  // a line break closes the keyboard unless it is multi-line
-    bool attachWithIME();                                     // false: the delegate forbids it
-    bool detachWithIME();
+    void attachWithIME() { TextInput::getInstance().attach(this, m_kind); }
+    void detachWithIME() { TextInput::getInstance().detach(this); }
     bool isAttached() const { return TextInput::getInstance().getTarget() == this; }
 
     void setString(const std::string& text) {
@@ -34,6 +35,7 @@ public:
     void textInserted(const std::string& text) override;
     void textDeletedBackward() override;
     bool caretMoved(CaretMove move) override;
+    void textInputGained() override;
     void textInputLost() override;
     void onExit() override;
 

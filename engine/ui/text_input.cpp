@@ -1,10 +1,6 @@
 #include "text_input.h"
-#include "engine/scene/director.h"
-#include <algorithm>
+#include "engine/scene/node.h"
 
-static constexpr float kKeyboardSeconds = 0.25f;
-
-KeyboardDelegate::~KeyboardDelegate() { TextInput::getInstance().removeKeyboardDelegate(this); }
 TextInputTarget::~TextInputTarget() { TextInput::getInstance().detach(this); }
 
 TextInput& TextInput::getInstance() {
@@ -15,23 +11,19 @@ TextInput& TextInput::getInstance() {
 void TextInput::attach(TextInputTarget* target, TextInputKind kind) {
     if (target == m_target) return;
     auto* old = std::exchange(m_target, target);
+    makeRoom();
     if (old) old->textInputLost();
     if (m_target != target) return;
     if (onChange) onChange(true, kind);
-    if (!old) tellDelegates(true);
+    target->textInputGained();
 }
 
 void TextInput::detach(TextInputTarget* target) {
     if (!target || target != m_target) return;
     m_target = nullptr;
+    makeRoom();
     if (onChange) onChange(false, {});
-    tellDelegates(false);
-}
-
-void TextInput::close() {
-    auto* old = m_target;
-    detach(old);
-    if (old) old->textInputLost();
+    target->textInputLost();
 }
 
 void TextInput::insertText(const std::string& text) {
@@ -52,27 +44,22 @@ void TextInput::moveCaret(CaretMove move) {
 
 // A phone knows the height only once its keyboard is up.
 void TextInput::setKeyboardHeight(float points) {
-    const bool isHigher = points > std::exchange(m_height, points);
-    if (isHigher && m_target) tellDelegates(true);
+    if (points == std::exchange(m_height, points) || !m_target) return;
+    makeRoom();
+    m_target->textInputGained();
 }
 
-void TextInput::addKeyboardDelegate(KeyboardDelegate* delegate) {
-    if (std::find(m_delegates.begin(), m_delegates.end(), delegate) == m_delegates.end()) m_delegates.push_back(delegate);
-}
-
-void TextInput::removeKeyboardDelegate(KeyboardDelegate* delegate) { std::erase(m_delegates, delegate); }
-
-void TextInput::tellDelegates(bool show) {
-    float width = Director::getInstance()->getWinSize().width;
-    KeyboardInfo info{{0, -m_height, width, m_height}, {0, 0, width, m_height}, kKeyboardSeconds};
-    if (!show) std::swap(info.begin, info.end);
-    auto tell = [&](void (KeyboardDelegate::*notice)(KeyboardInfo&)) {
-        auto delegates = m_delegates;
-        for (auto* delegate : delegates)
-            if (std::find(m_delegates.begin(), m_delegates.end(), delegate) != m_delegates.end()) (delegate->*notice)(info);
-    };
-    tell(show ? &KeyboardDelegate::keyboardWillShow : &KeyboardDelegate::keyboardWillHide);
-    tell(show ? &KeyboardDelegate::keyboardDidShow : &KeyboardDelegate::keyboardDidHide);
+void TextInput::makeRoom() {
+    constexpr float kGap = 10;  // for the field's frame, and the button beside it
+    if (Node* raised = m_raised.get()) raised->setPositionY(raised->getPositionY() - m_rise);
+    m_raised = {};
+    auto* node = dynamic_cast<Node*>(m_target);
+    if (!node || m_height <= 0) return;
+    m_rise = m_height + kGap - node->convertToWorldSpace({}).y;
+    if (m_rise <= 0) return;
+    while (node->getParent() && node->getParent()->getParent()) node = node->getParent();
+    node->setPositionY(node->getPositionY() + m_rise);
+    m_raised = node;
 }
 
 size_t lastCharacter(const std::string& text) {

@@ -1,24 +1,10 @@
 #pragma once
 // The device's keyboard. One target at a time has it. The host (window, driver, phone) feeds in what is typed and may show a keyboard
-// on the screen; whoever wants to make room for that hears notices.
-#include "engine/base/geometry.h"
+// on the screen. Then the target's level of the scene rises, just so far that the target's lower edge stands above the keyboard.
+#include "engine/base/weak.h"
+#include "engine/fwd.h"
 #include <functional>
 #include <string>
-#include <vector>
-
-struct KeyboardInfo {
-    Rect begin, end;  // where it stands before and afterwards, in window points
-    float duration = 0;
-};
-
-class KeyboardDelegate {
-public:
-    virtual ~KeyboardDelegate();
-    virtual void keyboardWillShow(KeyboardInfo&) {}
-    virtual void keyboardDidShow(KeyboardInfo&) {}
-    virtual void keyboardWillHide(KeyboardInfo&) {}
-    virtual void keyboardDidHide(KeyboardInfo&) {}
-};
 
 enum class InputMode { any, numeric, email };
 enum class ReturnKey { normal, done, send, search, go };  // what the keyboard writes on it
@@ -30,13 +16,14 @@ struct TextInputKind {
 
 enum class CaretMove { left, right, toStart, toEnd };
 
-class TextInputTarget {
+class TextInputTarget {  // a node
 public:
     virtual ~TextInputTarget();
     virtual void textInserted(const std::string& text) = 0;  // "\n": the return key
     virtual void textDeletedBackward() = 0;                  // one character
     virtual bool caretMoved(CaretMove) { return false; }     // false: it is there already
-    virtual void textInputLost() {}                          // closed by the player, or another target has it now
+    virtual void textInputGained() {}                        // there is room for it; again when the keyboard has changed its height
+    virtual void textInputLost() {}                          // however; the screen is back in its place
 };
 
 class TextInput {
@@ -52,19 +39,18 @@ public:
     void deleteBackward();
     void deleteForward();
     void moveCaret(CaretMove move);
-    void close();                                         // the player put the keyboard away
-    void setKeyboardHeight(float points);                 // of the one on the screen; 0: none
-    float getKeyboardHeight() const { return m_height; }  // for who takes over an open one: no notice comes then
+    void close() { detach(m_target); }     // the player put the keyboard away
+    void setKeyboardHeight(float points);  // of the one on the screen; 0: none
+    float getKeyboardHeight() const { return m_height; }
     std::function<void(bool open, const TextInputKind& kind)> onChange;
 
-    void addKeyboardDelegate(KeyboardDelegate* delegate);
-    void removeKeyboardDelegate(KeyboardDelegate* delegate);
+    void makeRoom();  // again, for a target that has moved
+    bool isScreenRaised() const { return bool(m_raised); }
 
 private:
-    void tellDelegates(bool show);
     TextInputTarget* m_target = nullptr;
-    std::vector<KeyboardDelegate*> m_delegates;
-    float m_height = 0;
+    float m_height = 0, m_rise = 0;
+    WeakObject<Node> m_raised;
 };
 
 size_t lastCharacter(const std::string& text);  // where it begins

@@ -1,4 +1,5 @@
 // The remaining requests of an alliance's life, each refused once and lost once.
+#include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/shorthands.h"
 #include "alliancegame.h"
 
@@ -48,15 +49,15 @@ TEST_CASE("alliance mishaps: applying, the board, inviting and leaving") {
         game.as(ben, "al.attr", R"({"recruit": 0})");
         game.play(
             "tap m_allianceKuang; wait 1; tap alliance:OWL; wait 1; tap m_applyBtn; wait 1; tap m_rovkeBtn; wait 1; tap m_btnComment; wait 1");
-        retype(game, "m_editBox", "Hello");
-        game.play("tap m_sendBtn; wait 1; close; server alliance join OWL; server alliance rank 4; wait 1; tap m_btnOk; wait 1");
+        game.play(
+            "tap m_input; type Hello; tap m_sendBtn; wait 1; close; server alliance join OWL; server alliance rank 4; wait 1; tap m_btnOk; wait 1");
         game.play("tap m_inviteSpr; wait 1; tap lord:Cleo; wait 1; tap m_btnOk; wait 1; key back; wait 1");
         game.play("tap m_managerSpr; wait 1; tap entry:115039; wait 1; tap m_btnOk; wait 1");
     };
     replayWithMishaps(start, story, [](Game& game, const Mishap& mishap) {
         checkSameAlliance(game, mishap);
         if (mishap.request == "al.cancelapply") CHECK(isEnabled(game, "m_rovkeBtn"));
-        if (mishap.request == "al.comment") CHECK(static_cast<EditBox*>(game.find("m_editBox"))->getText() == "Hello");
+        if (mishap.request == "al.comment") CHECK(static_cast<InputFieldMultiLine*>(game.find("m_input"))->getText() == "Hello");
         if (mishap.request == "al.invite") CHECK(game.find("lord:Cleo"));
     });
 }

@@ -290,8 +290,7 @@ TEST_CASE("alliance: a stranger's post is blocked, and the block lifted") {
     game.wait(1);
     CHECK((game.find("GeneralsPopupViewNew") && !game.find("ChatFunView")));
     game.play("key back; wait 1");
-    retype(game, "m_editBox", "Go away");
-    game.play("tap m_sendBtn; wait 1; tap post:Ben; wait 1; tap ban; wait 1; tap m_btnOk; wait 1");
+    game.play("tap m_input; type Go away; tap m_sendBtn; wait 1; tap post:Ben; wait 1; tap ban; wait 1; tap m_btnOk; wait 1");
     CHECK((game.find("post:" + me().name) && post() == "E100080"));
     game.play("key back; wait 1; tap m_managerSpr; wait 1; tap entry:115924; wait 1");
     game.refuse("al.comment.shield.remove");

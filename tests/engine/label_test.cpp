@@ -306,25 +306,23 @@ TEST_CASE("the message field wraps, grows and keeps its limits") {
     CHECK(field->getText() == "Base");
 }
 
-TEST_CASE("the screen makes room for the keyboard and always comes back down") {
+TEST_CASE("of a field as high as the screen the keyboard leaves the line that is typed") {
     Stage stage;
-    auto* holder = Node::create();
-    holder->setPosition(0, 100);
-    stage.scene->addChild(holder);
-    auto* field = InputFieldMultiLine::create({300, 40}, "none.png", 20);
-    field->setText("before it knows its lines");
-    CHECK(textsOf(field) == "[before it knows its lines]");
+    auto* level = Node::create();
+    stage.scene->addChild(level);
+    auto* field = InputFieldMultiLine::create({600, 800}, "none.png", 20);
+    field->setLineNumber(20);
     field->setPositionY(20);
-    holder->addChild(field);
+    level->addChild(field);
     TextInput::getInstance().setKeyboardHeight(300);
     field->openIME();
-    CHECK(stage.scene->getPositionY() == 180);  // just above it
-    SUBCASE("a tap beside the field") { stage.tap({600, 800}); }
-    SUBCASE("the player puts the keyboard away") { TextInput::getInstance().close(); }
-    SUBCASE("the field goes while it is edited") { holder->removeChild(field); }
+    CHECK(level->getPositionY() == 0);
+    for (int i = 0; i < 15; ++i) type("a\n");
+    CHECK(level->getPositionY() > 100);
+    press("home");
+    CHECK(level->getPositionY() == 0);
+    TextInput::getInstance().close();
     TextInput::getInstance().setKeyboardHeight(0);
-    CHECK(stage.scene->getPositionY() == 0);
-    CHECK(TextInput::getInstance().getTarget() == nullptr);
 }
 
 TEST_CASE("the tap-to-type field") {

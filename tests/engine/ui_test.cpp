@@ -426,15 +426,15 @@ TEST_CASE("typing into an edit box") {
     CHECK(input.getTarget() == nullptr);
 }
 
-TEST_CASE("a hidden field asks its delegate, and keyboards tell their place") {
+TEST_CASE("a hidden field asks its delegate, and rises and sinks with the keyboard") {
     Stage stage;
-    struct Keys : KeyboardDelegate {
-        std::string log;
-        void keyboardWillShow(KeyboardInfo& info) override { log += "show" + std::to_string(int(info.end.getMaxY())); }
-        void keyboardDidHide(KeyboardInfo&) override { log += "hide"; }
-    } keys;
+    auto* level = Node::create();
+    stage.scene->addChild(level);
     struct Upper : TextFieldDelegate {
-        std::string kept;
+        std::string kept, heights;
+        void note(const Node* field) { heights += std::to_string(int(field->convertToWorldSpace({}).y)) + " "; }
+        void onTextFieldAttachWithIME(TextFieldTTF* field) override { note(field); }
+        void onTextFieldDetachWithIME(TextFieldTTF* field) override { note(field); }
         bool onTextFieldInsertText(TextFieldTTF*, const char* text, size_t bytes) override {
             if (text[0] == '\n') return false;
             kept.append(text, bytes);
@@ -442,18 +442,20 @@ TEST_CASE("a hidden field asks its delegate, and keyboards tell their place") {
         }
     } upper;
     auto& input = TextInput::getInstance();
-    input.addKeyboardDelegate(&keys);
-    input.setKeyboardHeight(300);
     auto* field = TextFieldTTF::create();
     auto* other = TextFieldTTF::create();
-    stage.scene->addChild(field);
-    stage.scene->addChild(other);
+    level->addChild(field);
+    level->addChild(other);
     field->setDelegate(&upper);
     field->attachWithIME();
+    input.setKeyboardHeight(300);  // a phone tells it later
+    input.setKeyboardHeight(200);
     input.insertText("hm");
     CHECK(upper.kept == "hm");
     CHECK(field->getString().empty());
+    other->setPositionY(100);
     other->attachWithIME();  // takes the keyboard over: it stays
+    CHECK(upper.heights == "0 310 210 110 ");
     input.insertText("é");
     input.insertText("b");
     input.deleteBackward();
@@ -462,7 +464,7 @@ TEST_CASE("a hidden field asks its delegate, and keyboards tell their place") {
     CHECK(other->getString().empty());
     input.insertText("\n");
     CHECK_FALSE(other->isAttached());
-    CHECK(keys.log == "show300hide");
+    CHECK(level->getPositionY() == 0);
     input.setKeyboardHeight(0);
 }
 

@@ -518,12 +518,6 @@ TEST_CASE("hud: a battle ends it, and the next one goes on where it stood") {
     game.rebuild();
     const Texts before = textsBelow(part("m_upNode"));
 
-    UIComponent* standing = &hud();
-    Director::getInstance()->getRunningScene()->setPositionY(100);  // raised by the keyboard: the switch is refused
-    SceneController::getInstance()->gotoScene(kReplayScene);
-    game.wait(1);
-    CHECK((UIComponent::getInstance() == standing && standing->isRunning()));
-
     hud().telephoneShowAni();
     game.goTo(kReplayScene);
     CHECK_FALSE(UIComponent::IsInstanceExist());

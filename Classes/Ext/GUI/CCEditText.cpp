@@ -9,10 +9,9 @@
 #include "touchTests.h"
 
 namespace {
-constexpr int kBarTag = 0x7fffffff, kBarOrder = 1000;
+constexpr int kBarOrder = 1000;
 constexpr size_t kShownBytes = 2048;  // of a long text
-constexpr float kAboveKeyboard = 4;
-constexpr float kEdge = 10;  // left and right of the text
+constexpr float kEdge = 10;           // left and right of the text
 
 Label* plainLabel(float size) {
     Label* label = Label::createWithSystemFont("", "Helvetica", size);
@@ -36,7 +35,6 @@ void showEnd(Label* label, const std::string& text, float width, size_t caret) {
 bool CCEditText::init(const Size& size, const char* backgroundPicture, bool multiLine, bool showBar) {
     if (!Layer::init()) return false;
     setContentSize(size);
-    m_showBar = showBar;
     m_background = CCLoadSprite::createScale9Sprite(backgroundPicture);
     m_background->setPreferredSize({size.width, size.height + 16});
     m_background->setAnchorPoint({0, multiLine ? 1 : 0.5f});
@@ -48,7 +46,6 @@ bool CCEditText::init(const Size& size, const char* backgroundPicture, bool mult
     addChild(m_label);
     m_field = TextFieldTTF::create();
     m_field->setDelegate(this);
-    addChild(m_field);
 
     Layout layout = Layout::load("ccbi/EditTextView");
     bindLayout(layout);
@@ -57,6 +54,8 @@ bool CCEditText::init(const Size& size, const char* backgroundPicture, bool mult
     m_barLabel->setAnchorPoint({0, 0.5f});
     m_barLabel->setPosition(16, m_bar->getContentSize().height / 2);
     m_bar->addChild(m_barLabel, 1);
+    m_bar->setPosition(0, 220);
+    (showBar ? m_bar.get() : m_background.get())->addChild(m_field);  // the keyboard stays below it
     setSingleLine(!multiLine);
     return true;
 }
@@ -116,26 +115,15 @@ bool CCEditText::onTextFieldDeleteBackward(TextFieldTTF*, const char*, size_t by
 }
 
 void CCEditText::open() {
-    if (!m_field->attachWithIME()) return;
-    if (m_showBar) {
-        Node* scene = Director::getInstance()->getRunningScene();
-        scene->removeChildByTag(kBarTag);
-        keepBarAbove(TextInput::getInstance().getKeyboardHeight());
-        scene->addChild(m_bar, kBarOrder, kBarTag);
-    }
+    if (m_field->getParent() == m_bar) Director::getInstance()->getRunningScene()->addChild(m_bar, kBarOrder);
+    m_field->attachWithIME();
     if (CCSafeObject<CallFunc> callback = m_beforeInput) callback->execute();
 }
 
-bool CCEditText::onTextFieldDetachWithIME(TextFieldTTF*) {
+void CCEditText::onTextFieldDetachWithIME(TextFieldTTF*) {
     m_bar->removeFromParentAndCleanup(false);
     showText();
     if (CCSafeObject<CallFunc> callback = m_finished) callback->execute();
-    return false;
-}
-
-void CCEditText::keepBarAbove(float keyboard) {
-    m_barHeight = std::max(m_barHeight, keyboard + kAboveKeyboard);
-    m_bar->setPosition(0, m_barHeight);
 }
 
 bool CCEditText::onTouchBegan(Touch* touch, Event*) { return hasVisibleParents() && isTouchInside(m_background, touch); }
@@ -160,7 +148,6 @@ void CCEditText::onEnter() {
     Layer::onEnter();
     setTouchEnabled(true);
     setKeyboardEnabled(true);
-    TextInput::getInstance().addKeyboardDelegate(this);
 }
 
 void CCEditText::onExit() {
@@ -168,6 +155,5 @@ void CCEditText::onExit() {
     close();
     setTouchEnabled(false);
     setKeyboardEnabled(false);
-    TextInput::getInstance().removeKeyboardDelegate(this);
     Layer::onExit();
 }

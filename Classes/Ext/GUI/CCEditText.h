@@ -7,7 +7,7 @@
 #include "engine/ui/control_button.h"
 #include "engine/ui/text_field.h"
 
-class CCEditText : public Layer, public TextFieldDelegate, public KeyboardDelegate, public LayoutOwner {
+class CCEditText : public Layer, public TextFieldDelegate, public LayoutOwner {
 public:
     static CCEditText* create(const Size& size, const std::string& backgroundPicture, bool multiLine, bool showBar) {
         return createNode<CCEditText>(size, backgroundPicture.c_str(), multiLine, showBar);
@@ -43,9 +43,8 @@ public:
     void onKeyReleased(KeyCode, Event* event) override;
     bool onTextFieldInsertText(TextFieldTTF*, const char* text, size_t bytes) override;
     bool onTextFieldDeleteBackward(TextFieldTTF*, const char* deleted, size_t bytes) override;
-    bool onTextFieldDetachWithIME(TextFieldTTF*) override;
+    void onTextFieldDetachWithIME(TextFieldTTF*) override;
     void onTextFieldCaretMoved(TextFieldTTF*) override { showText(); }
-    void keyboardWillShow(KeyboardInfo& info) override { keepBarAbove(info.end.getMaxY()); }
 
     // --- for features to come; nobody uses these yet
     void setFontSize(int size);
@@ -58,7 +57,6 @@ public:
 private:
     void showText();
     void open();
-    void keepBarAbove(float keyboard);
     void close() { m_field->detachWithIME(); }
     void keyPressedBtnOk() { close(); }
 
@@ -67,9 +65,7 @@ private:
     CCSafeObject<TextFieldTTF> m_field;
     CCSafeObject<Node> m_bar;
     TextInputKind m_kind;
-    bool m_showBar = false;
     std::string m_text;
     int m_maxLength = -1;
-    float m_barHeight = 220;  // above the screen's lower edge
     CCSafeObject<CallFunc> m_finished, m_beforeInput;
 };

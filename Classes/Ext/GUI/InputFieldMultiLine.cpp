@@ -2,12 +2,9 @@
 #include "CCLabelVQ.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/GUI/levels.h"
 #include "Ext/notices.h"
-#include "PopupViewController.h"
 #include "engine/base/utf8.h"
 #include "engine/scene/actions.h"
-#include "engine/scene/director.h"
 #include "engine/text/label.h"
 #include "engine/text/text_run.h"
 #include "touchTests.h"
@@ -16,8 +13,7 @@ namespace {
 constexpr float kTextInset = 10;  // left and right of the text
 constexpr float kCorner = 13;     // of the background, which keeps its shape
 constexpr uint8_t kHintOpacity = 150;
-
-bool isPopupOpen() { return popups().getCurrViewCount() > 0; }
+constexpr float kSeenBelowCursor = 60;
 
 Node* makeCursor(float height) {
     auto* cursor = LayerColor::create(kBoneColor, 4, height);
@@ -124,7 +120,7 @@ void InputFieldMultiLine::layOut() {
         shown += toUtf8(std::u32string_view(text).substr(lines[i].first, (last ? text.size() : lines[i].end) - lines[i].first)) +
                  (last || i + 1 == top + room ? "" : "\n");
     }
-    bool hint = m_text.empty() && !m_editing;
+    bool hint = m_text.empty() && !getIsEditing();
     float pitch = getContentSize().height / float(m_lineCount), spacing = pitch - font.lineHeight();
     m_label->setLineSpacing(spacing);
     m_label->setShrinkWidth(hint ? getContentSize().width - 2 * kTextInset : 0);
@@ -135,7 +131,10 @@ void InputFieldMultiLine::layOut() {
     for (size_t i = lines.empty() ? 0 : lines[caretLine].first; i < caret; ++i) x += font.advance(text[i]);
     m_cursor->setPosition(std::min(x, getContentSize().width - kTextInset),
                           m_label->getPositionY() - pitch * float(caretLine - top) - (font.lineHeight() + float(m_fontSize)) / 2);
-    m_cursor->setVisible(m_editing);
+    m_cursor->setVisible(getIsEditing());
+    // The keyboard may cover the end of a high field, but not where one types.
+    m_field->setPositionY(std::max(0.f, m_cursor->getPositionY() - kSeenBelowCursor));
+    if (getIsEditing()) TextInput::getInstance().makeRoom();
 }
 
 // --- text
@@ -193,7 +192,7 @@ bool InputFieldMultiLine::onTextFieldDeleteBackward(TextFieldTTF*, const char*, 
 
 // Beside the field a touch ends the typing. One that puts a keyboard away does nothing else.
 bool InputFieldMultiLine::onTouchBegan(Touch* touch, Event*) {
-    const bool inside = hasVisibleParents() && isTouchInside(this, touch), hadKeyboard = m_editing && !isAtDesk();
+    const bool inside = hasVisibleParents() && isTouchInside(this, touch), hadKeyboard = getIsEditing() && !isAtDesk();
     if (inside && m_enabled) {
         if (!m_defaultText.empty()) setText(m_defaultText);
         openIME();
@@ -203,63 +202,13 @@ bool InputFieldMultiLine::onTouchBegan(Touch* touch, Event*) {
     return hadKeyboard && !inside;
 }
 
-void InputFieldMultiLine::openIME() {
-    if (m_editing) return;
-    m_editing = true;
+void InputFieldMultiLine::onTextFieldAttachWithIME(TextFieldTTF*) {
     layOut();
-    Node* node = nodeToLift();
-    if (!m_field->attachWithIME()) return;
-    if (m_moveFlag && node && (m_lifted || node->getPositionY() == 0))
-        lift((m_extraHeight == -1 ? Director::getInstance()->getWinSize().height / 2 - 30 : float(m_extraHeight)) - node->getPositionY());
-    keepAbove(TextInput::getInstance().getKeyboardHeight());
-}
-
-void InputFieldMultiLine::closeIME() {
-    if (m_editing) m_field->detachWithIME();
+    postNotification(notice::keyboardOpened);
 }
 
 // However the keyboard went away. Windows check and take the text when they hear of it.
-bool InputFieldMultiLine::onTextFieldDetachWithIME(TextFieldTTF*) {
-    if (!std::exchange(m_editing, false)) return false;
+void InputFieldMultiLine::onTextFieldDetachWithIME(TextFieldTTF*) {
     layOut();
-    if (Node* lifted = std::exchange(m_lifted, {}).get()) lifted->setPositionY(0);
-    if (std::exchange(m_liftedPopups, false) || isPopupOpen()) postNotification(notice::keyboardClosed);
-    return false;
-}
-
-void InputFieldMultiLine::keepAbove(float keyboard) {
-    if (m_editing && getParent()) lift(keyboard - getParent()->convertToWorldSpace(boundingBox().origin).y);
-}
-
-// The scene; while popups are open the panels, or the dialogs when the field is in one.
-Node* InputFieldMultiLine::nodeToLift() {
-    if (!isPopupOpen()) return Director::getInstance()->getRunningScene();
-    Node* dialogs = levelNode(kDialogLevel);
-    for (Node* node = this; node; node = node->getParent())
-        if (node == dialogs) return dialogs;
-    return levelNode(kPanelLevel);
-}
-
-// Remembers what it lifted: by the time it closes, a popup may have opened, or the field may be gone from its window.
-void InputFieldMultiLine::lift(float by) {
-    if (by <= 0) return;
-    const bool first = !m_lifted;
-    if (first) {
-        m_lifted = nodeToLift();
-        m_liftedPopups = isPopupOpen();
-    }
-    if (!m_lifted) return;
-    m_lifted->setPositionY(m_lifted->getPositionY() + by);
-    if (first && m_liftedPopups) postNotification(notice::keyboardOpened);
-}
-
-void InputFieldMultiLine::onEnter() {
-    Layer::onEnter();
-    TextInput::getInstance().addKeyboardDelegate(this);
-}
-
-void InputFieldMultiLine::onExit() {
-    closeIME();
-    TextInput::getInstance().removeKeyboardDelegate(this);
-    Layer::onExit();
+    postNotification(notice::keyboardClosed);
 }

@@ -1,24 +1,23 @@
 #pragma once
 // What players type their messages in. It draws the text itself: lines wrap, the field grows by whole lines up to a limit, then the
-// latest stay in view. While the keyboard is open, the screen can move up to make room.
+// latest stay in view.
 //
 // Posts "msg_input_add_line" (Integer: what its height changed by), `notice::textTyped` (Integer: a length) for each character,
-// `notice::keyboardOpened` when it lifts the popups, and `notice::keyboardClosed` whenever typing ends while one is open.
-#include "engine/base/weak.h"
+// `notice::keyboardOpened` when the screen has made room for the keyboard, and `notice::keyboardClosed` when it is back in its place.
 #include "engine/scene/nine_slice.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/text_field.h"
 
-class InputFieldMultiLine : public Layer, public TextFieldDelegate, public KeyboardDelegate {
+class InputFieldMultiLine : public Layer, public TextFieldDelegate {
 public:
     static InputFieldMultiLine* create(const Size& size, const std::string& backgroundPicture, int fontSize);
 
     std::string getText() const { return m_text; }
     void setText(const std::string& text);  // within the limits; broken UTF-8 leaves the old text
     void setPlaceHolder(const std::string& text);
-    bool getIsEditing() const { return m_editing; }
-    void openIME();
-    void closeIME();
+    bool getIsEditing() const { return m_field->isAttached(); }
+    void openIME() { m_field->attachWithIME(); }
+    void closeIME() { m_field->detachWithIME(); }
 
     virtual int getLineNumber() const { return m_lineCount; }
     virtual void setLineNumber(int lines);                      // to begin with
@@ -28,9 +27,6 @@ public:
     virtual void setcalCharLen(bool bytes) { m_countBytes = bytes; }  // the limit counts bytes
     virtual bool getOnlySingleLine() const { return m_singleLine; }
     virtual void setOnlySingleLine(bool single);  // refuses line breaks
-    virtual bool getMoveFlag() const { return m_moveFlag; }
-    virtual void setMoveFlag(bool move) { m_moveFlag = move; }  // the screen moves up with the keyboard
-    void setAddH(int points) { m_extraHeight = points; }        // by so much; -1: half the window less 30
     virtual std::string getDefaultText() const { return m_defaultText; }
     virtual void setDefaultText(const std::string& text) { m_defaultText = text; }  // replaces the text at every tap
     virtual int getTestId() const { return m_testId; }
@@ -45,14 +41,12 @@ public:
     bool getEnabled() const { return m_enabled; }
     void setTouchPriority(int) override {}
 
-    void onEnter() override;
-    void onExit() override;
     bool onTouchBegan(Touch* touch, Event*) override;
     bool onTextFieldInsertText(TextFieldTTF*, const char* text, size_t bytes) override;
     bool onTextFieldDeleteBackward(TextFieldTTF*, const char* deleted, size_t bytes) override;
-    bool onTextFieldDetachWithIME(TextFieldTTF*) override;
+    void onTextFieldAttachWithIME(TextFieldTTF*) override;
+    void onTextFieldDetachWithIME(TextFieldTTF*) override;
     void onTextFieldCaretMoved(TextFieldTTF*) override { layOut(); }
-    void keyboardWillShow(KeyboardInfo& info) override { keepAbove(info.end.getMaxY()); }
 
     // --- for features to come; nobody uses these yet
     void changeBG(const std::string& frameName);  // nothing when there is no such picture
@@ -63,18 +57,13 @@ private:
     bool insertCharacter(size_t place, std::string_view character);
     void layOut();
     void changeLineCount(int by);
-    void keepAbove(float keyboard);
-    Node* nodeToLift();
-    void lift(float by);
 
     std::string m_text, m_placeholder, m_defaultText;
-    int m_fontSize = 24, m_lineCount = 1, m_firstLineCount = 1, m_maxLineCount = 0, m_maxChars = 0, m_extraHeight = -1, m_testId = 0;
-    bool m_countBytes = false, m_singleLine = false, m_moveFlag = false, m_enabled = true, m_editing = false;
+    int m_fontSize = 24, m_lineCount = 1, m_firstLineCount = 1, m_maxLineCount = 0, m_maxChars = 0, m_testId = 0;
+    bool m_countBytes = false, m_singleLine = false, m_enabled = true;
     std::function<void()> m_returned;
     CCSafeObject<Scale9Sprite> m_background;
     CCSafeObject<TextFieldTTF> m_field;
     CCSafeObject<Label> m_label;
     CCSafeObject<Node> m_cursor;
-    WeakObject<Node> m_lifted;  // the scene, or the popups
-    bool m_liftedPopups = false;
 };

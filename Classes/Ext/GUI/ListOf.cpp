@@ -3,6 +3,7 @@
 #include "PopupViewController.h"
 #include "WindowKit.h"
 #include "engine/ui/control_button.h"
+#include "levels.h"
 #include "touchTests.h"
 
 static constexpr float kPullForMore = 30;  // points past the end
@@ -125,6 +126,14 @@ void ListBase::scrollTo(int index, bool animated) {
     for (int row = 0; row < index / m_options.columns; ++row) start += lengthOf(row);
     Vec2 offset = m_options.horizontal ? Vec2(-start, 0) : Vec2(0, m_table->minContainerOffset().y + start);
     m_table->setContentOffset(m_table->clampedOffset(offset), animated);
+}
+
+void ListBase::fitScreen(float foot) {
+    const Size room = m_table->getParent()->getContentSize();
+    const Vec2 fromEnd = m_table->getContentOffset();
+    m_table->setViewSize({room.width, std::max(0.f, room.height - foot - levelNode(kPanelLevel)->getPositionY())});
+    m_table->setPositionY(foot);
+    m_table->setContentOffset(m_table->clampedOffset(fromEnd));
 }
 
 void ListBase::setOpenGroup(int index) {

@@ -34,6 +34,8 @@ public:
     void make(Node* area, Size cell, std::function<void(int index)> tapped = nullptr, ListOptions options = {});
     void refresh();  // fills the cells in sight again
     void scrollTo(int index, bool animated = true);
+    // In a window that the keyboard raises, so that a short list stays in sight. `foot` is room for something else, below it.
+    void fitScreen(float foot = 0);
     bool isInSight(int index) const;  // as a whole
     TableView* table() const { return m_table; }
     int count() const { return m_count; }

@@ -91,11 +91,6 @@ void SceneController::gotoScene(int id, bool save, bool cleanUp, int pointIndex,
         postNotification(notice::viewChanged);
         return;
     }
-    Scene* running = Director::getInstance()->getRunningScene();
-    if (running && running->getPositionY() != 0) {  // raised by the keyboard
-        running->setPositionY(0);
-        return;
-    }
     bool animated = row->animated && currentSceneId != kLoadingScene;
     gameHooks().startTransition({id, pointIndex, 0, worldArg}, save, cleanUp, animated, extra);
 }

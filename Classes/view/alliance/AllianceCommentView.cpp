@@ -1,8 +1,11 @@
 // An alliance's message board, and the list of those whom it keeps out.
+#include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/LocalTextController.h"
+#include "Ext/notices.h"
 #include "allianceKit.h"
 #include "controller/chat/ChatController.h"
 #include "controller/chat/ChatServiceNative.h"
+#include "engine/base/convert.h"
 #include "engine/base/utf8.h"
 #include "records/account/languages.h"
 #include "records/chat/ChatInfo.h"
@@ -75,8 +78,15 @@ public:
         m_list.make(
             m_infoList, {608, 104}, nullptr, {.lengthOf = [this](int row) { return m_heights[row]; }, .empty = "alliance_no_posts"});
         m_observers.on(notice::chatChanged, [this] { refresh(); });
-        m_listener.listen(m_editBox, kLongestPost, [this] { onTyped(); });
-        m_editBox->setText(draftOf(place()));
+        m_input = InputFieldMultiLine::create(m_editNode->getContentSize(), "u_spite28.png", 22);
+        m_input->setName("m_input");
+        m_input->setLineNumber(2);
+        m_input->setMaxChars(kLongestPost);
+        m_input->setOnlySingleLine(true);
+        m_input->setText(draftOf(place()));
+        m_editNode->addChild(m_input);
+        m_observers.on(notice::textTyped, [this] { onTyped(); });
+        m_observers.on({notice::keyboardOpened, notice::keyboardClosed}, [this] { m_list.fitScreen(); });
         onTyped();
         return true;
     }
@@ -107,7 +117,7 @@ public:
 
 private:
     void onTextChanged(const std::string& text) override {
-        m_editBox->setText(text);
+        m_input->setText(text);
         onTyped();
     }
     void sendMessage(const std::string& text) override {
@@ -119,9 +129,9 @@ private:
     static std::string language() { return LocalTextController::shared()->getLanguageFileName(); }
 
     void onTyped() {
-        const std::string& text = draftOf(place()) = m_editBox->getText();
+        const std::string& text = draftOf(place()) = m_input->getText();
         m_inputNum->setString(fmt::format("{}/{}", countUtf8(text), kLongestPost));
-        m_sendBtn->setEnabled(!text.empty());
+        m_sendBtn->setEnabled(!trimmed(text).empty());
     }
 
     void showPosts(const Array* newestFirst, size_t known = 0) {
@@ -142,25 +152,24 @@ private:
     void onPostBtnClick() {
         if (data().getTimeStamp() - m_lastPost < chats().secondsBetweenLines) return tell("105307");
         m_lastPost = data().getTimeStamp();
-        (new AllianceSendCommentCommand(m_allianceId, m_editBox->getText(), language()))
+        (new AllianceSendCommentCommand(m_allianceId, std::string(trimmed(m_input->getText())), language()))
             ->busy(m_sendBtn)
             ->then([place = place()](const Dictionary&) { draftOf(place).clear(); })
             ->then(this,
                    [this](const Dictionary& post) {
-                       m_editBox->setText("");
+                       m_input->setText("");
                        onTyped();
                        showPosts(Array::create({const_cast<Dictionary*>(&post)}));
                    })
             ->sendAndRelease();
     }
 
-    BIND_ALL(m_infoList, m_editBox, m_inputNum, m_sendBtn, onPostBtnClick);
-    CCSafeObject<Node> m_infoList;
-    CCSafeObject<EditBox> m_editBox;
+    BIND_ALL(m_infoList, m_editNode, m_inputNum, m_sendBtn, onPostBtnClick);
+    CCSafeObject<Node> m_infoList, m_editNode;
+    CCSafeObject<InputFieldMultiLine> m_input;
     CCSafeObject<CCLabelVQ> m_inputNum;
     CCSafeObject<ControlButton> m_sendBtn;
     CCSafeObject<AllianceCommentCell> m_ruler;
-    BoxListener m_listener;
     std::string m_allianceId;
     std::vector<BoardPost> m_posts;  // oldest first
     std::vector<float> m_heights;

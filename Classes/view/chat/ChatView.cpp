@@ -1,7 +1,6 @@
 // The game's own chat: the State's and the alliance's lines, and the horn that everybody hears.
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/NoticeBanner.h"
-#include "Ext/GUI/levels.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/notices.h"
 #include "chatWindows.h"
@@ -238,7 +237,7 @@ public:
         // Many lines at once are one change.
         m_observers.on(notice::chatChanged, [this] { m_refresh.once(0.01f, [this] { refresh(); }); });
         m_observers.on(notice::textTyped, [this] { countLetters(); });
-        m_observers.on({notice::keyboardOpened, notice::keyboardClosed}, [this] { fitAboveKeyboard(); });
+        m_observers.on({notice::keyboardOpened, notice::keyboardClosed}, [this] { fitList(); });
         setTouchEnabled(true);
         return true;
     }
@@ -311,16 +310,7 @@ private:
         }
     }
 
-    // The keyboard lifts the whole window, and with it a short list out of sight.
-    void fitAboveKeyboard() {
-        TableView* table = m_list.table();
-        const Size room = m_infoList->getContentSize();
-        const Vec2 fromEnd = table->getContentOffset();
-        const float strip = usesHorn() ? 44 : 0;
-        table->setViewSize({room.width, std::max(0.f, room.height - strip - levelNode(kPanelLevel)->getPositionY())});
-        table->setPositionY(strip);
-        table->setContentOffset(table->clampedOffset(fromEnd));
-    }
+    void fitList() { m_list.fitScreen(usesHorn() ? 44 : 0); }
 
     void onJoinClick() { findAlliance(); }
 
@@ -335,7 +325,7 @@ private:
         m_input->setMaxChars(m_letters = usesHorn() ? chats().noticeCharMax : textLimits::kChatLine);
         CCCommonUtils::setButtonSprite(m_btnState, usesHorn() ? "chat_country_btn2.png" : "chat_country_btn1.png");
         countLetters();
-        fitAboveKeyboard();
+        fitList();
     }
 
     void countLetters() {

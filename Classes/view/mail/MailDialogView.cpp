@@ -1,6 +1,5 @@
 // A conversation with a lord or a moderator, or in a room.
 #include "Ext/GUI/InputFieldMultiLine.h"
-#include "Ext/GUI/levels.h"
 #include "Ext/Utf8Utils.h"
 #include "Ext/notices.h"
 #include "controller/mail/MailController.h"
@@ -142,7 +141,7 @@ public:
                     {.lengthOf = [this](int index) { return m_heights[index]; }});
         m_observers.on({notice::conversationChanged, notice::mailsDeleted}, [this] { refresh(); });
         m_observers.on(notice::mailsAdded, [this] { refresh(Place::fromEnd); });
-        m_observers.on({notice::keyboardOpened, notice::keyboardClosed}, [this] { fitAboveKeyboard(); });
+        m_observers.on({notice::keyboardOpened, notice::keyboardClosed}, [this] { m_list.fitScreen(); });
         setTouchEnabled(true);
         return true;
     }
@@ -204,15 +203,6 @@ private:
         else if (place == Place::fromEnd) table->setContentOffset(table->clampedOffset({0, fromEnd}));
         // A login brings only a room's newest line.
         if (m_info->isRoom() && hasMore() && m_info->dialogs.size() < kPage) sendReloadMoreMail();
-    }
-
-    // The keyboard lifts the whole window, and with it a short conversation out of sight.
-    void fitAboveKeyboard() {
-        TableView* table = m_list.table();
-        const Size room = m_infoList->getContentSize();
-        const Vec2 fromEnd = table->getContentOffset();
-        table->setViewSize({room.width, std::max(0.f, room.height - levelNode(kPanelLevel)->getPositionY())});
-        table->setContentOffset(table->clampedOffset(fromEnd));
     }
 
     static constexpr int kPage = 10;

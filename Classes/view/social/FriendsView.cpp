@@ -248,11 +248,9 @@ public:
         if (!friends().find(uid) || !load("FriendChangeDesView", {common(502)})) return false;
         closeOutside(m_bg);
         m_input = InputFieldMultiLine::create(m_nameNode->getContentSize(), "01_24.png", 24);
-        m_input->setAddH(5);
         m_input->setLineNumber(1);
         m_input->setMaxChars(textLimits::kFriendNote);
         m_input->setFontColor(palette::bone);
-        m_input->setMoveFlag(true);
         m_input->setOnlySingleLine(true);
         m_input->setPlaceHolder(lang("105214"));
         m_nameNode->addChild(m_input);
