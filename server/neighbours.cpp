@@ -1,4 +1,5 @@
 #include "neighbours.h"
+#include "engine/base/convert.h"
 #include "records/troops/soldierIds.h"
 #include "server/city/city.h"
 #include "server/stock.h"
@@ -35,12 +36,19 @@ void makeNeighbour(Player& player, int index, double now) {
     player.state->removeObjectForKey("effectState");  // no newcomer's shield
 
     growBuildings(player, level, now);
-    for (int resource = 0; resource < 4; ++resource) {
-        const int amount = level * level * int(1500 + dice() % 3000);
-        addAmount(player, resource, hiddenInDepot(player, resource) + (resource == 0 || resource == 3 ? amount : amount / 20));
-    }
+    restock(player);
     for (int firstOfClass : soldierIds::kFirstOfClasses)
         player.section("_units").set(std::to_string(firstOfClass + (level - 1) / 4), level * int(40 + dice() % 120));
+}
+
+void restock(Player& neighbour) {
+    std::mt19937 dice(toInt(neighbour.uid));  // some are always richer than others
+    const int level = highestLevel(neighbour, kHeadquarters);
+    for (int resource = 0; resource < 4; ++resource) {
+        const int plenty = level * level * int(1500 + dice() % 3000);
+        const double whole = hiddenInDepot(neighbour, resource) + (resource == 0 || resource == 3 ? plenty : plenty / 20);
+        addAmount(neighbour, resource, std::max(0., whole - amountOf(neighbour, resource)));
+    }
 }
 
 }  // namespace server

@@ -8,5 +8,6 @@ constexpr int kFirstNeighbourUid = 900001, kNeighbourCount = 200;
 constexpr int kNeighboursAbroad = 20;  // the last ones live in the second kingdom
 
 void makeNeighbour(Player& player, int number, double now);  // of a new lord: name, kingdom, city, stock and troops
+void restock(Player& neighbour);                             // his Depot is full, and a raid finds something beyond it
 
 }  // namespace server

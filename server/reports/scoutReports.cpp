@@ -153,7 +153,7 @@ void addCity(Dictionary& report, const Player& lord, const Eye& eye) {
 
 Dictionary* sightOf(const Site& site, const std::vector<Id>& lords, int radar) {
     if (Dictionary* building = emptyBuilding(site)) return wireOf({{"pointType", int(site.type)}, {"user", building}});
-    const Player* lord = lords.empty() ? nullptr : lookAt(lords[0]);
+    const Player* lord = lords.empty() ? nullptr : findLord(lords[0]);  // as a march would find him: his soldiers have eaten
     const Eye eye{radar, lord && site.type == kCityTile && stateOfKind(*lord, kShowsTwiceAsMany)};
     std::vector<const March*> marches = guardsOf(site);
     Troops garrison = site.type == kVirtualPlayerTile ? troopsAt(site) : Troops();

@@ -13,6 +13,7 @@
 #include "server/lord/profiles.h"
 #include "server/mail/mail.h"
 #include "server/marches/marchStore.h"
+#include "server/neighbours.h"
 #include "server/net/address.h"
 #include "server/troops/units.h"
 #include <random>
@@ -291,7 +292,7 @@ void placeStrayCities(double) {
     }
 }
 
-// They ask for nothing themselves. Whoever was attacked has his wall and his soldiers back by morning, and a day's harvest to lose.
+// They ask for nothing themselves. Whoever was attacked has his wall, his soldiers and his stores back by morning.
 void restoreNeighbours(double now) {
     for (const Player* each : lookAtAll()) {
         if (!each->isNeighbour()) continue;
@@ -304,9 +305,7 @@ void restoreNeighbours(double now) {
         restoreWall(neighbour, now);
         healAtOnce(neighbour, INT_MAX);
         bringLostHome(neighbour, INT_MAX);
-        for (int resource = 0; resource < 4; ++resource)
-            addAmount(neighbour, resource, std::max(0., hiddenInDepot(neighbour, resource) - amountOf(neighbour, resource)));
-        harvest(neighbour, 86400);
+        restock(neighbour);
     }
 }
 

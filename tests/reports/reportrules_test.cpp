@@ -115,6 +115,9 @@ TEST_CASE("a scout sees as much as his lord's Radar makes of it") {
         Kingdom kingdom;
         Player &anna = kingdom.lord(600, 500, sight.radar), &ben = kingdom.lord(610, 500, 10);
         addUnits(ben, "107000", 12345);
+        addAmount(ben, Reward::kFood, 900000);
+        kingdom.realm->logOut(ben, kingdom.now);
+        kingdom.pass(36000);
         ben.section("_science").set("700100", 3);
         anna.section("resource").set("food", 100000);
         kingdom.arrive(kingdom.send(anna, 610, 500, 0, R"("type": 1)"));
@@ -128,6 +131,8 @@ TEST_CASE("a scout sees as much as his lord's Radar makes of it") {
         const Array* arms = defence ? defence->getArray("arms") : nullptr;
         CHECK((arms && arms->count() ? arms->getDictionary(0)->getInt("num") : -1) == sight.soldiers);
         CHECK(reportsOf(ben, mailType::scouted).size() == 1);
+        settle(ben, kingdom.now);  // his soldiers have eaten meanwhile
+        CHECK(seen.getDictionary("resource")->getInt("food") == beyondDepot(ben, Reward::kFood));
     }
 }
 
