@@ -101,32 +101,29 @@ public:
         m_tower = tower;
         m_held = held;
         m_most = most;
-        m_given = givenToTower();
         closeOutside(m_spriteBg);
-        closeWithout([item, held] { return tools().getToolInfoById(item).getCNT() >= held; });  // given, and only the answer was lost
+        // What a building gets comes out of the alliance's stock. Less there: it was given, and only the answer was lost.
+        const auto stock = [item, tower] {
+            return tower.empty() ? tools().getToolInfoById(item).getCNT() : alliances().getAllianceItemInfo(item)->count;
+        };
+        closeWithout([stock, before = stock()] { return stock() >= before; });
         ItemCell::in(m_icon, Reward::item(item, 0), 100);
         m_picker.make({m_sliderContainer, m_editBoxNode}, [this](int amount) { showAmount(amount); });
         m_picker.setRange(0, most);
         m_picker.setAmount(0);
         showAmount(0);
         m_observers.on(notice::territoryContributed, [this](Dictionary* reply) { onTerritoryContri(*reply); });
+        m_observers.on(notice::territoryUpdated, [this] {
+            if (isOutlived()) closeSelf();
+        });
         return true;
     }
     void onNewLogin() override {
         m_held = tools().getToolInfoById(m_item).getCNT();
-        if (m_tower.empty()) return m_picker.setRange(0, std::min(m_most, m_held));
-        (new AllianceTerritoryShowCommand)
-            ->then(this,
-                   [this](const Dictionary&) {
-                       if (givenToTower() != m_given) closeSelf();  // it reached the building unheard
-                   })
-            ->sendAndRelease();
+        if (m_tower.empty()) m_picker.setRange(0, std::min(m_most, m_held));
     }
 
 private:
-    int givenToTower() const {
-        return territories().getLockTerritoryData(m_tower, std::to_string(m_item), territories().getNextLevel(m_tower));
-    }
     void showAmount(int amount) {
         m_titleText->setString(lang(m_tower.empty() ? "115455" : "115413", written::count(amount)));
         m_useBtn->setEnabled(amount > 0);
@@ -149,7 +146,7 @@ private:
     CCSafeObject<CCLabelVQ> m_titleText;
     CCSafeObject<ControlButton> m_useBtn;
     std::string m_tower;
-    int m_item = 0, m_held = 0, m_most = 0, m_given = 0;
+    int m_item = 0, m_held = 0, m_most = 0;
     AmountPicker m_picker;
     Observers m_observers{this};
 };
