@@ -296,12 +296,10 @@ static void noteAlliance(Player& lord, const Alliance& alliance) {
 
 static void fillStory(Player& player, double now, Dictionary& init) {
     constexpr int kYear = 365, kShownDays = 7;
+    if (const Alliance* alliance = allianceOf(player)) noteAlliance(player, *alliance);  // he may have been made its leader
     const int days = daysAlive(player);
     if (days < kYear || days >= kYear + kShownDays) return;
-    Dictionary& story = player.section("_story");
-    if (const Alliance* alliance = allianceOf(player); alliance && alliance->leader() == player.uid && !story.has("allianceKingTime"))
-        story.setObject(number(std::floor(now)), "allianceKingTime");
-    Dictionary* told = copyOf(story);
+    Dictionary* told = copyOf(player.section("_story"));
     setAll(
         *told,
         {{"regTime", std::floor(player.section("user").getDouble("regTime") / 1000)}, {"currentTime", std::floor(now)}, {"regDays", days}});

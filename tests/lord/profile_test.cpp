@@ -5,6 +5,7 @@
 #include "records/chat/ChatShieldInfo.h"
 #include "records/city/buildingTypes.h"
 #include "records/data.h"
+#include "records/lord/AnniversaryState.h"
 #include "records/lord/GeneralState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "server/alliance/alliance.h"
@@ -286,7 +287,11 @@ TEST_CASE("the first year is told for a week, with what has happened") {
     CHECK(says(game, lang("79010407")));
     CHECK(!says(game, lang("79010409")));
     game.play("key back; wait .5");
-    game.jump(8 * 86400);
+    server::foundAlliance(game.player(), "Night Owls", "OWL");
+    game.jump(2 * 86400);
+    game.logInAgain();
+    CHECK(yearStory()->getInt("allianceKingTime") == yearStory()->getInt("allianceJionTime"));
+    game.jump(6 * 86400);
     game.logInAgain();
     CHECK(game.as(game.player(), "get.power.info").getInt("alivedays") >= 373);
 }

@@ -211,8 +211,6 @@ void FunBuildController::updateDataAboutBuild(int id) {
 
 void FunBuildController::reactToMainLevel(int level) {
     postNotification(notice::headquartersUpgraded);
-    // How to keep the game safe is told once for each level.
-    UserDefault::getInstance().setBoolForKey("AccountBindPopUp", false);
     cityHooks().mainBuildingRose(level);
     if (level == 3) postNotification(notice::somebodyTalks);
     if (level == 4) UserDefault::getInstance().setIntegerForKey("survivor_flag", 0);

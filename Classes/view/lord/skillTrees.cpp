@@ -431,7 +431,7 @@ public:
     void onNewLogin() override {
         m_tree.readLevels();
         if (GeneralSkillInfo* skill = m_tree.general->getSkill(m_skill->abilityId(), m_skill->skillId())) m_skill = skill;
-        if (!m_isSaved) m_skill->level = m_levelNow;  // the server is still to hear of it
+        if (m_unsaved > 0) m_skill->level = m_unsaved;
         refresh();
     }
     void onExit() override {
@@ -454,9 +454,9 @@ public:
         }
         m_updateBtn->setEnabled(false);
         if (m_tree.use == TreeUse::defence) return generals().TowerTalentStudy(skill.abilityId(), skill.skillId());
-        m_levelNow = ++skill.level;
-        m_isSaved = m_tree.use != TreeUse::hero;
+        ++skill.level;
         if (m_tree.use == TreeUse::own) return generals().saveSkill(skill.abilityId(), skill.skillId());
+        m_unsaved = skill.level;
         if (skill.isComplete()) saveHero();
         else postNotification(notice::skillsSaved, String::create(skill.skillId()));
     }
@@ -476,7 +476,7 @@ private:
 
     // One request, however many levels. Refused, all of them go back.
     void saveHero() {
-        if (std::exchange(m_isSaved, true)) return;
+        if (std::exchange(m_unsaved, 0) == 0) return;
         generals().saveSkillForMultiHero(m_skill->abilityId(), m_skill->skillId(), *m_tree.general, m_levelBefore)->sendAndRelease();
     }
 
@@ -534,8 +534,8 @@ private:
 
     Tree m_tree{};
     CCSafeObject<GeneralSkillInfo> m_skill;
-    int m_levelBefore = 0, m_levelNow = 0;
-    bool m_isSaved = true;
+    int m_levelBefore = 0;
+    int m_unsaved = 0;  // a hero's level that the server hasn't heard of yet; 0: none
     CCSafeObject<Node> m_clickArea, m_skillItemBg, m_picContainer, m_proNode, m_progress, m_nextPro, m_lockNode;
     CCSafeObject<CCLabelVQ> m_titleText, m_descriptionText, m_lvText, m_curProTxt, m_addTxt, m_hintText, m_costTxt;
     CCSafeObject<ControlButton> m_updateBtn;
