@@ -58,6 +58,6 @@ void ToolController::retFuse(const Dictionary& reply, int id, int pernum, int re
     if (recipe < 0 || recipe >= int(recipes.size())) return;
     addTool(recipes[recipe].target, reply.getInt("count"), reply.getString("uuid"));
     for (auto [material, count] : recipes[recipe].materials) takeLocally(material, count * pernum);
-    postNotification(notice::toolAmountsChanged);
+    postNotification(notice::toolUseEnded);
     postNotification(notice::toolsComposed, Integer::create(pernum));
 }

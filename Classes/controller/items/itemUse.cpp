@@ -88,7 +88,7 @@ CommandBase* ToolController::useTool(int id, int count, bool send, bool skipStat
     markIfNew(tool, tool.CNT);
     if (!std::ranges::count(kUsedSilently, id)) hintAbout(tool, lang("104908"), lang("104909", tool.getName()));
     postNotification(notice::toolsChanged);
-    postNotification(notice::toolAmountsChanged, Integer::create(id));
+    postNotification(notice::toolUseEnded, Integer::create(id));
     return nullptr;
 }
 
@@ -286,5 +286,5 @@ void ToolController::retUseTool(const Dictionary& reply, bool showHint) {
     for (const UseEffectRow& row : useEffects())
         if (effects.has(row.key)) row.apply(tool, effects);
     if (tool.startsState() && tool.type2 == ToolInfo::kSkin) postNotification(notice::avatarPieceUsed, String::create(std::to_string(id)));
-    postNotification(notice::toolAmountsChanged, Integer::create(id));
+    postNotification(notice::toolUseEnded, Integer::create(id));
 }

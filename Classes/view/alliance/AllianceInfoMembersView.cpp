@@ -80,7 +80,7 @@ public:
         m_observers.on(notice::inviteToMoveSent, [this] {
             if (m_use.invitesToMove) popups().goBackPopupView();
         });
-        m_observers.on(notice::toolAmountsChanged, [this] {
+        m_observers.on(notice::toolUseEnded, [this] {
             if (m_use.itemId > 0 && !tools().isHaveToolByID(m_use.itemId)) closeSelf();
         });
         return true;

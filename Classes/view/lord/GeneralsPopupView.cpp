@@ -132,7 +132,7 @@ public:
                         notice::lordExpChanged,
                         notice::portraitChanged,
                         notice::vipChanged,
-                        notice::toolAmountsChanged,
+                        notice::toolUseEnded,
                         notice::resourcesChanged,
                         notice::staminaChanged,
                         notice::lordSkillsChanged,

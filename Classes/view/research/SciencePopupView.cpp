@@ -43,7 +43,7 @@ bool SciencePopupView::init(int scienceId, int instituteId) {
 
     m_observers.on(notice::scienceClosed, [this] { closeSelf(); });
     m_observers.on({notice::resourcesChanged,
-                    notice::toolAmountsChanged,
+                    notice::toolUseEnded,
                     notice::scienceFinished,
                     notice::sciencesChanged,
                     notice::scientistNews,

@@ -129,9 +129,9 @@ public:
                    })
             ->then([](const Dictionary& reply) {
                 gcmRewards().retReward2(reply.getArray("reward"), true);
-                postNotification(notice::toolAmountsChanged);
+                postNotification(notice::toolUseEnded);
             })
-            ->orElse([] { postNotification(notice::toolAmountsChanged); })
+            ->orElse([] { postNotification(notice::toolUseEnded); })
             ->sendAndRelease();
     }
 

@@ -16,7 +16,7 @@ public:
         if (const PropGuideInfo* guide = tools().getGuidePropInfoById(itemId)) showGuide(*guide);
         closeOutside(m_touchNode);
         closeWithout([itemId, held = toolOf(itemId).getCNT()] { return toolOf(itemId).getCNT() == held; });  // used, and the answer lost
-        m_observers.on(notice::toolAmountsChanged, [this] { closeSelf(); });
+        m_observers.on(notice::toolUseEnded, [this] { closeSelf(); });
         return true;
     }
 

@@ -118,7 +118,7 @@ bool StoreBagView::init() {
     m_list->make(m_infoList, {616, kBagRow}, nullptr, {.lengthOf = lengthOf});
     setSwallowsTouches(false);
     setTouchEnabled(true);
-    m_observers.onAny(notice::toolAmountsChanged, [this](Ref* used) {
+    m_observers.onAny(notice::toolUseEnded, [this](Ref* used) {
         if (auto* id = dynamic_cast<Integer*>(used)) playUseEffect(id->getValue());
         else refreshView();
     });

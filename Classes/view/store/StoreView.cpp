@@ -120,7 +120,7 @@ public:
     }
     HudMode hudMode() const override { return HudMode::store; }
     void onShown() override { setTitleName(lang("102160")); }
-    void onNewLogin() override { postNotification(notice::toolAmountsChanged); }
+    void onNewLogin() override { postNotification(notice::toolUseEnded); }
     Node* getGuideNode(const std::string& name) { return m_bag->getParent() ? m_bag->getGuideNode(name) : nullptr; }
 
 private:

@@ -37,7 +37,7 @@ void ResourceItemsWindow::start(ResourcePrices needs, ResourceCallbacks callback
     m_needs = std::move(needs);
     m_callbacks = std::move(callbacks);
     makeList();
-    m_observers.on(notice::toolAmountsChanged, [this] {
+    m_observers.on(notice::toolUseEnded, [this] {
         if (auto done = m_callbacks.done) done();
     });
 }

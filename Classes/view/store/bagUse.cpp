@@ -118,9 +118,9 @@ void onBoostBuild(const std::pair<BagUse, int>& boost) {
     if (!building || tools().takeLocally(use.id, 1) == 0) return;
     CommandBase* request = buildings().boost(*building, use.item().uuid);
     if (use.button) request->busy(use.button.get());
-    request->orElse([] { postNotification(notice::toolAmountsChanged); })->then(holding(use.id, [](int id) {
+    request->orElse([] { postNotification(notice::toolUseEnded); })->then(holding(use.id, [](int id) {
         tellItemUsed(id);
-        postNotification(notice::toolAmountsChanged, Integer::create(id));
+        postNotification(notice::toolUseEnded, Integer::create(id));
     }));
     request->sendAndRelease();
 }
