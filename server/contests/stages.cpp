@@ -251,12 +251,12 @@ static void addWhole(std::map<Id, Places>& lords, const Contest& contest, const 
 
 // --- from stage to stage
 
-static void beginStage(const Contest& contest, int phase, double start, double end) {
+static void beginStage(const Contest& contest, const EventRun& run, int phase, double start) {
+    const double end = phasesOf(contest) > 1 ? std::min(run.end, start + kDay) : run.end;
     Stage& stage = edit(kStages, contest.event);
     stage = {stage.number + 1, phase, start, end, true};
     tellStage(contest, stage);
-    const EventRun* run = runningEvent(contest.event);
-    if (run && end < run->end) at(end, kStageEvent, wireOf("id", contest.event), fmt::format("{}.{}", kStageEvent, contest.event));
+    if (end < run.end) at(end, kStageEvent, wireOf("id", contest.event), fmt::format("{}.{}", kStageEvent, contest.event));
 }
 
 void endStage(const Contest& contest, bool isLast) {
@@ -275,17 +275,12 @@ void endStage(const Contest& contest, bool isLast) {
     edit(kStages, contest.event).isRunning = false;
 }
 
-static double endOfPhase(const Contest& contest, const EventRun& run, double start) {
-    return phasesOf(contest) > 1 ? std::min(run.end, start + kDay) : run.end;
-}
-
 static void open(const EventRun& run) {
     const Contest& contest = *contestOf(run.id);
     // A server that starts within the week comes into the stage of that day.
     const int phase = std::clamp(int((turnTime() - run.start) / kDay), 0, phasesOf(contest) - 1);
     edit(kStages, contest.event).number += phase;
-    const double start = run.start + phase * kDay;
-    beginStage(contest, phase, start, endOfPhase(contest, run, start));
+    beginStage(contest, run, phase, run.start + phase * kDay);
     if (run.id == kStatesContest)
         for (int kingdom : {kFirstKingdom, kSecondKingdom}) setVisits(kingdom, true);
 }
@@ -308,8 +303,7 @@ static const char* nextStage(const EventRun& run) {
     const int phase = stageOf(contest).phase + 1;
     if (phase >= phasesOf(contest)) return "that was its last stage";
     endStage(contest, false);
-    const double start = std::floor(turnTime());
-    beginStage(contest, phase, start, endOfPhase(contest, run, start));
+    beginStage(contest, run, phase, std::floor(turnTime()));
     return nullptr;
 }
 static void runNextStage(const Dictionary& args, double) {

@@ -206,10 +206,8 @@ public:
         return true;
     }
     void onShown() override {
-        // What was reached in a siege that is over stays in sight.
-        if (m_isTold && data().getWorldTime() >= siege().activityET) return;
+        if (siegePhase() == kSiegeOver) return;  // what was reached stays in sight
         const auto show = [this] {
-            m_isTold = true;
             showKills();
             m_list.refresh();
         };
@@ -285,7 +283,6 @@ private:
 
     CCSafeObject<Node> m_clickArea, m_tabNode, m_scNode, m_btnNode;
     CCSafeObject<CCLabelVQ> m_timeTxt, m_tipTxt2, m_tipTxt3;
-    bool m_isTold = false;
     Tabs m_tabs;
     MixedList m_list;
     Timer m_tick{this}, m_follow{this};
