@@ -50,6 +50,9 @@ TEST_CASE("snowballs for gold: three hits and their EXP; a refused throw can be 
     game.play("tap m_resThrowBtn; wait 4; tap m_buyBtn; wait 1");
     CHECK((snowman.throwsLeft() == 8 && snowman.curLevel == 2));
     checkSameStock(game);
+    game.jump(7 * 86400);  // the games end
+    game.wait(2);
+    CHECK_FALSE(game.find("m_resThrowBtn"));
 }
 
 TEST_CASE("masks at the gate open their window; sweets bring a gift, and silence closes it") {

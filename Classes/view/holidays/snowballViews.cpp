@@ -4,6 +4,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/written.h"
 #include "controller/core/RewardController.h"
+#include "controller/events/ActivityController.h"
 #include "controller/holidays/ChristmasActController.h"
 #include "engine/scene/actions.h"
 #include "holidays.h"
@@ -181,6 +182,9 @@ public:
         Node* panel = SnowBallActivityViewPopUp::create();
         panel->setPositionY(m_panelNode->getContentSize().height - panel->getContentSize().height);
         m_panelNode->addChild(panel);
+        m_tick.every(1, [this] {
+            if (!events().anyOfType(ActivityEventObj::kPlay).isRunning()) closeSelf();
+        });
         return true;
     }
     void onShown() override { setTitleName(lang("101472")); }
@@ -188,6 +192,7 @@ public:
 private:
     BIND_ALL(m_panelNode);
     CCSafeObject<Node> m_panelNode;
+    Timer m_tick{this};
 };
 }
 
