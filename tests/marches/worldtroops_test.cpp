@@ -599,6 +599,8 @@ TEST_CASE("a field's details show what a bonus adds") {
     game.tap(field.x, field.y);
     game.press("info");
     CHECK(game.text("m_speedAddText") == "+ 3,600/h");
+    game.play("server state 510080 0; wait 1");
+    CHECK(game.text("m_speedAddText") == "");
     game.press("m_toolUseBtn");
     CHECK(game.find("UseItemStatusView"));
 }

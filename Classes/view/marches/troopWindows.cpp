@@ -186,6 +186,7 @@ public:
         const int type = field.resource.type;
         m_uuid = uuid;
         m_total = total;
+        m_rawSpeed = rawSpeed;
         m_isGold = type == Reward::kGold;
         icon(m_icon, CCCommonUtils::getResourceIconByType(type), 44);
         m_nameAndLevelText->setString(fmt::format("{} {}  {}",
@@ -195,7 +196,6 @@ public:
         m_capLabel->setString(lang("108870"));
         m_introText->setString(lang(m_isGold ? "108631" : "108629"));
         m_toolUseBtn->setVisible(!m_isGold);
-        if (const MarchInfo* march = world().getMarchInfo(uuid)) showSpeed(march->gatherSpeed, rawSpeed);
         m_list.make(m_listContainer, {532, 104}, nullptr, {.empty = "140174"});
         auto* request = new WorldMarchDetailUpdateCommand(uuid);
         request->fills(m_list)->then(this, [this](const Dictionary& params) {
@@ -219,11 +219,11 @@ private:
     }
 
     // What the field gives an hour, and what bonuses add. Gold comes so slowly that its bonus has decimals.
-    void showSpeed(double speed, double rawSpeed) {
+    void showSpeed(double speed) {
         const double whole = speed * 3600;
-        const double base = rawSpeed > 0 ? rawSpeed * 3600
-                            : m_isGold   ? whole
-                                         : whole / (1 + CCCommonUtils::getEffectValueByNum(effectIds::kGathering) / 100);
+        const double base = m_rawSpeed > 0 ? m_rawSpeed * 3600
+                            : m_isGold     ? whole
+                                           : whole / (1 + CCCommonUtils::getEffectValueByNum(effectIds::kGathering) / 100);
         const double bonus = m_isGold ? std::round(whole * 100 - base * 100) / 100 : std::round(whole - std::round(base));
         const std::string size = m_isGold ? fmt::format("{:.2f}", std::abs(bonus)) : written::count(std::llround(std::abs(bonus)));
         m_speedText->setString(lang("108869", written::count(std::llround(base))));
@@ -243,6 +243,7 @@ private:
         const MarchInfo* march = world().getMarchInfo(m_uuid);
         const long long gathered = march ? std::min<long long>(gatheredBy(*march), march->load) : 0;
         const int boostLeft = CCCommonUtils::hasSpeedEffect(kGatheringBoost) ? CCCommonUtils::getSpeedEffectTime(kGatheringBoost) : 0;
+        if (march) showSpeed(march->gatherSpeed);
         m_capText->setString(written::count(std::max(0LL, m_total - gathered)));
         m_alreadyGetText->setString(lang("108868", written::count(gathered)));
         m_speedTimeText->setString(m_isGold ? lang("135011") : written::joined(lang("102361"), written::countdown(boostLeft)));
@@ -254,6 +255,7 @@ private:
     MixedList m_list;
     std::string m_uuid;
     int m_total = 0;
+    float m_rawSpeed = 0;
     bool m_isGold = false;
 };
 
