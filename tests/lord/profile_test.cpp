@@ -41,8 +41,10 @@ TEST_CASE("the player's own profile, from the HUD's portrait") {
     CHECK(data().playerInfo->debuffMap.size() == 2);  // the third is over
     game.play("tap m_buffIconNode; until BuffListView 1; wait .3");
     CHECK(says(game, lang("600007601", 10)));
-    game.play("key back; wait .5; server debuff 7603 7200; wait .5");  // while his profile is open
+    game.play("key back; wait .5; server debuff 7603 3; wait .5");  // while his profile is open
     CHECK(data().playerInfo->debuffMap.size() == 3);
+    game.wait(5);
+    CHECK(data().playerInfo->debuffMap.size() == 2);
     game.play("tap m_showKillEnemyNode; until ShowPalyerAttackInfoView 1; wait .3");
     CHECK(says(game, "75%"));
     game.play("key back; wait .5");

@@ -136,7 +136,7 @@ TEST_CASE("a march that is being set up shrinks when a bonus ends, by the lowest
     setUp(game, {.target = placeAt(5)});
     CHECK(game.text("m_msg1Label") + game.text("m_msg3Label") == "3,430/3,430");
     const int first = marchTroops().chosen("107303");
-    game.skip(16);
+    game.skip(18);
     CHECK(game.text("m_msg1Label") + game.text("m_msg3Label") == "2,930/2,930");
     CHECK((marchTroops().chosenTotal() == 2930 && marchTroops().chosen("107303") == first));
 }

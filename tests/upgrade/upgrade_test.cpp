@@ -281,8 +281,8 @@ TEST_CASE("the list and the time") {
     CHECK(!window->findByName("m_node1")->hasVisibleParents());
     CHECK(window->getGuideNode(buildingTypes::kFarm) == window->findByName("m_upBtn"));
     CHECK(!window->getGuideNode(buildingTypes::kDepot));
-    effectState().effectMap.erase(68);  // a bonus ends
-    game.wait(1.1);
+    effectState().effectMap.erase(68);
+    ToolController::tellOfStates();  // a bonus has ended
     CHECK(game.text("m_timeLabel") == "00:16:40");
 }
 

@@ -1,3 +1,4 @@
+#include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
@@ -73,4 +74,5 @@ void worldEffectPush(Dictionary* params) {
         int id = addStatus(entry).stateId;
         effectState().stateEndTimeMap[id] = id == kWithoutEnd ? -1 : stateEnd(entry.getDouble("endTime"));
     });
+    ToolController::tellOfStates();
 }

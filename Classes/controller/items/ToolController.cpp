@@ -4,6 +4,7 @@
 #include "Ext/LocalController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
+#include "engine/scene/scheduler.h"
 #include "records/fillRecord.h"
 #include "records/items/notices.h"
 
@@ -16,6 +17,7 @@ ToolController* ToolController::getInstance() {
 void ToolController::purgeData() { s_instance = nullptr; }
 
 ToolController::ToolController() {
+    Scheduler::getInstance().schedule(this, &ToolController::watchEnds, 1);
     auto eachOf = [](const char* group, auto visit) {
         for (auto& [id, record] : *LocalController::shared()->getGroupByKey(group)) visit(*CCCommonUtils::castDict(record));
     };

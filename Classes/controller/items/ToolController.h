@@ -59,6 +59,7 @@ public:
     // Of "oldStatus", "effectState" and "status", wherever they come. `used`: the item that started them.
     void applyStates(const Dictionary& effects, const ToolInfo* used = nullptr);
     void retStatusItems(const Dictionary& reply);
+    static void tellOfStates();                     // `notice::statesChanged`: any may have begun or ended, or another bonus
     const ItemState* runningState(int kind) const;  // null: none, or it has ended
     std::string getStateSpName(int kind) const;
     std::string getColorSpName(int kind) const;
@@ -158,6 +159,7 @@ private:
     void readSkins();
     void setMaincityCustom(Ref* pack);
     void wearSkin();
+    void watchEnds(float);
 
     std::map<int, PropGuideInfo> m_guideProps;  // by item
     std::string m_maincitySkin;
@@ -166,5 +168,6 @@ private:
     std::map<int, ToolInfo> m_tools;
     std::map<int, std::vector<ToolRewardInfo>> m_rewards;
     ToolInfo m_none;
+    double m_watchedUntil = 0;  // world seconds
 };
 inline ToolController& tools() { return *ToolController::getInstance(); }

@@ -5,13 +5,13 @@
 #include "ToolController.h"
 #include "commands/items/ItemCommands.h"
 #include "engine/base/convert.h"
-#include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
 #include "records/core/effectIds.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/items/notices.h"
+#include <ranges>
 #include <set>
 
 static std::string aboutState(int state, const char* key) { return CCCommonUtils::getPropById(std::to_string(state), key); }
@@ -30,21 +30,15 @@ static void replaceEffect(const Dictionary& entry) {
     known.push_back(effect);
 }
 
-// A state runs out without a word of the server's: windows hear it from here.
-static void awaitNextEnd() {
-    const double now = GlobalData::shared()->getMarchTime();
-    double next = 0;
-    for (auto& [kind, state] : tools().stateMap)
-        if (state.endTime > now && (next == 0 || state.endTime < next)) next = state.endTime;
-    Scheduler::getInstance().unschedule(&tools(), "a state's end");
-    if (next == 0) return;
-    const auto watch = [next](float) {
-        if (GlobalData::shared()->getMarchTime() <= next + 1000) return;  // so that the server's clock has passed it, too
-        awaitNextEnd();
-        postNotification(notice::statesChanged, Integer::create(ToolInfo::kSkin));  // any may have
-    };
-    Scheduler::getInstance().schedule(&tools(), "a state's end", watch, 1);
+// A state and the VIP time run out without a word of the server's: windows hear it from here, when its clock has passed the end, too.
+void ToolController::watchEnds(float) {
+    const double now = data().getWorldTime() - 2, before = std::exchange(m_watchedUntil, now);
+    const auto hasEnded = [=](double end) { return end > before && end <= now; };
+    if (hasEnded(player().vipEndTime) || std::ranges::any_of(effectState().stateEndTimeMap | std::views::values, hasEnded)) tellOfStates();
 }
+
+// Windows take this kind for "any state may have changed".
+void ToolController::tellOfStates() { postNotification(notice::statesChanged, Integer::create(ToolInfo::kSkin)); }
 
 void ToolController::applyStates(const Dictionary& effects, const ToolInfo* used) {
     constexpr int kAfterMove = 500009, kMissileHit = 500901, kEndlessColor = 5;
@@ -82,9 +76,7 @@ void ToolController::applyStates(const Dictionary& effects, const ToolInfo* used
     if (ends.has(std::to_string(kMissileHit))) effectState().missileHit = true;
     if (kinds.contains(ToolInfo::kShield)) warnBeforeShieldEnds(runningState(ToolInfo::kShield));
     if (kinds.contains(ToolInfo::kSkin)) checkMaincityCustom();
-    awaitNextEnd();
-    // Windows take this kind for "any state may have changed".
-    if (!used) kinds.insert(ToolInfo::kSkin);
+    if (!used) return tellOfStates();
     for (int kind : kinds) postNotification(notice::statesChanged, Integer::create(kind));
 }
 
@@ -93,9 +85,8 @@ void ToolController::retStatusItems(const Dictionary& reply) {
     eachDictionary(reply.getArray("statusItems"), [this](const Dictionary& state) {
         stateMap[state.getInt("type2")] = {state.getInt("stateId"), state.getDouble("startTime"), state.getDouble("endTime")};
     });
-    awaitNextEnd();
-    warnBeforeShieldEnds(runningState(ToolInfo::kShield));                      // a login elsewhere has dropped the notice
-    postNotification(notice::statesChanged, Integer::create(ToolInfo::kSkin));  // any may have
+    warnBeforeShieldEnds(runningState(ToolInfo::kShield));  // a login elsewhere has dropped the notice
+    tellOfStates();
 }
 
 const ItemState* ToolController::runningState(int kind) const {

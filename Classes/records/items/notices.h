@@ -9,5 +9,5 @@ constexpr char toolUseSent[] = "addWaitInterface";         // CommandBase: the r
 constexpr char newTools[] = "msg.has.new.good";
 constexpr char toolsComposed[] = "qj.msg_tool_fuse";  // Integer: how many
 constexpr char chestClosed[] = "chest_use_view_closed";
-constexpr char statesChanged[] = "msg.item.status.time.change";
+constexpr char statesChanged[] = "msg.item.status.time.change";  // Integer: the kind that has; ToolInfo::kSkin: any, or another bonus
 }

@@ -275,10 +275,6 @@ private:
     }
     void showTroubles() {
         m_troubles = troublesOf(*m_player);
-        double left = 0;  // until the first is over
-        for (auto& [id, debuff] : m_player->debuffMap)
-            if (const double its = debuff->getDouble("endTime") - data().getTimeStamp(); left <= 0 || its < left) left = its;
-        if (left > 0) m_troubleEnd.once(float(left + 1), [this] { showTroubles(); });
         m_buffIconNode->removeAllChildren();
         const float width = m_buffIconNode->getContentSize().width, height = m_buffIconNode->getContentSize().height;
         for (size_t i = 0; i < std::min<size_t>(m_troubles.size(), 6); ++i) {
@@ -411,7 +407,7 @@ private:
     CCSafeObject<CCLabelVQ> m_nameTxt, m_allicaneTxt, m_serverName, m_vipText, m_expLabel, m_stamineText, m_powerValueTxt,
         m_killEnemyValueTxt, m_killZombieValueTxt, m_officalName, m_txt1, m_txt2, m_txt3;
     CCSafeObject<Sprite> m_monthCardBrandIcon;
-    Timer m_vipEnd{this}, m_troubleEnd{this};
+    Timer m_vipEnd{this};
     Observers m_observers{this};
 };
 

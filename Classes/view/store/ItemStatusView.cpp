@@ -104,7 +104,7 @@ void showStatusPicture(Node* holder, int key, float size) {
 class StatusBar {
 public:
     explicit StatusBar(Node* owner) : m_countdown(owner) {}
-    void follow(int key, Node* holder, Node* bar, Label* time, Node* glow, std::function<void()> ended) {
+    void follow(int key, Node* holder, Node* bar, Label* time, Node* glow) {
         const ItemState* state = tools().runningState(key);
         const bool counts = state && state->endTime > 0;
         holder->setVisible(counts);
@@ -116,7 +116,7 @@ public:
             glow->setPositionX(bar->getPositionX() + bar->getScaleX() * bar->getContentSize().width);
             time->setString(lang("105805", written::countdown(left)));
         };
-        m_countdown.start(show, data().changeTime(std::ceil(state->endTime / 1000)), std::move(ended));
+        m_countdown.start(show, data().changeTime(std::ceil(state->endTime / 1000)));
     }
 
 private:
@@ -145,9 +145,7 @@ public:
         m_descTxt->setString(lang(kind ? kind->description : aboutStatus(key, "description")));
         m_sprArrow->setVisible(kind && kind->opens);
         showStatusPicture(m_iconNode, key, 100);
-        m_bar.follow(key, m_barNode, m_progress, m_timeTxt, m_glowNode, [key] {
-            postNotification(notice::statesChanged, Integer::create(key));  // a row without items goes
-        });
+        m_bar.follow(key, m_barNode, m_progress, m_timeTxt, m_glowNode);
         centreBlock({m_nameTxt, m_descTxt, m_barNode});
         m_receiveGlow->setVisible(tools().runningState(key));
     }
@@ -250,7 +248,7 @@ std::vector<int> UseItemStatusView::listedItems() {
 
 void UseItemStatusView::refreshItems() {
     showStatusPicture(m_icon, m_kind->key, 84);
-    m_time.follow(m_kind->key, m_timeNode, m_bar, m_timeLabel, m_glowNode, [this] { refreshItems(); });
+    m_time.follow(m_kind->key, m_timeNode, m_bar, m_timeLabel, m_glowNode);
     placeList(m_timeNode->getPositionY() + (m_timeNode->isVisible() ? -10 : m_timeNode->getContentSize().height + 6));
     ItemListWindow::refreshItems();
 }

@@ -8,6 +8,7 @@
 #include "controller/queue/QueueController.h"
 #include "records/core/notices.h"
 #include "records/data.h"
+#include "records/items/notices.h"
 #include "records/queue/notices.h"
 #include "records/troops/notices.h"
 #include "records/tutorial/notices.h"
@@ -118,11 +119,10 @@ public:
             m_hasChosen = true;
             refreshTreatNum();
         });
-        m_observers.on(notice::resourcesChanged, [this] { refreshTreatNum(); });
+        m_observers.on({notice::resourcesChanged, notice::statesChanged}, [this] { refreshTreatNum(); });
         m_observers.on("resetTreatNum", [this] { choose(Choice::nobody); });
         m_observers.on(notice::healingBegun, [this] { closeSelf(); });
         m_observers.on(notice::armyTypeChanged, [this] { onShown(); });
-        m_costs.every(1, [this] { refreshTreatNum(); });  // a bonus may end
         // The answer to a healing may have been lost.
         closeWithout([] { return queues().getMinTimeQidByType(queueTypes::kHealing) == QUEUE_NONE; });
         (new ArmyUserCommand(costTables::kHealing))->sendAndRelease();
@@ -253,7 +253,6 @@ private:
     CCSafeObject<ControlButton> m_selectBtn, m_instantBtn, m_healthBtn;
     ListOf<BuildingHospitalCell> m_list;
     ResourceNeeds m_needs;
-    Timer m_costs{this};
     Observers m_observers{this};
 };
 

@@ -21,6 +21,7 @@
 #include "engine/scene/actions.h"
 #include "records/core/notices.h"
 #include "records/data.h"
+#include "records/items/notices.h"
 #include "records/lord/SkillCDInfo.h"
 #include "records/troops/notices.h"
 #include "records/tutorial/notices.h"
@@ -68,9 +69,9 @@ protected:
         readBuilding();
         chooseFirstType();
         makeCarousel();
-        m_observers.on({notice::armyTypeChanged, notice::resourcesChanged, notice::armyChanged}, [this] { showControls(); });
+        m_observers.on({notice::armyTypeChanged, notice::resourcesChanged, notice::armyChanged, notice::statesChanged},
+                       [this] { showControls(); });
         m_tick.every(0.2f, [this] { tick(); });
-        m_costs.every(1, [this] { showControls(); });  // a bonus may end
         if (!isInGuideTrain()) (new ArmyUserCommand(m_trainer->costTable))->sendAndRelease();
         return true;
     }
@@ -320,7 +321,7 @@ private:
     AmountPicker m_picker;
     ResourceNeeds m_needs;
     Busy m_busy;
-    Timer m_tick{this}, m_costs{this}, m_watchdog{this};
+    Timer m_tick{this}, m_watchdog{this};
     Observers m_observers{this};
 };
 

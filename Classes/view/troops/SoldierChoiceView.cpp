@@ -4,6 +4,7 @@
 #include "Ext/utils/written.h"
 #include "MarchToop.h"
 #include "controller/platform/SoundController.h"
+#include "records/items/notices.h"
 #include "records/troops/notices.h"
 #include "unitParts.h"
 
@@ -66,10 +67,7 @@ void SoldierChoiceView::makeList(bool includesMarching, bool showsHeroes) {
     orderTypes();
     m_choiceObservers.on({notice::troopsBack, notice::armyChanged}, [this] { updateArmyNumber(); });
     m_choiceObservers.on(notice::chosenTroopsChanged, [this] { showTotals(); });
-    m_bonuses.every(1, [this] {
-        followMaximum();
-        showTime();
-    });
+    m_choiceObservers.on(notice::statesChanged, [this] { followMaximum(); });
     if (m_land1 && m_land2) scheduleUpdate();
     sounds().playEffects("world_atcbutton");
 }
@@ -101,7 +99,6 @@ void SoldierChoiceView::updateArmyNumber() {
 
 // A bonus may end. Who is too many then stays at home, the lowest first.
 void SoldierChoiceView::followMaximum() {
-    if (maximum() == m_shownMaximum) return;
     TroopsController& troops = marchTroops();
     for (size_t i = m_ids.size(); i-- > 0 && troops.chosenTotal() > maximum();) {
         const int excess = troops.chosenTotal() - maximum();
@@ -167,7 +164,7 @@ bool SoldierChoiceView::applyFormation(const QJFormationInfo& formation) {
 
 void SoldierChoiceView::showTotals() {
     m_msg1Label->setString(written::count(marchTroops().chosenTotal()) + "/");
-    m_msg3Label->setString(written::count(m_shownMaximum = maximum()));
+    m_msg3Label->setString(written::count(maximum()));
     showTroop();
     selectionChanged();
 }

@@ -47,7 +47,6 @@ protected:
     virtual int maximum() const { return marchTroops().getMaxSoilder(-1, m_heroId); }
     virtual bool admits(const std::string& /*armyId*/) const { return true; }
     virtual void selectionChanged() {}
-    virtual void showTime() {}    // each second: a gas attack slows them, and ends
     virtual void orderTypes() {}  // `m_ids`, which come with the highest first
 
     std::vector<std::string> m_ids;
@@ -62,7 +61,6 @@ private:
     CCSafeObject<Node> m_infoList, m_troops, m_land1, m_land2;  // the last three may be null
     CCSafeObject<CCLabelVQ> m_msg1Label, m_msg3Label;
     ListOf<SoldierCell> m_list;
-    int m_rowCount = -1, m_shownMaximum = 0;
-    Timer m_bonuses{this};
+    int m_rowCount = -1;
     Observers m_choiceObservers{this};
 };

@@ -162,7 +162,7 @@ private:
         if (Node* label = findByName("m_msg3Label")) label->setColor(pictures.empty() ? palette::bone : palette::green);
     }
 
-    void showTime() override {
+    void showTime() {
         const int seconds = m_cityZone ? 0 : marchSeconds(m_setUp.target.index, m_tile.type, MarchMethodType(std::max(0, m_setUp.method)));
         m_timeLabel->setString(m_cityZone ? "" : written::countdown(int(float(seconds) * (1 + m_setUp.timeFactor))));
         centreBlock({m_timeText, m_timeLabel});
@@ -240,7 +240,6 @@ private:
         if (m_isAsking || m_heroId.empty() || (hero && hero->getHeroState() == HERO_FREE)) return;
         setHero("", true);
         followMaximum();
-        refreshRows();
     }
 
     void tapHero(const std::string& id) {

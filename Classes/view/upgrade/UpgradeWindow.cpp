@@ -26,6 +26,7 @@
 #include "records/data.h"
 #include "records/hud/notices.h"
 #include "records/items/itemIds.h"
+#include "records/items/notices.h"
 #include "records/queue/notices.h"
 #include "view/store/store.h"
 #include "view/troops/troops.h"
@@ -59,9 +60,8 @@ bool UpgradeWindow::initWindow(const Style& style, int buildId, int pos) {
 
     // Several rows may turn in one frame, and they tell so from their own tick.
     m_observers.on({notice::upgradeNeedsChanged, notice::queueRented}, [this] { m_rebuild.once(0, [this] { updateInfo(); }); });
-    m_observers.on(notice::resourcesChanged, [this] { showPrices(); });
+    m_observers.on({notice::resourcesChanged, notice::statesChanged}, [this] { showPrices(); });
     m_observers.on(notice::buildListChanged, [this](Dictionary* data) { refreshView(data); });
-    m_prices.every(1, [this] { showPrices(); });  // a bonus may end
     updateInfo();
     return true;
 }

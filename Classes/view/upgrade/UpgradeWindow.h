@@ -75,7 +75,7 @@ private:
     Style m_style{};
     UpgradeNeeds m_needs;  // as the list shows them
     bool m_wasShown = false;
-    Timer m_rebuild{this}, m_prices{this};
+    Timer m_rebuild{this};
     Observers m_observers{this};
 
     CCSafeObject<ScrollView> m_scrollView;

@@ -2,6 +2,7 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/sceneIds.h"
 #include "controller/Features.h"
+#include "controller/items/ToolController.h"
 #include "records/core/gameHooks.h"
 #include "records/core/notices.h"
 #include "records/data.h"
@@ -38,6 +39,7 @@ struct Office {
     void set(const std::string& held, double until) const {
         player().*id = held;
         player().*abdication = until;
+        ToolController::tellOfStates();  // its bonuses have come or gone
     }
 };
 constexpr Office kOfState{&PlayerInfo::officer, &PlayerInfo::relinquishEndTime};
