@@ -75,7 +75,7 @@ public:
     }
 
 private:
-    BIND_ALL(m_infoList, m_vipLab1, m_vipPointLab, m_vipGradeLab, m_vipPointsInNeed, m_refreshNode, m_refreshTime, onUpBtnClick,
+    BIND_ALL(m_infoList, m_vipLab1, m_vipPointLab, m_vipGradeLab, m_vipPointsInNeed, m_refreshTime, onUpBtnClick,
              onTipBtnClick);
     void fetch() { (new VipStoreCommand("getpanelInfo"))->fills(m_list)->sendAndRelease(); }
     void refreshView();
@@ -86,7 +86,7 @@ private:
         openDialog(TipsVipView::create(lang("103030"), lang("170239") + "\n\n" + lang("170240") + "\n\n" + lang("170241")));
     }
 
-    CCSafeObject<Node> m_infoList, m_refreshNode;
+    CCSafeObject<Node> m_infoList;
     CCSafeObject<Label> m_vipLab1, m_vipPointLab, m_vipGradeLab, m_vipPointsInNeed, m_refreshTime;
     ListOf<VipStoreViewCell> m_list;
     Countdown m_reset{this};
@@ -100,10 +100,9 @@ void VipStoreView::refreshView() {
     m_vipPointsInNeed->setString(vipStore().storeLevel < player().vipMaxLevel ? written::count(player().vipUpgradePoint)
                                                                               : lang("80170012"));
     m_list.show(vipStore().goods);
-    m_refreshNode->setVisible(true);
     m_reset.start([this](int left) { m_refreshTime->setString(lang("170238", written::countdown(left))); },
                   data().changeTime(nextDailyReset()),
-                  [this] { m_refreshNode->setVisible(false); });
+                  [this] { refreshView(); });
 }
 
 // --- the preview
