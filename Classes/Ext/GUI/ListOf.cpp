@@ -56,10 +56,14 @@ void ListBase::make(Node* area, Size cell, std::function<void(int)> tapped, List
 void ListBase::showCount(int count, bool keepPlace) {
     const bool isTapped = m_table && isPointInsideNode(m_table->getParent(), popups().getTouchPoint());
     if (isTapped && count < m_count) popups().restUnderFinger();  // the next row comes up there
+    const bool staysInPlace = m_options.inPlace && m_shown && count == m_count;
     m_count = count;
     if (m_openGroup >= count) m_openGroup = -1;
     if (m_table && m_options.plate) fitPlate();
-    if (m_table) m_table->reloadData(keepPlace);
+    if (staysInPlace) {
+        for (int index = 0; index < count; ++index)
+            if (TableViewCell* cell = shownCell(index)) fill(cell, index);
+    } else if (m_table) m_table->reloadData(keepPlace);
     m_shown = true;
     showEmptyText();
 }

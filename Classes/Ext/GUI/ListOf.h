@@ -18,6 +18,7 @@ struct ListOptions {
     int columns = 1;
     bool horizontal = false;
     bool growsWithScreen = false;                       // rows are as much higher as the window is than 1136
+    bool inPlace = false;                               // as many rows as before keep the finger on a slider, and an open field
     std::function<float(int index)> lengthOf = {};      // of a row, when they differ; 0 hides it. For one column
     std::function<float(int index)> openLengthOf = {};  // makes it a list of groups: the length of the one that is open
     std::function<void()> more = {};                    // pulled past the end and let go: send a request that `fills` the list

@@ -113,7 +113,7 @@ public:
         if (!buildings().getFunbuildById(buildingId) || !load("BuildingHospital")) return false;
         m_buildingId = buildingId;
         m_needs.bind(this);
-        m_list.make(m_listContainer, {620, 132});
+        m_list.make(m_listContainer, {620, 132}, nullptr, {.inPlace = true});
         m_observers.on({notice::armyChanged, notice::queueRemoved, notice::queueAdded}, [this] { refreshView(); });
         m_observers.on("treatNumChange", [this] {
             m_hasChosen = true;
@@ -174,14 +174,10 @@ private:
     void refreshView() {
         const std::vector<std::string> ids = isHealingLesson() ? std::vector{lessonRecord().armyId} : armies().getWoundedIds();
         m_troopText->setString(lang("102144", written::count(armies().getTotalDead()), written::count(beds())));
-        const auto fill = [ids, buildingId = m_buildingId](BuildingHospitalCell* cell, int index) {
+        m_list.show(int(ids.size()), [ids, buildingId = m_buildingId](BuildingHospitalCell* cell, int index) {
             const TreatInfo* wounded = armies().getTreatInfo(ids[index]);
             cell->setData(wounded && !isHealingLesson() ? *wounded : lessonRecord(), buildingId);
-        };
-        if (std::exchange(m_ids, ids) != ids) m_list.show(int(ids.size()), fill);
-        else  // in place: a row keeps the finger on its slider, and its open field
-            for (int index = 0; index < int(ids.size()); ++index)
-                if (BuildingHospitalCell* cell = m_list.cellAt(index)) fill(cell, index);
+        });
         m_noJnjureTxt->setVisible(ids.empty());
         m_selectBtn->setEnabled(!ids.empty() && beds() > 0);
         refreshTreatNum();
@@ -244,7 +240,6 @@ private:
     }
 
     int m_buildingId = 0;
-    std::vector<std::string> m_ids;  // of the rows
     Choice m_choice = Choice::nobody;
     bool m_hasChosen = false;  // the player has: nothing chooses for him any more
     bool m_isAsking = false;

@@ -62,7 +62,7 @@ void SoldierChoiceView::makeList(bool includesMarching, bool showsHeroes) {
         m_infoList->setPositionY(m_infoList->getPositionY() - more);
         m_infoList->setContentSize({m_infoList->getContentSize().width, m_infoList->getContentSize().height + more});
     }
-    m_list.make(m_infoList, {620, 108});
+    m_list.make(m_infoList, {620, 108}, nullptr, {.inPlace = true});
     m_ids = marchTroops().generateData(includesMarching);
     orderTypes();
     m_choiceObservers.on({notice::troopsBack, notice::armyChanged}, [this] { updateArmyNumber(); });
@@ -108,14 +108,7 @@ void SoldierChoiceView::followMaximum() {
 }
 
 void SoldierChoiceView::refreshRows() {
-    const int count = int(m_ids.size());
-    const auto fill = [this](SoldierCell* cell, int index) { cell->setData(m_ids[index], this); };
-    if (m_rowCount != count) {
-        m_rowCount = count;
-        m_list.show(count, fill);
-    } else  // in place: a row keeps the finger on its slider, and its open field
-        for (int index = 0; index < count; ++index)
-            if (SoldierCell* cell = m_list.cellAt(index)) fill(cell, index);
+    m_list.show(int(m_ids.size()), [this](SoldierCell* cell, int index) { cell->setData(m_ids[index], this); });
     showTotals();
 }
 

@@ -26,7 +26,7 @@ private:
 class SoldierChoiceView : public PopupBaseView {
 public:
     ~SoldierChoiceView() override;
-    int choose(const std::string& armyId, int count);  // as many of them as may go; answers that
+    virtual int choose(const std::string& armyId, int count);  // by hand, as many of them as may go; answers that
     void update(float seconds) override;
     void onEnter() override;
     void onNewLogin() override { updateArmyNumber(); }
@@ -61,6 +61,5 @@ private:
     CCSafeObject<Node> m_infoList, m_troops, m_land1, m_land2;  // the last three may be null
     CCSafeObject<CCLabelVQ> m_msg1Label, m_msg3Label;
     ListOf<SoldierCell> m_list;
-    int m_rowCount = -1;
     Observers m_choiceObservers{this};
 };
