@@ -203,15 +203,20 @@ TEST_CASE("a formation with a hero stays on its tab, and gives exactly its count
     CHECK(!game.find("MarchFormationView"));
 }
 
-TEST_CASE("a formation stands when somebody comes home, and when an item widens the march") {
+TEST_CASE("a formation stands when somebody comes home, and troops chosen by hand when an item widens the march") {
     Game game({.level = 12, .prepare = [](server::Player& player) {
                    player.section("_formations").set("1", "heroid,|name,Raid|107000,3000|107200,430");
                }});
     setUp(game, {.target = placeAt(spawn(game, "nothing 1", kEmptyTile))});
     game.play("tap Raid; server units 107001 777; wait 0.3");
     CHECK(!dynamic_cast<ControlButton&>(*game.find("m_tab0")).isEnabled());
+    game.play("tap m_quickBtn; drag 320,400 320,900 0.2; wait 1");
+    for (const char* row : {"EditBox#3", "EditBox#2"}) enter(game, 9999, row);
+    const SoldierCounts chosen = marchTroops().selection();
+    REQUIRE(marchTroops().chosenTotal() == 3430);
     game.play("tap m_addNode; until UseItemStatusView 1; wait 0.6; tap m_useBtn; tap m_popupReturnBtn; wait 1");
-    CHECK(marchTroops().selection() == SoldierCounts{{"107000", 3000}, {"107200", 430}});
+    CHECK(game.text("m_msg3Label") == "4,116");
+    CHECK(marchTroops().selection() == chosen);
 }
 
 TEST_CASE("the bounty item sends at most its number, counted once; a refusal leaves the window as it was") {

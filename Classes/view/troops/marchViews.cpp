@@ -82,18 +82,19 @@ public:
         setTitleName(lang(titleKey()));
         m_heroes.show(m_heroId);
         partFromLostHero();
-        const int total = marchTroops().chosenTotal();
-        const bool wasFilled = m_wasFull && marchTroops().selection() == m_filled;
-        if (total == 0 || total > maximum() || (wasFilled && total < maximum())) selectAll();
+        if (m_isFilled) selectAll();
         showBonuses();
-        refreshRows();
+        followMaximum();
     }
-    // Who had chosen nobody goes on so.
     void onNewLogin() override {
         makeFormations();
         if (!setHero(m_heroId, true)) setHero("", true);
-        if (marchTroops().chosenTotal() > 0) onShown();
-        else refreshRows();
+        onShown();
+    }
+    int choose(const std::string& armyId, int count) override {
+        m_isFilled = false;
+        m_tabs.mark(0);
+        return SoldierChoiceView::choose(armyId, count);
     }
 
     Node* getGuideNode(const std::string& name) override {
@@ -169,8 +170,6 @@ private:
     }
 
     void selectionChanged() override {
-        m_wasFull = marchTroops().chosenTotal() >= maximum();
-        if (marchTroops().selection() != m_formation) m_tabs.mark(0);
         showTime();
         if (costsStamina()) return;
         const long long load = (long long)marchTroops().totalLoad() / (gathers() ? weightOfResource() : 1);
@@ -204,7 +203,7 @@ private:
         std::vector<FillRow> rows;
         for (const std::string& id : m_ids) rows.push_back({id, mostOfType(id), troops.loadOfOne(id)});
         troops.setSelection(fillMarch(rows, maximum(), wantedLoad()));
-        m_filled = troops.selection();
+        m_isFilled = true;
         tellGuide("ED_quick");
     }
 
@@ -215,6 +214,7 @@ private:
         else {
             setHero("", true);
             marchTroops().setSelection({});
+            m_isFilled = false;
         }
         refreshRows();
     }
@@ -227,6 +227,7 @@ private:
             return false;
         }
         m_heroId = hero ? id : "";
+        m_tabs.mark(0);
         m_heroes.show(m_heroId);
         m_ids = marchTroops().refreshData();
         orderTypes();
@@ -256,9 +257,9 @@ private:
         }
         if (!setHero(formation->heroId, true)) setHero("", true);
         if (!applyFormation(*formation)) tell("111610");
-        m_formation = marchTroops().selection();
-        refreshRows();
+        m_isFilled = false;
         m_tabs.mark(index);
+        refreshRows();
     }
 
     void onAddStamineClick() { openResourceItems(kStaminaResource); }
@@ -392,8 +393,8 @@ private:
     MarchSetUp m_setUp;
     WorldCityInfo m_tile;
     int m_cityZone = 0;
-    bool m_showsHeroes = false, m_wasFull = false, m_warnsOfLoad = false, m_isAsking = false, m_asksAgain = true;
-    SoldierCounts m_filled, m_formation;  // as the last fill and the last formation came out
+    bool m_showsHeroes = false, m_warnsOfLoad = false, m_isAsking = false, m_asksAgain = true;
+    bool m_isFilled = true;  // by the window, not by hand or a formation
     CCSafeObject<Node> m_armyNode1, m_armyNode2, m_gmDemoBattle, m_addNode, m_iconContainer, m_helpBtn, m_stamineNode, m_heroNode,
         m_formationNode;
     CCSafeObject<CCLabelVQ> m_msg2Label, m_hintText, m_teamText, m_timeText, m_timeLabel;
