@@ -113,7 +113,7 @@ private:
 
     void heroTurned() override {
         m_shownLevel = -1;
-        m_taps.clear();
+        m_counted = 0;
         endCelebration();
         letGo();
     }
@@ -134,22 +134,26 @@ private:
 
     bool isAtCap() const { return hero()->heroLevel >= config().levelCap(hero()->quality); }
 
-    // --- using them. One request at a time: the counts that the next one needs come with its answer.
+    // --- using them. One request at a time: the counts that the next one needs come with its answer. Taps add up meanwhile.
 
     void use(int item, int count) {
         CommandBase* request = tools().useTool(item, count, true, false, m_heroId);
         if (!request) return letGo();
         ++m_asking;
-        request->orElse(this, [this] { m_taps.clear(); })->atEnd(this, [this] {
+        request->orElse(this, [this] { m_counted = 0; })->atEnd(this, [this] {
             --m_asking;
+            if (m_asking || (m_counted == 0 && !m_count.isRunning())) return;
+            if (!hero() || !isAtCap()) return useCounted();
             m_counted = 0;
-            if (m_asking) return;
-            if (m_held < 0) return useTapped();
-            if (!hero() || isAtCap()) {
-                letGo();
-                if (hero()) cantUpLevel();
-            }
+            letGo();
+            cantUpLevel();
         });
+    }
+
+    void useCounted() {
+        if (m_asking || m_counted == 0 || !hero()) return;
+        const QJHeroController::ExpItem& item = m_items[m_slot]->item;
+        use(item.id, std::min(std::exchange(m_counted, 0), item.count));
     }
 
     void tapItem(int slot) {
@@ -157,24 +161,14 @@ private:
         if (item.count <= 0) return void(openItemSources(item.id, 1));
         if (std::exchange(m_wasHeld, false) || !canLearn()) return;
         if (isAtCap()) return cantUpLevel();
-        m_taps.push_back(slot);
-        if (!m_asking) useTapped();
-    }
-
-    // Taps that came before the last answer go together.
-    void useTapped() {
-        if (!hero() || isAtCap()) return m_taps.clear();
-        while (!m_taps.empty() && !m_asking) {
-            const int slot = m_taps.front(), taps = int(std::erase(m_taps, slot));
-            if (const auto& item = m_items[slot]->item; item.count > 0) use(item.id, std::min(taps, item.count));
-        }
+        ++m_counted;
+        useCounted();
     }
 
     void press(int slot) {
         m_wasHeld = false;
+        if (std::exchange(m_slot, slot) != slot) m_counted = 0;
         if (m_items[slot]->item.count <= 0 || !hero() || !hero()->isAvailable()) return;
-        m_held = slot;
-        m_counted = 0;
         m_hold.once(kHold, [this] {
             m_wasHeld = true;
             if (!hero()) return letGo();
@@ -187,20 +181,19 @@ private:
     }
 
     void countOne() {
-        if (m_asking || m_held < 0) return;
-        const QJHeroController::ExpItem item = m_items[m_held]->item;
+        if (m_asking) return;
+        const QJHeroController::ExpItem item = m_items[m_slot]->item;
         if (!hero() || item.count <= 0) return letGo();
         const long long more = (long long)++m_counted * item.exp;
-        m_items[m_held]->showUsed(m_counted);
+        m_items[m_slot]->showUsed(m_counted);
         showProgress(more);
-        if (hero()->heroCurrentExp + more >= hero()->heroLvMaxExp || m_counted >= item.count) use(item.id, m_counted);
+        if (hero()->heroCurrentExp + more >= hero()->heroLvMaxExp || m_counted >= item.count) useCounted();
     }
 
     void letGo() {
         m_hold.stop();
         m_count.stop();
-        const int slot = std::exchange(m_held, -1), count = std::exchange(m_counted, 0);
-        if (slot >= 0 && count > 0 && !m_asking && hero()) use(m_items[slot]->item.id, count);
+        useCounted();
     }
 
     void onUseAllClick() {
@@ -250,10 +243,9 @@ private:
     CCSafeObject<CCLabelVQ> m_currentLevel, m_currentLevelValue, m_timeText, m_desLabel;
     std::vector<CCSafeObject<HeroExpItem>> m_items;
     ListOf<HeroAttributeRow> m_attributes;
-    int m_shownLevel = -1;           // -1: none yet, so nothing is celebrated
-    int m_held = -1, m_counted = 0;  // slot, and how many of it aren't sent yet
+    int m_shownLevel = -1;          // -1: none yet, so nothing is celebrated
+    int m_slot = 0, m_counted = 0;  // the one that was touched last, and how many of it aren't sent yet
     int m_asking = 0;
-    std::vector<int> m_taps;  // slots, not used yet
     bool m_wasHeld = false;
     Timer m_hold{this}, m_count{this};
     Observers m_observers{this};
