@@ -429,8 +429,10 @@ TEST_CASE("the diner serves for its price, also across a login, until its time i
     const int food = data().resourceInfo.food, price = building(460000011).para3;
     DozizedoBaseScene::shown()->onMoveToBuildAndOpen(460000011, kMoveKeepScale, 0.25f, true);
     game.wait(1);
-    const Rect button = rectangleOf(diner.getUpdateTouchNode());
-    game.play(fmt::format("tap {},{}; wait 1", button.getMidX(), button.getMidY()));
+    game.tapTwice("m_icon");
+    game.wait(1);
+    CHECK(game.sent("build.consume.food.upgrade").size() == 1);
+    CHECK(!popups().getCurrentPopupView());
     CHECK(data().resourceInfo.food == food - price);
     CHECK(diner.getFoodReduce() == building(460000011).para1);
     game.logInAgain();

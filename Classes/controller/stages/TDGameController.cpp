@@ -312,8 +312,5 @@ CommandBase* TDGameController::openChapterBox(int chapter, int number) {
         showBoxRewards(reply);
     });
     const Dictionary* config = getChapterInfo(chapter);
-    request->with("id", config ? config->getInt(fmt::format("cmd_reward_{}_id", number)) : 0);
-    request->setCheckType(kOncePerParams);
-    request->setCheckDict(request->getData());
-    return request;
+    return request->with("id", config ? config->getInt(fmt::format("cmd_reward_{}_id", number)) : 0);
 }

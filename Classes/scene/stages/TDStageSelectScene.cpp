@@ -138,7 +138,7 @@ public:
         Badge::on(m_gotoTree, [] { return int(canLearnTowerTalent()); }, {notice::towerTalentsChanged}, Badge::dot);
         m_observers.on(notice::lineEnergyChanged, [this] { refreshStrength(); });
         for (int box = 1; Node * node : {m_chapterBox1.get(), m_chapterBox2.get(), m_chapterBox3.get()}) {
-            TapArea::over(node, [this, box] { openBox(box); });
+            TapArea::over(node, [this, node, box] { openBox(node, box); });
             ++box;
         }
         m_powerDesNode->setVisible(false);
@@ -198,9 +198,9 @@ private:
         m_powerLabel->setString(fmt::format("{}/{}", has, most));
         m_progress->setScaleX(shareOf(has, most));
     }
-    void openBox(int box) {
+    void openBox(Node* node, int box) {
         if (stages().chapterBox(m_map->chapter(), box) != TDGameController::Box::opened)  // the server says what it lacks
-            stages().openChapterBox(m_map->chapter(), box)->withHint()->sendAndRelease();
+            stages().openChapterBox(m_map->chapter(), box)->withHint()->busy(node)->sendAndRelease();
     }
     void chooseDifficulty(int difficulty) {
         data().setStageDifficult(difficulty);

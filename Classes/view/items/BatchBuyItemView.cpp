@@ -28,10 +28,9 @@ void BatchItemCell::onClickBuyBtn() {
 }
 
 void BatchItemCell::buy(const Bundle& bundle) {
-    if (CommandBase* request = tools().buyTool(bundle.itemId, bundle.count, nullptr, bundle.price, false, false, "BatchBuyItemView")) {
+    popups().restUnderFinger();  // the answer may come between the halves of a double tap
+    if (CommandBase* request = tools().buyTool(bundle.itemId, bundle.count, nullptr, bundle.price, false, false, "BatchBuyItemView"))
         request->busy(m_buyBtn);
-        popups().restUnderFinger();  // the answer may come between the halves of a double tap
-    }
 }
 
 class BatchBuyItemView : public PopupBaseView {
