@@ -39,7 +39,7 @@ bool SciencePopupView::init(int scienceId, int instituteId) {
     m_upPlace = m_upBtn->getPosition();
     m_infoPlace = m_infoNode->getPosition();
     m_scrollView = addScienceList(m_infoList);
-    setTouchEnabled(true);
+    m_scrollView->setDelegate(this);
 
     m_observers.on(notice::scienceClosed, [this] { closeSelf(); });
     m_observers.on({notice::resourcesChanged,
@@ -143,6 +143,7 @@ void SciencePopupView::arrange() {
     const bool offersGold = researches && !hasItems && !isFree();
     m_bigBG->setVisible(isBig);
     m_smallBG->setVisible(!isBig);
+    closeOutside(isBig ? m_bigNode : m_smallNode);
     m_headNode->setPositionY(isBig ? 0 : -kSmallerBy);
     m_btnNode->setVisible(m_mode != Mode::complete);
     m_nextNode->setVisible(m_mode != Mode::complete);
@@ -175,10 +176,6 @@ void SciencePopupView::checkButtonLight() {
 }
 
 // --- what the player does
-
-void SciencePopupView::onTouchEnded(Touch* touch, Event*) {
-    if (touch->isTap() && !isTouchInside(m_bigBG->isVisible() ? m_bigNode : m_smallNode, touch)) closeSelf();
-}
 
 void SciencePopupView::onBtnTipsClicked() { openDialog(makeScienceInfoDetail(m_scienceId)); }
 

@@ -3,17 +3,13 @@
 #include "ScienceNeeds.h"
 #include "researchParts.h"
 
-class SciencePopupView : public PopupBaseView {
+class SciencePopupView : public PopupBaseView, private ScrollViewDelegate {
 public:
     static SciencePopupView* create(int scienceId, int instituteId) { return make<SciencePopupView>(scienceId, instituteId); }
     using PopupBaseView::init;
     bool init(int scienceId, int instituteId);
     void onShown() override;
     Node* getGuideNode(int scienceId) const { return scienceId == m_scienceId && m_upBtn->isEnabled() ? m_upBtn.get() : nullptr; }
-
-    bool onTouchBegan(Touch*, Event*) override { return true; }
-    void onTouchMoved(Touch*, Event*) override { checkButtonLight(); }
-    void onTouchEnded(Touch* touch, Event*) override;
 
 private:
     enum class Mode { researchable, researching, complete, locked };
@@ -25,6 +21,7 @@ private:
     void arrange();
     void showTimeLeft();
     void checkButtonLight();
+    void scrollViewDidScroll(ScrollView*) override { checkButtonLight(); }
     bool isWaiting() const;
     bool isFree() const;
 
