@@ -34,8 +34,8 @@ public:
         m_successNode->setVisible(stars > 0);
         m_failureNode->setVisible(stars == 0);
         m_rewards.make(m_infoList, {460, 72}, nullptr, {.plate = stars > 0 ? m_touchNode.get() : nullptr});
-        constexpr float kUntilRead = 2;  // whose finger is busy with skills and turrets doesn't mean to leave
-        m_untilRead.once(way == kBattle ? kUntilRead : 0, [this] { closeOutside(m_touchNode); });
+        // Whose finger is busy with skills and turrets doesn't mean to leave.
+        scheduleOnce([this](float) { closeOutside(m_touchNode); }, way == kBattle ? 1 : 0, "seen");
         if (way == kBattle)  // going to another app closes it
             m_observers.on(notice::gameInBackground, [stage, stars] {
                 settings().setBoolForKey("td_stageresult_view", true);
@@ -98,7 +98,6 @@ private:
     int m_stars = 0;
     CCSafeObject<Node> m_touchNode, m_successNode, m_failureNode, m_aniNode, m_infoList, m_heroBtn;
     ListOf<RewardRow> m_rewards;
-    Timer m_untilRead{this};
     Observers m_observers{this};
 };
 
