@@ -122,7 +122,7 @@ TEST_CASE("hud: taps that go on where one has closed a window open nothing benea
     tapQuickly(back);
     game.opened();
     popups().setTouchPos({300, 500});
-    popups().restUnderFinger();
+    popups().waitForPause();
     touch(TouchPhase::began, {300, 500});
     for (float x : {340, 380, 420}) {
         touch(TouchPhase::moved, {x, 500});

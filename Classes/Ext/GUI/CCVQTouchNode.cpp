@@ -53,17 +53,12 @@ void CCVQTouchNode::retainRemoveFromParent() {
 bool TouchSprite::init() {
     setContentSize(Director::getInstance()->getWinSize());
     auto* listener = TouchListener::create();
-    auto rests = std::make_shared<bool>();
-    listener->onTouchBegan = [rests](Touch* touch, Event*) {
-        *rests = popups().isResting(touch->getLocation());
-        return true;
-    };
-    listener->onTouchEnded = [this, rests](Touch* touch, Event*) {
+    listener->onTouchBegan = [](Touch*, Event*) { return true; };
+    listener->onTouchEnded = [this](Touch* touch, Event*) {
         touchPoint = touch->getLocation();
         touchTime = gameClock::now();
-        if (!*rests || !touch->isTap()) return;  // a drag is meant
-        popups().tapRested();
-        EventDispatcher::getInstance().cancelTouches();
+        if (touch->isTap() && !popups().hearsTap())
+            EventDispatcher::getInstance().dispatchTouches(TouchPhase::cancelled, {{touch->getID(), touchPoint}});
     };
     EventDispatcher::getInstance().addEventListenerWithFixedPriority(listener, -2);
     addEndCallback([listener] { EventDispatcher::getInstance().removeEventListener(listener); });

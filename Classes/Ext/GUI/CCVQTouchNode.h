@@ -44,7 +44,7 @@ private:
     AnimationManager* m_animationManager = nullptr;
 };
 
-// Notes where and when the last touch ended: dialogs grow from there. It takes touches only while the windows say that none may pass.
+// Notes where and when the last touch ended: dialogs grow from there. Taps that the windows don't hear reach nobody.
 class TouchSprite : public Node {
 public:
     static TouchSprite* create() { return createNode<TouchSprite>(); }

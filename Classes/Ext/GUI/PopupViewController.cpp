@@ -36,7 +36,7 @@ int PopupViewController::open(PopupBaseView* view, bool panel, int id) {
     view->setViewID(id);
     view->setInFlag(panel);
     findCurrent();
-    if (!returns) restUnderFinger(true);  // quick taps on the back button are meant
+    if (!returns) waitForPause();  // quick taps on the back button are meant
     return id;
 }
 
@@ -225,26 +225,36 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
     }
 }
 
-bool PopupViewController::isResting(Vec2 touch) const {
-    constexpr float kSamePlace = 40;
-    return gameClock::now() < m_restsUntil && (touch - m_restingPlace).length() < kSamePlace;
-}
+// --- taps that go on
 
-void PopupViewController::restUnderFinger(bool untilPause) {
-    constexpr double kPause = 0.4;
-    const double now = gameClock::now();
-    if (!untilPause && now - m_touchSprite->touchTime >= kPause) return;  // what costs something may come up late, with a slow answer
-    m_restsUntilPause = untilPause || (m_restsUntilPause && isResting(getTouchPoint()));
+constexpr double kPause = 0.4;
+
+void PopupViewController::restUnderFinger() {
+    if (m_waitsForPause && isResting(getTouchPoint())) return;
     m_restingPlace = getTouchPoint();
-    m_restsUntil = now + kPause;
+    m_restsUntil = m_touchSprite->touchTime + kPause;
+    m_waitsForPause = false;
 }
 
-void PopupViewController::tapRested() {
-    if (m_restsUntilPause) restUnderFinger(true);
+void PopupViewController::waitForPause() {
+    m_restingPlace = getTouchPoint();
+    m_restsUntil = gameClock::now() + kPause;  // a slow answer may have brought it up
+    m_waitsForPause = true;
+}
+
+bool PopupViewController::isResting(Vec2 place) const {
+    constexpr float kSamePlace = 40;
+    return gameClock::now() < m_restsUntil && place.distance(m_restingPlace) < kSamePlace;
+}
+
+bool PopupViewController::hearsTap() {
+    if (!isResting(getTouchPoint())) return true;
+    if (m_waitsForPause) waitForPause();
+    return false;
 }
 
 void PopupViewController::backToScene() {
-    restUnderFinger(true);
+    waitForPause();
     showBars();
     showPushPop();
 }

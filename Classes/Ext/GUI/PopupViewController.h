@@ -36,11 +36,11 @@ public:
     int getCurrViewCount() const { return int(m_openViews.size()); }
     int getGoBackViewCount() const { return int(m_goBackViews.size()); }
     bool isAnimating() const { return m_slide.running; }
-    // Something else has come up where a finger has just tapped, such as a list's next row: the second half of a double tap isn't meant
-    // for it. `untilPause`, as in a new window, or where it costs something: nor are any taps that go on there.
-    void restUnderFinger(bool untilPause = false);
-    bool isResting(Vec2 touch) const;
-    void tapRested();  // a tap there has been held back
+    // Something else has come up where a finger has just tapped, and doesn't hear what goes on there:
+    void restUnderFinger();  // the second half of a double tap, as in a list that has moved up
+    void waitForPause();     // all taps until they pause, as in a new window, or where they cost something
+    bool isResting(Vec2 place) const;
+    bool hearsTap();  // the one that has just ended
 
     Vec2 getTouchPoint() const { return m_touchSprite->touchPoint; }
     void setTouchPos(Vec2 point) { m_touchSprite->touchPoint = point; }
@@ -90,7 +90,7 @@ private:
     int m_currentViewId = -1, m_lastId = 0;  // no id is used twice
     Vec2 m_restingPlace;
     double m_restsUntil = -1;
-    bool m_restsUntilPause = false;
+    bool m_waitsForPause = false;
     CCSafeObject<TouchSprite> m_touchSprite;
     Slide m_slide;
 };

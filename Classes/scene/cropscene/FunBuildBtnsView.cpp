@@ -102,7 +102,7 @@ void FunBuildBtnsView::onShow(int buildId) {
     m_isShown = m_closing = false;
     setVisible(true);
     play("FadeIn", [this] { m_isShown = true; });
-    popups().restUnderFinger(true);
+    popups().waitForPause();
     m_tick.every(1, [this] { onEnterFrame(); });
     onShowInfo();
 }

@@ -42,7 +42,11 @@ private:
         GCMRewardController::getInstance()
             ->sendReward(rewards()[m_index].actId)
             ->busy(m_rewardBtn)
-            ->then(this, [this] { updateInfo(m_index); })
+            ->then(this,
+                   [this] {
+                       updateInfo(m_index);
+                       popups().waitForPause();  // whoever taps on hasn't read the next one
+                   })
             ->sendAndRelease();
     }
 

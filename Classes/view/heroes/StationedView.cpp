@@ -116,7 +116,7 @@ private:
         tellGuide("StationedView_choose");
         if (!ownHero(m_heroId)) return void(openSourcesOf(m_heroId));
         if (m_heroId == posted()) {
-            popups().restUnderFinger(true);  // it then posts him again
+            popups().waitForPause();  // it then posts him again
             return void((new CancelHeroCMD(info()->uuid))->withSpinner()->sendAndRelease());
         }
         (new StationHeroCMD(info()->uuid, m_heroId))->withSpinner()->sendAndRelease();

@@ -89,7 +89,7 @@ public:
         if (!load("QJLotteryActView", {itemIcons()})) return false;
         m_observers.on(notice::lotteryChanged, [this] {
             refresh(true);
-            popups().restUnderFinger(true);  // the next one costs more
+            popups().waitForPause();  // the next one costs more
         });
         return true;
     }

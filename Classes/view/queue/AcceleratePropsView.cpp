@@ -277,7 +277,7 @@ void AcceleratePropsView::useItem(int itemId, bool buy) {
     if (tools().isHaveToolByID(itemId) || buy) m_list->refresh();
     else {
         postNotification(notice::queueTimeChanged);  // its row goes, or offers more
-        popups().restUnderFinger(true);              // whoever taps on uses up no other item, and buys none
+        popups().waitForPause();                     // whoever taps on uses up no other item, and buys none
     }
     showTime();
 }

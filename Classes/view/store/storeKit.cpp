@@ -174,7 +174,7 @@ void ItemListWindow::makeList() {
     m_observers.on(notice::toolUseSent, [this](CommandBase* request) { waitFor(request); });
     // Whoever taps on after the last piece uses up no other item, and buys none.
     m_observers.on(notice::toolsChanged, [](Integer* changed) {
-        if (toolOf(changed->getValue()).getCNT() == 0) popups().restUnderFinger(true);
+        if (toolOf(changed->getValue()).getCNT() == 0) popups().waitForPause();
     });
     m_observers.on(notice::toolsChanged, [this] { refreshItems(); });
 }

@@ -188,7 +188,7 @@ private:
         const ArmyInfo* type = getCurArmy();
         const bool isOpen = type && !showLock(*type), isBusy = runningQueue();
         // They come up where "Finish now" stood: a second tap on that one trains nobody.
-        if (m_cdBarNode->isVisible() && !isBusy) popups().restUnderFinger(true);
+        if (m_cdBarNode->isVisible() && !isBusy) popups().waitForPause();
         m_cdBarNode->setVisible(isBusy);
         m_lockTxt->setVisible(!isBusy);
         for (Node* controls : {m_bottomNode.get(), m_resNode.get()}) controls->setVisible(isOpen && !isBusy);

@@ -52,7 +52,7 @@ void NewBaseTileInfo::addToParent() {
     if (!view) return;
     refreshView();
     view->taps().addPopupView(this, m_tile);
-    popups().restUnderFinger(true);
+    popups().waitForPause();
 }
 
 void NewBaseTileInfo::onMapRefresh() {
