@@ -81,6 +81,10 @@ public:
     void closeWithout(std::function<bool()> isThere) {
         if (isThere()) m_isThere = std::move(isThere);
     }
+    // For a window that changes one thing, whose value this is: that may have been done, and only the answer was lost.
+    template <class Value> void closeOnceChanged(Value value) {
+        closeWithout([value, before = value()] { return value() == before; });
+    }
     bool isOutlived() const { return m_isThere && !m_isThere(); }
     // A tap beside the node closes the window; a finger that moved further than `slop` was no tap.
     void closeOutside(Node* node, float slop = 20);

@@ -30,7 +30,7 @@ public:
         closeOutside(m_nameOkNode);
         m_naming = naming;
         m_heroKey = heroKey;
-        closeWithout([this, before = nameNow()] { return nameNow() == before; });  // renamed, and only the answer was lost
+        closeOnceChanged([this] { return nameNow(); });
         m_observers.on(notice::prisonChanged, [this] {
             if (isOutlived()) closeSelf();  // the captive has gone
         });

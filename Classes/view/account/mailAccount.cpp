@@ -162,7 +162,7 @@ public:
         if (!load("QJAcountLoginView")) return false;
         closeOutside(m_bg);
         m_signsIn = signsIn;
-        if (!signsIn) closeWithout([] { return ownAddress().empty(); });
+        if (!signsIn) closeOnceChanged(ownAddress);
         m_nameLabel->setString(lang(signsIn ? "79010633" : "79010604"));
         if (!signsIn) m_desLabel->setString(lang("79010605"));
         for (Node* node : std::initializer_list<Node*>{m_pwdConfirmLabel, m_pwdConfirmNode, m_okBtn, m_cancelBtn})
@@ -225,7 +225,7 @@ public:
     static QJAcountChangeEmailView* create() { return make<QJAcountChangeEmailView>(); }
     bool init() override {
         if (!load("QJAcountChangeEmailView")) return false;
-        closeWithout([old = ownAddress()] { return ownAddress() == old; });
+        closeOnceChanged(ownAddress);
         m_addressEdit->setMaxLength(100);
         m_pwdEdit->setMaxLength(20);
         m_pwdEdit->setPassword(true);

@@ -15,7 +15,7 @@ public:
         m_desLabel->setString(rewardDescription(Reward::item(itemId)));
         if (const PropGuideInfo* guide = tools().getGuidePropInfoById(itemId)) showGuide(*guide);
         closeOutside(m_touchNode);
-        closeWithout([itemId, held = toolOf(itemId).getCNT()] { return toolOf(itemId).getCNT() == held; });  // used, and the answer lost
+        closeOnceChanged([itemId] { return toolOf(itemId).getCNT(); });
         m_observers.on(notice::toolUseEnded, [this] { closeSelf(); });
         return true;
     }

@@ -104,7 +104,7 @@ bool UseToolView::init(const Purpose* purpose, Dictionary* params) {
     m_params = params ? params : Dictionary::create();
     makeList();
     m_observers.on(notice::vipChanged, [this] { refreshItems(); });
-    if (isFor("change.pic")) closeWithout([pic = m_params->getString("pic")] { return player().pic != pic; });
+    if (isFor("change.pic")) closeOnceChanged([] { return player().pic; });
     if (m_purpose->use == recallMarch) {
         closeWithout([uuid = m_params->getString("marchId")] { return isOnItsWay(uuid); });
         m_tick.every(0.25f, [this] {
