@@ -184,6 +184,13 @@ TEST_CASE("the tutorial's armies come home without a word to the server") {
     CHECK(game.sent("common.res.syn").empty());
 }
 
+TEST_CASE("no troops come home to a city that has fallen") {
+    OnMap game({.level = 12}, "server spawn horde 1 304 301");
+    hunt(game, 304, 301);
+    game.play("server destroy; until cityCrash 3; wait .5");
+    CHECK(!game.reads(lang("136002")));
+}
+
 TEST_CASE("the tutorial's horde falls in two waves") {
     OnMap game;
     world().isInScriptedLesson = true;

@@ -23,7 +23,7 @@ TEST_CASE("a city that was built again unheard gives the screen free") {
         if (dropsLine) game.reconnect();
         else game.skip(38);
         game.wait(1);
-        CHECK_FALSE(game.find("cityCrash"));
+        CHECK_FALSE((game.find("cityCrash") || game.find("Network error , please try again!")));
     }
 }
 

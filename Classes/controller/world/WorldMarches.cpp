@@ -204,7 +204,7 @@ bool WorldController::checkOverTimeMarch(MarchInfo& march, float seconds) {
     }
     if (isHome && !march.ownerName.empty()) {  // the tutorial's have no owner
         updateTroop(march.uuid);
-        if (march.method != kMissileMarch) tellOfHomecoming(march);
+        if (march.method != kMissileMarch && getSelfCityIndex()) tellOfHomecoming(march);  // a fallen city is no home
     }
     if (march.state == kMarchStaying) {
         const bool explores = isOneOf(march.targetType, {kRuinTile, kDiscoveryTile, kCostlyDiscoveryTile});

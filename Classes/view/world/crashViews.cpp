@@ -62,7 +62,9 @@ public:
         }
         setWaiting(false);
         m_observers.on(notice::initDone, [this] {  // only the answer was lost
-            if (data().cityPoint > 0) runAction(RemoveSelf::create());
+            if (data().cityPoint <= 0) return;
+            closeAllWindows();  // what tells of a failure
+            runAction(RemoveSelf::create());
         });
         return true;
     }
