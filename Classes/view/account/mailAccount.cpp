@@ -5,8 +5,8 @@
 #include "commands/account/MailAccountCommands.h"
 #include "engine/ui/edit_box.h"
 #include "records/account/notices.h"
-#include "records/core/Drafts.h"
 #include "records/data.h"
+#include "view/kit/draft.h"
 
 static void say(CCLabelVQ* label, const char* key) {
     label->setString(lang(key));
@@ -169,17 +169,13 @@ public:
             node->setVisible(!signsIn);
         for (Node* node : std::initializer_list<Node*>{m_forgetTouchNode, m_loginBtn}) node->setVisible(signsIn);
         m_addressEdit->setMaxLength(100);
-        m_addressEdit->setText(draftOf("address"));
+        keepDraft(m_addressEdit, "address");  // he may look up his password in another app
         for (EditBox* box : {m_pwdEdit.get(), m_pwdConfirmEdit.get()}) {
             box->setMaxLength(20);
             box->setPassword(true);
         }
         TapArea::over(m_forgetTouchNode, [] { openDialog(QJAcountResetPwdView::create()); });
         return true;
-    }
-    void onExit() override {
-        draftOf("address") = m_addressEdit->getText();  // he may look up his password in another app
-        PopupBaseView::onExit();
     }
 
 private:

@@ -22,11 +22,11 @@
 #include "records/account/AccountState.h"
 #include "records/account/AccountStore.h"
 #include "records/account/languages.h"
-#include "records/core/Drafts.h"
 #include "records/core/textLimits.h"
 #include "records/data.h"
 #include "view/chat/chat.h"
 #include "view/items/itemWindows.h"
+#include "view/kit/draft.h"
 #include "view/social/social.h"
 
 // --- the entries
@@ -406,15 +406,11 @@ public:
         m_field->setLineNumber(12);
         m_field->setMaxChars(textLimits::kSuggestion);
         m_field->setPlaceHolder(lang("105205"));
-        m_field->setText(draftOf("suggestion"));
         m_infoNode->addChild(m_field);
+        keepDraft(m_field, "suggestion");
         return true;
     }
     void onShown() override { setTitleName(lang("105202")); }
-    void onExit() override {
-        draftOf("suggestion") = m_field->getText();
-        PopupBaseView::onExit();
-    }
 
 private:
     void onPostBtnClick() {

@@ -10,8 +10,8 @@
 #include "records/account/languages.h"
 #include "records/chat/ChatInfo.h"
 #include "records/chat/notices.h"
-#include "records/core/Drafts.h"
 #include "view/chat/chat.h"
+#include "view/kit/draft.h"
 #include "view/lord/lord.h"
 
 namespace {
@@ -83,15 +83,15 @@ public:
         m_input->setLineNumber(2);
         m_input->setMaxChars(kLongestPost);
         m_input->setOnlySingleLine(true);
-        m_input->setText(draftOf(place()));
         m_editNode->addChild(m_input);
+        keepDraft(m_input, place(), [this] { onTyped(); });
         m_observers.on(notice::textTyped, [this] { onTyped(); });
         m_observers.on({notice::keyboardOpened, notice::keyboardClosed}, [this] { m_list.fitScreen(); });
-        onTyped();
         return true;
     }
     void onShown() override {
         setTitleName(lang("115929"));
+        onTyped();
         (new GetAllianceCommentsCommand(m_allianceId, 1, language()))
             ->fills(m_list)
             ->then(this,
@@ -129,7 +129,7 @@ private:
     static std::string language() { return LocalTextController::shared()->getLanguageFileName(); }
 
     void onTyped() {
-        const std::string& text = draftOf(place()) = m_input->getText();
+        const std::string text = m_input->getText();
         m_inputNum->setString(fmt::format("{}/{}", countUtf8(text), kLongestPost));
         m_sendBtn->setEnabled(!trimmed(text).empty());
     }
@@ -152,15 +152,11 @@ private:
     void onPostBtnClick() {
         if (data().getTimeStamp() - m_lastPost < chats().secondsBetweenLines) return tell("105307");
         m_lastPost = data().getTimeStamp();
-        (new AllianceSendCommentCommand(m_allianceId, std::string(trimmed(m_input->getText())), language()))
-            ->busy(m_sendBtn)
-            ->then([place = place()](const Dictionary&) { draftOf(place).clear(); })
-            ->then(this,
-                   [this](const Dictionary& post) {
-                       m_input->setText("");
-                       onTyped();
-                       showPosts(Array::create({const_cast<Dictionary*>(&post)}));
-                   })
+        auto* request = new AllianceSendCommentCommand(m_allianceId, std::string(trimmed(m_input->getText())), language());
+        sendDraft(request, m_input, place());
+        onTyped();
+        request->busy(m_sendBtn)
+            ->then(this, [this](const Dictionary& post) { showPosts(Array::create({const_cast<Dictionary*>(&post)})); })
             ->sendAndRelease();
     }
 

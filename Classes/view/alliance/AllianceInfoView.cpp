@@ -10,11 +10,11 @@
 #include "records/alliance/notices.h"
 #include "records/allianceevents/AllianceExchangeInfo.h"
 #include "records/alliancewar/notices.h"
-#include "records/core/Drafts.h"
 #include "records/data.h"
 #include "view/allianceevents/allianceevents.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/alliancewar/alliancewar.h"
+#include "view/kit/draft.h"
 
 namespace {
 
@@ -323,15 +323,8 @@ public:
         if (isEditable) TapArea::over(m_textNode, [this] { beginEditing(); });
         return true;
     }
-    void onExit() override {
-        if (m_field) draft() = m_field->getText();
-        PopupBaseView::onExit();
-    }
 
 private:
-    // What is to take this announcement's place. After a new one it begins anew.
-    static std::string& draft() { return draftOf("announcement:" + ownAlliance().announce); }
-
     void beginEditing() {
         if (m_field) return;
         m_announceTxt->setString("");
@@ -340,8 +333,9 @@ private:
         m_field->setMaxChars(kLongestIntro);
         m_field->setLineNumber(8);
         m_field->setFontColor(palette::bone);
-        m_field->setText(draft().empty() ? ownAlliance().announce : draft());
         m_textNode->addChild(m_field);
+        keepDraft(m_field, "announcement:" + ownAlliance().announce);  // after a new one it begins anew
+        if (m_field->getText().empty()) m_field->setText(ownAlliance().announce);
         m_field->openIME();
     }
 
@@ -353,7 +347,11 @@ private:
                 toast("115205");
                 sayInAlliance(ownAlliance().announce);
             })
-            ->then(this, [this] { closeSelf(); })
+            ->then(this,
+                   [this] {
+                       m_field->setText("");  // leaves no draft
+                       closeSelf();
+                   })
             ->orElse(this, [this] { m_btnSave->setEnabled(true); })
             ->sendAndRelease();
     }

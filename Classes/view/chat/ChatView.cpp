@@ -11,11 +11,11 @@
 #include "engine/base/utf8.h"
 #include "records/account/languages.h"
 #include "records/chat/notices.h"
-#include "records/core/Drafts.h"
 #include "records/core/textLimits.h"
 #include "records/data.h"
 #include "view/alliance/alliance.h"
 #include "view/hud/UIComponent.h"
+#include "view/kit/draft.h"
 #include "view/lord/lord.h"
 
 // One line with the date above it, if there is one. From the top down: date, name, bubble, what belongs to the line below it.
@@ -224,7 +224,7 @@ public:
         m_input->setLineNumber(2);
         m_input->setReturnAction([this] { onPostBtnClick(); });
         m_editNode->addChild(m_input);
-        m_input->setText(draftOf("chat"));
+        keepDraft(m_input, "chat", [this] { countLetters(); });
         const Size strip = m_noticeTxtNode->getContentSize();
         auto* hint = FlyRollingText::create(lang("105332", hornName()), strip.width, 20, {255, 198, 0}, 60, 0);
         hint->setPosition(Vec2(strip) / 2);
@@ -248,7 +248,6 @@ public:
     }
 
     void onExit() override {
-        draftOf("chat") = m_input->getText();
         if (auto* hud = UIComponent::getInstance(); hud && player().isInAlliance()) hud->changeChatChannel(m_channel);
         PopupBaseView::onExit();
     }
@@ -344,21 +343,15 @@ private:
         if (!isReader()) return toast("E100068");
         if (data().getTimeStamp() - m_lastSent < chats().secondsBetweenLines) return tell("105307");
         if (usesHorn()) return offerHorn(text);
-        follow(chats().sendCountryChat(text, m_channel), text);
+        follow(chats().sendCountryChat(text, m_channel));
     }
 
-    // The field empties at once; what is refused comes back, behind nothing that was typed meanwhile.
-    void follow(CommandBase* request, const std::string& text) {
+    void follow(CommandBase* request) {
         if (!request) return;
         m_lastSent = data().getTimeStamp();
-        m_input->setText("");
+        sendDraft(request, m_input, "chat");
         countLetters();
         request->then(this, [this] { refresh(true); });
-        request->orElse([text] { draftOf("chat") = text; });
-        request->orElse(this, [this, text] {
-            m_input->setText(text + m_input->getText());
-            countLetters();
-        });
     }
 
     void offerHorn(const std::string& text) {
@@ -370,7 +363,7 @@ private:
         }
         if (text.empty()) return;
         const bool hasHorn = tools().getToolInfoById(itemIds::kLoudspeaker).getCNT() > 0;
-        const auto blow = live([this, text, hasHorn] { follow(chats().sendNotice(text, itemIds::kLoudspeaker, !hasHorn), text); });
+        const auto blow = live([this, text, hasHorn] { follow(chats().sendNotice(text, itemIds::kLoudspeaker, !hasHorn)); });
         if (hasHorn) askText(lang("104955", hornName()), blow);
         else if (player().gold < chats().noticePrice) YesNoDialog::gotoPayTips();
         else askText(lang("105333", hornName()), blow, chats().noticePrice);

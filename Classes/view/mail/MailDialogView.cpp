@@ -6,9 +6,9 @@
 #include "engine/base/convert.h"
 #include "mailWindows.h"
 #include "records/account/languages.h"
-#include "records/core/Drafts.h"
 #include "records/data.h"
 #include "records/mail/notices.h"
+#include "view/kit/draft.h"
 #include "view/kit/kit.h"
 #include "view/lord/lord.h"
 
@@ -135,6 +135,7 @@ public:
         m_input->setLineNumber(2);
         m_input->setMaxChars(kLongestMail);
         m_editNode->addChild(m_input);
+        keepDraft(m_input, place());
         m_list.make(m_infoList,
                     {640, 130},
                     [this](int index) { m_rows[index].line ? void() : sendReloadMoreMail(); },
@@ -146,13 +147,8 @@ public:
         return true;
     }
 
-    void onEnter() override {
-        m_input->setText(draftOf(place()));
-        PopupBaseView::onEnter();
-    }
     void onShown() override { refresh(); }
     void onExit() override {
-        draftOf(place()) = m_input->getText();
         if (mails().find(m_info->uid) == m_info.get()) mails().exitMailDialog(*m_info);  // not after a logout
         PopupBaseView::onExit();
     }
@@ -227,13 +223,10 @@ private:
 
     void onPostBtnClick() {
         if (m_info->fromUid == player().uid && !player().isInAlliance()) return toast("E100068");
-        const std::string text(trimmed(m_input->getText()));
-        CommandBase* request = sendMessage(text);
+        CommandBase* request = sendMessage(std::string(trimmed(m_input->getText())));
         if (!request) return;
-        m_input->setText("");
+        sendDraft(request, m_input, place());
         request->then(this, [this] { refresh(Place::atEnd); });
-        request->orElse([place = place(), text] { draftOf(place) = text; });
-        request->orElse(this, [this, text] { m_input->setText(text + m_input->getText()); });
     }
 
     void onAddSaveClick() {

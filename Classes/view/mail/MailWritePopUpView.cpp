@@ -1,4 +1,5 @@
 // Writing a mail, with or without a gift, and choosing that gift.
+#include "Ext/CCAsyncTask.h"
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/Utf8Utils.h"
@@ -7,9 +8,9 @@
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "mailWindows.h"
-#include "records/core/Drafts.h"
 #include "records/mail/notices.h"
 #include "view/alliance/alliance.h"
+#include "view/kit/draft.h"
 #include "view/kit/kit.h"
 
 static ToolInfo& giftItem(int id) { return tools().getToolInfoById(id); }
@@ -114,7 +115,7 @@ public:
         m_contentInput =
             addField(m_contentContainer, "m_contentInput", int(m_contentContainer->getContentSize().height / kLineHeight), kLongestMail);
         if (!thanksUid.empty()) m_contentInput->setText(lang("101387"));
-        else if (!gift) m_contentInput->setText(draftOf(m_place = "letter:" + toName));
+        else if (!gift) keepDraft(m_contentInput, m_place = "letter:" + toName, [this] { callLater(live([this] { closeSelf(); })); });
 
         m_observers.on(notice::textTyped, [this] { updateBtnStatus(); });
         m_observers.on("msg.mail.gift.choose", [this](Integer* item) {
@@ -134,11 +135,6 @@ public:
         m_chooseBtn->setVisible(m_gift && m_nameInput->getEnabled());
         if (m_gift) m_gift->refreshData(m_gift->getItemID());
         updateBtnStatus();
-    }
-
-    void onExit() override {
-        if (!m_place.empty()) draftOf(m_place) = m_contentInput->getText();
-        PopupBaseView::onExit();
     }
 
 private:
@@ -190,6 +186,9 @@ private:
         m_isSending = true;
         updateBtnStatus();
         request->busy(m_sendBtn)->then([place = m_place](const Dictionary&) { draftOf(place).clear(); });
+        request->orElse([place = m_place, text = std::string(trimmed(m_contentInput->getText())), sentAt = data().getTimeStamp()] {
+            returnDraft(place, text, sentAt);
+        });
         request->then(this, [this] { onCloseClick(); })->orElse(this, [this] {
             m_isSending = false;
             updateBtnStatus();
