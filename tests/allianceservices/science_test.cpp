@@ -82,8 +82,11 @@ TEST_CASE("science: only officers start a research; its end opens a tier, helps 
     CHECK_FALSE(game.find("science:802000"));
     game.play("server alliance rank 1; wait .5");
     CHECK_FALSE(game.find("m_yesTouchNode"));
-    game.play("server alliance rank 5; wait .5; tap m_yesTouchNode; wait 1");
+    game.play("server alliance rank 5; wait .5");
+    game.tapTwice("m_yesTouchNode");
+    game.wait(1);
     CHECK((scienceOf(kHelp).isResearched() && !game.find("m_yesTouchNode")));
+    CHECK(popups().getCurrViewCount() == 1);
     CHECK(errorOf(game, game.player(), "al.science.research", giving(kTradeSpeed, 1)) == "115807");
     const double before = server::effect(ann, 142);
     data().setWorldTime(data().getTimeStamp() - 5, data().timeZone);  // the phone's clock is behind

@@ -200,7 +200,9 @@ TEST_CASE("of three rewards that wait the second is claimed, and the others stay
     REQUIRE(game.find("GCMRewardView"));
     const std::string second = GCMRewardController::getInstance()->waiting.at(1).actId;
     const int before = gold();
-    game.play("tap m_rightBtn; wait .3; tap m_rewardBtn; wait 1");
+    game.play("tap m_rightBtn; wait .3");
+    game.tapTwice("m_rewardBtn");
+    game.wait(1);
     CHECK(gold() == before + 50);
     CHECK(GCMRewardController::getInstance()->waiting.size() == 2);
     CHECK(game.as(game.player(), "activity.accept.reward", fmt::format(R"({{"actId": "{}"}})", second)).has("errorCode"));

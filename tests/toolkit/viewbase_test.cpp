@@ -2,6 +2,7 @@
 #include "Ext/GUI/CCBLoadFile.h"
 #include "Ext/GUI/CCLabelVQ.h"
 #include "Ext/GUI/CCVQTouchNode.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/javaMethods.h"
 #include "engine/host/files.h"
@@ -85,6 +86,18 @@ TEST_CASE("a touch node keeps its touches from those behind it unless told other
     front->setSwallowsTouches(false);
     stage.tap({100, 200});
     CHECK(front->heard + "|" + behind->heard == "bebe|be");
+}
+
+TEST_CASE("a tap where something has just come up reaches nobody, and another finger goes on") {
+    Stage stage;
+    popups().setTouchPos({100, 100});
+    popups().waitForPause();
+    Ear* ear = listening<Ear>(stage);
+    stage.finger(TouchPhase::began, {400, 400}, 2);
+    stage.tap({100, 100});
+    CHECK(ear->heard == "bb");
+    stage.finger(TouchPhase::ended, {400, 400}, 2);
+    CHECK(ear->heard == "bbe");
 }
 
 TEST_CASE("a script's node hands touches and released keys to its script") {

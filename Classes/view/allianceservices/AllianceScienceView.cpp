@@ -1,5 +1,6 @@
 // The alliance's sciences by tiers, and the window in which a member gives for one of them.
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/written.h"
@@ -92,6 +93,7 @@ private:
         for (const char* name : {"UIGlow_1", "UIGlow_2"})
             if (Node* glow = ParticleController::createParticle(name, m_yesTouchNode->getPosition())) addChild(glow, 99);
         m_yesTouchNode->runAction(Sequence::create(ScaleTo::create(0.2f, 0.1f), Hide::create()));
+        popups().restUnderFinger();  // the row opens a window
         (new AllScienceResearchCommand(m_id))
             ->orElse(this,
                      [this, id = m_id] {
