@@ -198,6 +198,7 @@ TEST_CASE("another lord's profile leads to his medals") {
         openProfile(uid);
         game.play("until GeneralsPopupViewNew 2; wait 1");
     }
+    CHECK(!game.find("door 200539"));  // Berta has none
     game.play("key back; wait 1; tap door 200539; until MedalNewView 2; wait 1");
     CHECK(game.find("x7"));
 }

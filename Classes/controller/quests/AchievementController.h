@@ -12,7 +12,7 @@ public:
 
     using Medals = std::map<std::string, MedalInfo>;  // by id
     std::map<std::string, AchievementInfo> bySeries;  // the step that the player sees
-    Medals myMedals, otherMedals;                     // `otherMedals`: of the lord whose profile is open
+    Medals myMedals, otherMedals;                     // `otherMedals`: of the lord whose wall was opened last
     std::set<std::string> rewarded;                   // ids of the steps that are claimed
     int openFlag = 1;                                 // 1: the feature is on
     bool listReceived = false;

@@ -381,11 +381,10 @@ private:
                              [uid = m_player->uid] { useFriendButton(uid); }});
         doors.push_back(
             {"105308", "allianceFunMail.png", [player = m_player] { mails().openMailDialogViewFirst(player->name, player->uid); }});
-        if (m_medals)
+        if (m_medals && m_medals->count())
             doors.push_back({"200539", "Contribution_icon.png", [medals = m_medals] {
                                  game().callJWApi("action=clickFriendMedal");
-                                 achievements().getOtherMedalInfo(medals);
-                                 openMedalWall();
+                                 openMedalWall(medals);
                              }});
         doors.push_back(statisticsDoor());
         return doors;

@@ -123,7 +123,7 @@ public:
         return true;
     }
     void onShown() override {
-        setTitleName(lang("137400"));
+        setTitleName(lang("105010"));
         initPlayerStats();
     }
 

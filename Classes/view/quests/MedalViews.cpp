@@ -117,4 +117,7 @@ private:
 };
 
 PopupBaseView* openMedals() { return asPanel(MedalNewView::create(MedalsOf::player)); }
-PopupBaseView* openMedalWall() { return asPanel(MedalNewView::create(MedalsOf::other)); }
+PopupBaseView* openMedalWall(const Array* medals) {
+    achievements().getOtherMedalInfo(medals);
+    return asPanel(MedalNewView::create(MedalsOf::other));
+}

@@ -102,8 +102,7 @@ constexpr WindowRow questWindowRows[] = {
     {"MedalNewView.other",
      [] {
          constexpr const char* kMedals = R"({"medalList": [{"id": "9301", "level": 7}, {"id": "9303", "level": 4}]})";
-         achievements().getOtherMedalInfo(CCJSONConverter::sharedConverter()->dictionaryFrom(kMedals)->getArray("medalList"));
-         return openMedalWall();
+         return openMedalWall(CCJSONConverter::sharedConverter()->dictionaryFrom(kMedals)->getArray("medalList"));
      }},
     {"AchieveFinishView", [] { return openFinishedQuest("2501909"); }},
     {"AchievementNewPopUpView", openShortQuestList},
