@@ -104,7 +104,9 @@ void provideJavaPart() {
     CCDevice::setPackageName("ferrowmark.desktop");
     // The game keeps the first one in its folder.
     answer(java::device::getUid, freshId());
-    answer(java::device::getLanguage, language == "zh" ? language + "_" + country : language);  // its script counts
+    // Chinese is told by its script.
+    if (language == "zh") language += country == "TW" || country == "HK" || country == "MO" ? "-Hant" : "-Hans";
+    answer(java::device::getLanguage, language);
     answer(java::device::getCountry, country);
     answer(java::device::getChannel, std::string("desktop"));
     answer(java::device::getVersionName, std::string("1.0.0"));
