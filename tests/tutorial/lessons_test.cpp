@@ -184,7 +184,7 @@ TEST_CASE("a lesson whose window closes for the way to the map waits for the way
     CHECK(step() == "");
     goToCity();
     game.wait(8);
-    CHECK(step() == "71000400");  // the other is about the way there
+    CHECK(step() == "71000400");  // he knows the map already
 }
 
 TEST_CASE("the first trap works begin their lesson, later ones don't") {

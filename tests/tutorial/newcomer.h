@@ -62,6 +62,7 @@ struct Newcomer : Game {
     explicit Newcomer(const Start& start = {}) : Game(start) {
         forgetLessons();
         const std::string uid = data().playerInfo->uid;
+        settings().setIntegerForKey("world_btn_touch_times", 0);
         for (const char* key : {"firstTimeEnterGuideWorld", "finishedGuide", "hasReadDefenceTip"})
             settings().setBoolForKey(uid + key, false);
         settings().setStringForKey(uid + "guideStep", "");

@@ -71,16 +71,6 @@ QuestInfo* QuestController::update(const Dictionary& sent, bool chapter) {
     return quest;
 }
 
-void QuestController::startGuideOf(const QuestInfo& quest) {
-    CCSafeObject<PopupBaseView> open = popups().getCurrentPopupView();
-    const bool rises = open && open->getName() == "UserUpgradeView";
-    if (quest.guide.empty()) return;
-    cityHooks().startGuide(quest.guide);
-    if (!rises) return;
-    popups().removePopupView(open);
-    popups().pushPop(open, true);
-}
-
 void QuestController::updateTask(const Array* quests, bool chapter) {
     if (!quests) return;
     const bool ofChapter = chapter && inChapter;
@@ -92,7 +82,7 @@ void QuestController::updateTask(const Array* quests, bool chapter) {
         if (quest && before == QuestInfo::kOpen && quest->state == QuestInfo::kComplete) completed = quest;
     });
     if (ofChapter) countTasks();
-    if (completed) startGuideOf(*completed);
+    if (completed) cityHooks().startGuide(completed->guide);
     if (ofChapter) postNotification(notice::chapterTasksMoved);
     postQuestStateChangeNotification();
 }

@@ -64,7 +64,6 @@ public:
 
 private:
     QuestInfo* update(const Dictionary& quest, bool chapter);
-    void startGuideOf(const QuestInfo& quest);
     void countTasks();
     void beginChapter();
     void taskClaimed(const std::string& id);

@@ -158,14 +158,17 @@ void WorldMapView::onEnter() {
     explainLand();
 }
 
+constexpr const char* kExplained = "world_btn_touch_times";
+bool WorldMapView::isExplained() { return settings().getIntegerForKey(kExplained); }
+
 // The first time in his own State, an ally says what the land is good for. What the map was opened for follows her words, however they
 // end, and if he leaves the map before that, at his next visit.
 void WorldMapView::explainLand() {
     if (!player().isInSelfServer()) return;
-    constexpr const char *kSeen = "world_btn_touch_times", *kGatheringLesson = "6031200";  // which tells him the same
+    constexpr const char* kGatheringLesson = "6031200";  // which tells him the same
     const bool learnsIt = worldLesson().step == kGatheringLesson;
-    if (settings().getIntegerForKey(kSeen) || buildings().getMainCityLv() <= 1 || (!worldLesson().step.empty() && !learnsIt)) return;
-    settings().setIntegerForKey(kSeen, 1);
+    if (isExplained() || buildings().getMainCityLv() <= 1 || (!worldLesson().step.empty() && !learnsIt)) return;
+    settings().setIntegerForKey(kExplained, 1);
     settings().flush();
     if (learnsIt) return;
     m_words.once(0.5f, [this] {

@@ -62,6 +62,7 @@ public:
     void goHome();  // also from the launch centre, whose land is another
     void gotoMonsterAndOpen(Vec2 tile);
     void changeServer(int serverId);
+    static bool isExplained();  // an ally has said what the land is good for
     bool isExplaining() const { return m_words.isRunning(); }
     void clearPopupView();  // the back key: closes what is open on the map, else leaves it
 

@@ -99,8 +99,8 @@ private:
 
 PopupBaseView* openDefencePrize() { return asDialog(QHTDBattleResultView::create()); }
 void showDefencePrize() {
-    if (isInTutorial()) popups().pushPop(QHTDBattleResultView::create(), true);
-    else openDefencePrize();
+    PopupBaseView* prize = QHTDBattleResultView::create();
+    if (popups().pushPop(prize, isInTutorial())) openDialog(prize);
 }
 
 // --- tips for a new player; whoever opens one waits for its end

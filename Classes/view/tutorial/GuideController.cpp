@@ -29,7 +29,6 @@
 #include "scene/SceneTransition.h"
 #include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/FunBuild.h"
-#include "scene/world/WorldMapView.h"
 #include "tutorialParts.h"
 #include "view/hud/UIComponent.h"
 #include "view/quests/quests.h"
@@ -316,9 +315,6 @@ void GuideController::beginWaitingLesson() {
     const bool isInGame = net().isConnected() && data().loggedIn;
     if (isInGame && !m_lessons.isInGame && m_opening.isReady) orderNewLessons();
     m_lessons.isInGame = isInGame;
-
-    constexpr const char* kLookAtMap = "71000300";
-    if (WorldMapView::instance() && std::erase(m_lessons.waiting, kLookAtMap)) markLesson(kLookAtMap);  // he has found it by himself
 
     constexpr int kBetweenWindows = 5;  // one may lead to the next
     m_lessons.clearTicks = popups().getCurrentPopupView() || ScreenCover::shown() ? 0 : m_lessons.clearTicks + 1;

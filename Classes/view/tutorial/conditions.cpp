@@ -27,6 +27,7 @@
 #include "records/stages/StageState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/special/RescueHelicopter.h"
+#include "scene/world/WorldMapView.h"
 #include "tutorialParts.h"
 #include "view/heroes/heroes.h"
 #include "view/kit/kit.h"
@@ -72,6 +73,7 @@ constexpr Wish wishes[] = {
     {"largeplot", [] { return siteFor(std::to_string(buildingTypes::kEmbassy)) >= 0; }},
     {"march", hasMarchLeft},
     {"nameless", [] { return player().chNameCount == 0; }},
+    {"newtomap", [] { return !WorldMapView::isExplained(); }},
     {"nostage", [] { return !stageState().stageSelectMap.contains(1); }},
     {"promotion", [] { return !heroToPromote().empty(); }},
     {"soldiers", [] { return armies().getTotalFree() > 0; }},
