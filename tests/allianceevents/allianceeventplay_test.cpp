@@ -60,6 +60,8 @@ TEST_CASE("kills and ranks stay in sight when the siege's event ends") {
     game.skip(121);
     game.jump(end - 40 - game.now());
     game.play("wait 3; close");
+    openSiege();
+    game.wait(1);
     openSiegeRewards();
     game.wait(1);
     const std::string kills = game.text("m_tipTxt2");

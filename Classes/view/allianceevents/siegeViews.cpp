@@ -25,6 +25,8 @@ SiegePhase siegePhase() {
     if (s.siegeST > 0) return s.siegeET > now ? kSiegeRuns : s.rewardTime >= now ? kSiegeAwaitsRewards : kSiegeOver;
     return now <= s.activityST ? kSiegeAhead : now < s.activityET ? kSiegeOpen : kSiegeOver;
 }
+// The server then tells only of the next one, and nobody asks: what was reached stays in sight.
+bool hasEnded() { return siege().activityET > 0 && data().getWorldTime() >= siege().activityET; }
 std::string until(const char* key, double time) { return lang(key, written::countdown(std::max(0, int(time - data().getWorldTime())))); }
 
 CommandBase* askForSiege() {
@@ -118,7 +120,7 @@ private:
         const bool hasChanged = siegePhase() != m_phase;
         if (hasChanged) showPhase();
         else showTimes();
-        if ((isWaveDue || hasChanged) && now - m_askedAt >= kPause && m_asksLeft > 0) {
+        if ((isWaveDue || (hasChanged && !hasEnded())) && now - m_askedAt >= kPause && m_asksLeft > 0) {
             --m_asksLeft;
             ask()->silently()->sendAndRelease();
         }
@@ -206,7 +208,7 @@ public:
         return true;
     }
     void onShown() override {
-        if (siegePhase() == kSiegeOver) return;  // what was reached stays in sight
+        if (hasEnded()) return;
         const auto show = [this] {
             showKills();
             m_list.refresh();
