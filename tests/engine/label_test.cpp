@@ -254,6 +254,9 @@ TEST_CASE("a ticker rolls what doesn't fit, and rests at its edge") {
 TEST_CASE("the message field wraps, grows and keeps its limits") {
     Stage stage;
     auto* field = InputFieldMultiLine::create({300, 60}, "none.png", 20);
+    field->setText("before it knows its lines");
+    CHECK(textsOf(field) == "[before it knows its lines]");
+    field->setText("");
     field->setShowLineNum(4);
     field->setLineNumber(2);
     stage.scene->addChild(field);
