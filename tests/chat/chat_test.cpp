@@ -159,19 +159,6 @@ TEST_CASE("chat: a horn takes an item or gold, and what is refused or lost comes
     checkSameStock(game);
 }
 
-TEST_CASE("chat: a line that was heard though its answer was lost isn't offered again, and a lost one is") {
-    Game game;
-    game.play("tap m_chatBG; wait 1.5");
-    for (const bool wasHeard : {true, false}) {
-        wasHeard ? game.loseAnswer("chat.country") : game.answer("chat.country", nullptr);
-        write(game, "Here");
-        game.reconnect();
-        game.wait(1);
-        CHECK(draft(game) == (wasHeard ? "" : "Here"));
-        CHECK(heldLines() == 1);
-    }
-}
-
 TEST_CASE("chat: who has no alliance is offered one, joins from a line, and hears its members only then") {
     Game game({.level = 5, .prepare = [](server::Player& player) { player.section("user").set("isfirstJoin", 0); }});
     server::Player& ben = game.addLord("Ben");

@@ -150,10 +150,7 @@ TEST_CASE("two lords write to each other, through a change of name and until one
     game.play(write);
     game.play("tap m_contentInput; type Hel; background; wait 5; foreground; wait 3");  // which closes the windows
     game.play(write);
-    game.loseAnswer("mail.send");
-    game.play("tap m_nameInput; type Ben\\n; wait 0.5; tap m_contentInput; type lo; key back; wait 0.5; tap m_sendBtn; wait 0.5");
-    game.reconnect();
-    game.wait(1.5);
+    game.play("tap m_nameInput; type Ben\\n; wait 0.5; tap m_contentInput; type lo; key back; wait 0.5; tap m_sendBtn; wait 1.5");
     REQUIRE(game.pushedTo(ben, "push.mail").size() == 1);
     CHECK(game.pushedTo(ben, "push.mail")[0]->getDictionary("mailCount")->getInt("perR") == 1);
 
@@ -167,10 +164,7 @@ TEST_CASE("two lords write to each other, through a change of name and until one
     game.play("tap m_input; type Me; wait 0.5");
     CHECK(game.find("Who is it?"));
     TextInput::getInstance().setKeyboardHeight(0);
-    game.loseAnswer("mail.send");
-    game.play("key back; wait 0.5; tap m_sendBtn; wait 0.5");
-    game.reconnect();
-    CHECK(typed(game, "m_input") == "");
+    game.play("key back; wait 0.5; tap m_sendBtn; wait 1");
     CHECK(game.pushedTo(ben, "push.mail").back()->getString("contents") == "Me");
 
     game.as(ben, "chat.lock", R"({"uid": ")" + game.player().uid + "\"}");

@@ -3,7 +3,6 @@
 #include "Ext/utils/textUtils.h"
 #include "engine/base/convert.h"
 #include "records/alliance/nameWithTag.h"
-#include "records/core/Drafts.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
@@ -49,7 +48,6 @@ void ChatInfo::fill(const Dictionary& dict) {
     const std::string sent = msg;
     makeText(dict);
     if (msg != sent) originalLang.clear();  // it stands in the reader's own words now
-    if (isOwn()) hearOwnWords(msg, time);
 }
 
 // A virtual player is told by his record.

@@ -5,10 +5,10 @@
 struct Drafts {
     std::string writer;
     std::map<std::string, std::string> texts;  // by place
-    std::string returned;                      // the last that was sent and not confirmed: it may have been heard
-    int sentAt = 0;                            // UTC seconds
 };
 
-std::string& draftOf(const std::string& place);
-void returnDraft(const std::string& place, const std::string& text, int sentAt);  // refused, or never answered
-void hearOwnWords(const std::string& words, int time);                            // as the server tells them
+inline std::string& draftOf(const std::string& place) {
+    Drafts& drafts = GlobalData::state<Drafts>();
+    if (drafts.writer != player().uid) drafts = {player().uid, {}};
+    return drafts.texts[place];
+}

@@ -6,7 +6,6 @@
 #include "engine/base/convert.h"
 #include "mailContents.h"
 #include "records/alliance/nameWithTag.h"
-#include "records/core/Drafts.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
@@ -41,7 +40,6 @@ void MailDialogInfo::parse(const Dictionary& dict) {
     if (type == mailType::room) uid = fromUid;
     if (type == mailType::allianceLine) contents = lang("105589") + contents;
     if (type == mailType::leaderNotice) contents = lang("77000015") + contents;
-    if (isOwn()) hearOwnWords(contents, createTime);
 }
 
 bool MailDialogInfo::isOwn() const {

@@ -84,7 +84,7 @@ public:
         m_input->setMaxChars(kLongestPost);
         m_input->setOnlySingleLine(true);
         m_editNode->addChild(m_input);
-        keepDraft(m_input, place(), [this] { onTyped(); });
+        keepDraft(m_input, place());
         m_observers.on(notice::textTyped, [this] { onTyped(); });
         m_observers.on({notice::keyboardOpened, notice::keyboardClosed}, [this] { m_list.fitScreen(); });
         return true;

@@ -224,7 +224,7 @@ public:
         m_input->setLineNumber(2);
         m_input->setReturnAction([this] { onPostBtnClick(); });
         m_editNode->addChild(m_input);
-        keepDraft(m_input, "chat", [this] { countLetters(); });
+        keepDraft(m_input, "chat");
         const Size strip = m_noticeTxtNode->getContentSize();
         auto* hint = FlyRollingText::create(lang("105332", hornName()), strip.width, 20, {255, 198, 0}, 60, 0);
         hint->setPosition(Vec2(strip) / 2);

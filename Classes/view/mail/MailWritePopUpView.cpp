@@ -1,5 +1,4 @@
 // Writing a mail, with or without a gift, and choosing that gift.
-#include "Ext/CCAsyncTask.h"
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/Utf8Utils.h"
@@ -115,7 +114,7 @@ public:
         m_contentInput =
             addField(m_contentContainer, "m_contentInput", int(m_contentContainer->getContentSize().height / kLineHeight), kLongestMail);
         if (!thanksUid.empty()) m_contentInput->setText(lang("101387"));
-        else if (!gift) keepDraft(m_contentInput, m_place = "letter:" + toName, [this] { callLater(live([this] { closeSelf(); })); });
+        else if (!gift) keepDraft(m_contentInput, m_place = "letter:" + toName);
 
         m_observers.on(notice::textTyped, [this] { updateBtnStatus(); });
         m_observers.on("msg.mail.gift.choose", [this](Integer* item) {
@@ -186,9 +185,6 @@ private:
         m_isSending = true;
         updateBtnStatus();
         request->busy(m_sendBtn)->then([place = m_place](const Dictionary&) { draftOf(place).clear(); });
-        request->orElse([place = m_place, text = std::string(trimmed(m_contentInput->getText())), sentAt = data().getTimeStamp()] {
-            returnDraft(place, text, sentAt);
-        });
         request->then(this, [this] { onCloseClick(); })->orElse(this, [this] {
             m_isSending = false;
             updateBtnStatus();
