@@ -81,6 +81,8 @@ TEST_CASE("a hero adds to the bonuses of the march that he leads") {
     CHECK(!says(game, lang("500000078")));
     game.play("tap QJHeroInfoCell; wait .5");
     CHECK(says(game, lang("500000078")));
+    game.play("tap m_baseBtn; server office 216003; wait .5");  // the open list hears of an office
+    CHECK(says(game, lang("500000066")));
 }
 
 TEST_CASE("portraits cost the shown price, each time, and none is in review") {
