@@ -21,7 +21,7 @@ static std::string frameOf(Game& game, const char* sprite) {
 
 TEST_CASE("the players' contest: points open a crate and fill half the bar, and ranks lead to rewards") {
     Game game(kLeader);
-    openFromList(game, "server event 57012 start 5400", "57012", "ScoreTableView");
+    openFromList(game, "server event 57012 start 5400; server event 57012 soon 90000", "57012", "ScoreTableView");
     const std::vector<int> targets = scores().of(kPersonalScore).stage->targets;
     const int points = (targets[0] + targets[1]) / 2;
     game.play(fmt::format("server score 57012 {}; wait 1", points));
@@ -175,6 +175,16 @@ TEST_CASE("the staged contest: targets, places, past rounds, and the next stage 
     CHECK(game.find(lang("105826", 1)));
     game.play("tap m_btnHistory; wait 1");
     CHECK(game.sent("score.top.history").size() == 1);
+}
+
+TEST_CASE("what was reached in the staged contest stays in sight until the next one begins") {
+    Game game(kLeader);
+    openFromList(game, "server event 57000 start 60; server event 57000 soon 300", "57000", "ActivityBeginView");
+    game.play("server score 57000 3000; wait 1");
+    game.skip(120);
+    CHECK(game.text("m_sorceNum") == "3,000");
+    game.skip(240);
+    CHECK(game.text("m_sorceNum") == "~");
 }
 
 TEST_CASE("refused or lost, a contest's requests leave its page usable") {

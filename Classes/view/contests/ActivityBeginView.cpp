@@ -38,6 +38,10 @@ private:
                 Target{m_targetTxt3, m_trTxt3, m_targetIcon3}};
     }
     static ActivityEventInfo& phase() { return events().current; }
+    static bool isRunning() {
+        const double now = data().getWorldTime();
+        return phase().beginTime <= now && now < phase().endTime;
+    }
 
     void askForAll();
     void askForData();
@@ -113,8 +117,8 @@ void ActivityBeginView::askForAll() {
 }
 
 void ActivityBeginView::askForData() {
-    // What was reached in a contest that is over stays in sight.
-    if (m_funList->isVisible() && data().getWorldTime() >= phase().endTime) return showTime();
+    // What was reached in a contest that is over stays in sight until the next one begins.
+    if (m_funList->isVisible() && !isRunning()) return showTime();
     Request::make("score.info")
         ->silently()
         ->busy(m_funList)
@@ -130,13 +134,11 @@ static std::string placeText(int rank, bool isCounted) {
 
 void ActivityBeginView::showData(const Dictionary& reply) {
     const long long score = reply.getLong("score");
-    const double now = data().getWorldTime();
-    const bool isRunning = phase().beginTime <= now && now < phase().endTime;
     phase().name = lang(reply.getString("name"));
     setTitleName(lang("105835", std::min(phase().curPhase, phase().maxPhase), phase().maxPhase) + " " + phase().name);
     m_sorceNum->setString(score ? written::count(score) : "~");
-    m_rankNum->setString(placeText(reply.getInt("rank"), isRunning));
-    m_totalRankNum->setString(phase().totalRankReward->count() ? placeText(reply.getInt("totalRank"), isRunning || phase().curPhase > 1)
+    m_rankNum->setString(placeText(reply.getInt("rank"), isRunning()));
+    m_totalRankNum->setString(phase().totalRankReward->count() ? placeText(reply.getInt("totalRank"), isRunning() || phase().curPhase > 1)
                                                                : "~");
     showTargets(reply.getArray("reward"), score);
     m_ways = reply.getString("event");

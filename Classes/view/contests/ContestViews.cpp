@@ -67,7 +67,8 @@ protected:
     void refresh() {
         ActivityInfo* stage = table().stage;
         showTime();
-        if (!stage) return;  // what was reached in a contest that is over stays in sight
+        // What was reached in a contest that is over stays in sight until the next one begins.
+        if (!stage || (m_infoList->isVisible() && data().getWorldTime() < stage->startTime)) return;
         m_infoList->setVisible(true);
         m_cup2Label->setString(table().rank < 0 ? lang("150290") : lang("150594", rankText(table().rank)));
         putAfter(m_cup2Label, m_cup1Label);
