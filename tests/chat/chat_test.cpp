@@ -157,6 +157,14 @@ TEST_CASE("chat: a horn takes an item or gold, and what is refused or lost comes
     game.play("tap m_sendBtn; wait .5; tap m_btnOk; wait 1");
     CHECK(gold() == 50);
     checkSameStock(game);
+
+    game.play("tap m_btnState; wait 3");
+    game.answer("chat.country", nullptr);
+    write(game, "One");
+    game.play("tap m_input; type Two; open PushSettingView; wait 1");  // typed meanwhile
+    game.reconnect();
+    game.play("key back; wait 1");
+    CHECK(draft(game) == "OneTwo");
 }
 
 TEST_CASE("chat: who has no alliance is offered one, joins from a line, and hears its members only then") {

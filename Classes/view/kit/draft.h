@@ -31,6 +31,6 @@ template <class Field> void keepDraft(const CCSafeObject<Field>& field, const st
 template <class Field> void sendDraft(CommandBase* request, const CCSafeObject<Field>& field, const std::string& place) {
     const std::string text(trimmed(field->getText()));
     field->setText("");
-    request->orElse([place, text] { draftOf(place) = text; });
+    request->orElse([place, text] { draftOf(place).insert(0, text); });
     request->orElse(field, [field = field.get(), text] { field->setText(text + field->getText()); });
 }
