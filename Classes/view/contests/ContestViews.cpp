@@ -60,6 +60,7 @@ public:
 
 protected:
     ScoreTable& table() const { return scores().of(m_look->own); }
+    bool hasBegun() const { return table().stage && data().getWorldTime() >= table().stage->startTime; }
     virtual void addParts() {
         for (Node* part : {m_msgNode, m_crateNode, m_rankNode, m_earnNode, m_wayNode}) m_page.add(part);
     }
@@ -68,7 +69,7 @@ protected:
         ActivityInfo* stage = table().stage;
         showTime();
         // What was reached in a contest that is over stays in sight until the next one begins.
-        if (!stage || (m_infoList->isVisible() && data().getWorldTime() < stage->startTime)) return;
+        if (!stage || (m_infoList->isVisible() && !hasBegun())) return;
         m_infoList->setVisible(true);
         m_cup2Label->setString(table().rank < 0 ? lang("150290") : lang("150594", rankText(table().rank)));
         putAfter(m_cup2Label, m_cup1Label);
@@ -101,7 +102,7 @@ private:
         m_msgLabel->setString(lang(m_look->messageKey));
         m_cup1Label->setString(written::titled(lang(m_look->rankKey)));
         TapArea::over(m_rankNode, [this] {
-            if (table().stage && table().rank < 0) toast("150294");
+            if (hasBegun() && table().rank < 0) toast("150294");
             else openScoreRanking(m_look->own);
         });
         m_observers.on(notice::stagesChanged, [this] { showNews(); });
