@@ -47,7 +47,8 @@ TEST_CASE("the players' contest: points open a crate and fill half the bar, and 
     CHECK(game.text("m_info3Label") == lang("150290"));
     game.play("key back; wait 1");  // his points stay in sight
     CHECK(game.text("m_scoreLabel") == CC_CMDITOA(targets[1] + 7));
-    game.play("tap m_rankNode; until SingleScoreRankView 2");
+    game.play("tap m_rankNode; until SingleScoreHistoryRankView 2; wait 1");  // and the ranks that it had
+    CHECK(game.find("Rival"));
 }
 
 TEST_CASE("rank 7 is marked among 4-10, and its places come first") {

@@ -188,4 +188,7 @@ private:
 }
 
 PopupBaseView* openScoreRanking(ScoreKind kind) { return asPanel(SingleScoreRankView::create(kind)); }
+PopupBaseView* openPastScores(ScoreKind kind) {
+    return openScoreHistory(std::ranges::find(rankingLooks, kind, &RankingLook::kind)->history);
+}
 PopupBaseView* openScoreHistory(HistoryKind kind) { return asPanel(SingleScoreHistoryRankView::create(kind)); }

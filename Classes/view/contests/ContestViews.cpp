@@ -60,7 +60,6 @@ public:
 
 protected:
     ScoreTable& table() const { return scores().of(m_look->own); }
-    bool hasBegun() const { return table().stage && data().getWorldTime() >= table().stage->startTime; }
     virtual void addParts() {
         for (Node* part : {m_msgNode, m_crateNode, m_rankNode, m_earnNode, m_wayNode}) m_page.add(part);
     }
@@ -69,8 +68,9 @@ protected:
         ActivityInfo* stage = table().stage;
         showTime();
         // What was reached in a contest that is over stays in sight until the next one begins.
-        if (!stage || (m_infoList->isVisible() && !hasBegun())) return;
+        if (!stage || (m_infoList->isVisible() && data().getWorldTime() < stage->startTime)) return;
         m_infoList->setVisible(true);
+        m_shownEnd = stage->endTime;
         m_cup2Label->setString(table().rank < 0 ? lang("150290") : lang("150594", rankText(table().rank)));
         putAfter(m_cup2Label, m_cup1Label);
         if (m_ways != stage->score) {
@@ -80,6 +80,8 @@ protected:
         showParts(*stage);
         m_page.arrange();
     }
+    bool isOver() const { return data().getWorldTime() >= m_shownEnd; }
+    void openRanking(ScoreKind kind) const { isOver() ? openPastScores(kind) : openScoreRanking(kind); }
     const ContestLook& look() const { return *m_look; }
 
     CCSafeObject<Node> m_infoList, m_stripNode, m_msgNode, m_crateNode, m_rankNode, m_earnNode, m_wayNode;
@@ -102,8 +104,8 @@ private:
         m_msgLabel->setString(lang(m_look->messageKey));
         m_cup1Label->setString(written::titled(lang(m_look->rankKey)));
         TapArea::over(m_rankNode, [this] {
-            if (hasBegun() && table().rank < 0) toast("150294");
-            else openScoreRanking(m_look->own);
+            if (!isOver() && table().rank < 0) toast("150294");
+            else openRanking(m_look->own);
         });
         m_observers.on(notice::stagesChanged, [this] { showNews(); });
     }
@@ -139,6 +141,7 @@ private:
     CCSafeObject<ActivityEventObj> m_event;
     const ContestLook* m_look = nullptr;
     std::string m_ways;
+    double m_shownEnd = 0;  // of the contest that is shown
     Countdown m_timeLeft{this};
     Timer m_tick{this};
     Observers m_observers{this};
@@ -160,7 +163,7 @@ public:
 protected:
     void addParts() override {
         m_allianceCrates = CrateSection::in(m_alBoxNode, look().allianceCrates);
-        m_allianceCrates->addWay([kind = look().alliance] { openScoreRanking(kind); });
+        m_allianceCrates->addWay([this] { openRanking(look().alliance); });
         for (Node* part : {m_vsNode, m_msgNode, m_alBoxNode, m_noAlNode, m_crateNode, m_rankNode, m_tanhao, m_cell4, m_earnNode, m_wayNode})
             m_page.add(part);
         TapArea::over(m_tanhao, [] { openShrinkingPoints(); });
