@@ -38,7 +38,7 @@ TEST_CASE("chat: two lords talk, and the second of two hasty lines waits") {
     CHECK(game.find(lang("105307")));
     CHECK(game.sent("chat.country").size() == 1);
     CHECK(game.pushedTo(ben, "push.chat").back()->getString("msg") == "a&b 你好");
-    game.play("tap m_btnOk; wait 1");
+    game.wait(1);
     CHECK(draft(game) == "again");
     CHECK(textsOnScreen("m_msgLabel") == Texts{"Is anybody there?", "a&b 你好"});
 }

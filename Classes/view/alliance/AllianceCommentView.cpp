@@ -150,7 +150,7 @@ private:
     }
 
     void onPostBtnClick() {
-        if (data().getTimeStamp() - m_lastPost < chats().secondsBetweenLines) return tell("105307");
+        if (data().getTimeStamp() - m_lastPost < chats().secondsBetweenLines) return toast("105307");
         m_lastPost = data().getTimeStamp();
         auto* request = new AllianceSendCommentCommand(m_allianceId, std::string(trimmed(m_input->getText())), language());
         sendDraft(request, m_input, place());

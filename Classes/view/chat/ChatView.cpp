@@ -341,7 +341,7 @@ private:
     void onPostBtnClick() {
         const std::string text(trimmed(m_input->getText()));
         if (!isReader()) return toast("E100068");
-        if (data().getTimeStamp() - m_lastSent < chats().secondsBetweenLines) return tell("105307");
+        if (data().getTimeStamp() - m_lastSent < chats().secondsBetweenLines) return toast("105307");
         if (usesHorn()) return offerHorn(text);
         follow(chats().sendCountryChat(text, m_channel));
     }
