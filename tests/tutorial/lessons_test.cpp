@@ -374,6 +374,17 @@ TEST_CASE("what has happened during a lesson is told before the next one") {
     CHECK(step() == "71000400");
 }
 
+TEST_CASE("who has chosen a chapter's goal is led there before the next lesson begins") {
+    Game game({.level = 4});
+    leadOn(game);
+    game.play("open TaskChapterView_New; wait 1");
+    guide().willGuide("71000400");
+    game.play("tap m_btnGoBuy#2; wait 5");  // to the alliance's button
+    CHECK(step() == "");
+    game.wait(8);
+    CHECK(step() == "71000400");
+}
+
 TEST_CASE("no lesson teaches what the player has done, or is about what he lacks") {
     Game game({.level = 12});
     leadOn(game);

@@ -236,6 +236,8 @@ void GuideController::holdLevelUp(PopupBaseView* window) { m_levelUp = window; }
 
 // What the player did, or a scene that has ended.
 void GuideController::checkUserAction(const std::string& what) {
+    constexpr int kWayThere = 100;  // to the goal that he has chosen: it comes before the next lesson
+    if (what.starts_with("FreeTaskChapterView_")) m_lessons.clearTicks = -kWayThere;
     if (m_step.empty()) return;
     m_heldTicks = m_opening.silentTicks = 0;
     if (auto* building = dynamic_cast<FunBuild*>(m_target.get())) building->stopShadow();
