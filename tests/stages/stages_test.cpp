@@ -165,7 +165,15 @@ TEST_CASE("a guard post stays chosen until its soldiers are sent elsewhere, and 
     tap(turret + Vec2(-60, -70));  // there is nobody whom he could send
     CHECK(battle()->chosen() == -1);
 
-    game.play("wait 23; tap m_skillBtn1; wait .3");
+    const Vec2 skill = middleOf(game.find("m_skillBtn1"));
+    game.play("wait 23; tap place3; wait .4");
+    for (int taps = 0; taps < 2; ++taps)  // on the hero who stands over that skill
+        for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended}) {
+            EventDispatcher::getInstance().dispatchTouches(phase, {{1, skill}});
+            game.wait(.1);
+        }
+    CHECK(battle()->battle().turretCount() == 2);
+    game.play("wait .5; tap m_skillBtn1; wait .3");
     tap({610, 60});  // beside the buttons
     CHECK(battle()->battle().fields().empty());
     tap(turret + Vec2(0, -70));

@@ -312,6 +312,7 @@ void FunBuildState::onHelpBtnClick() {
         alliances().sendHelpAllToServer();
     }
     refreshSign();
+    popups().restUnderFinger();  // the building comes up there
 }
 
 void FunBuildState::onGetBtnClick() {

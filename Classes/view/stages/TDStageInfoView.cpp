@@ -1,5 +1,6 @@
 #include "TDStageInfoView.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/written.h"
 #include "controller/heroes/QJHeroController.h"
@@ -95,6 +96,7 @@ void TDStageInfoView::refresh() {
 
 void TDStageInfoView::showMenu() {
     const int place = m_scene->chosen();
+    if (place < 0 && m_menuNode->isVisible()) popups().waitForPause();  // skills come up there, and cost charge
     m_menuNode->setVisible(place >= 0);
     m_skillNode->setVisible(place < 0);
     if (place < 0) return;

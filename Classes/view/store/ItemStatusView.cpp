@@ -1,5 +1,6 @@
 // The city's buffs: the list of their kinds, and for one kind the items that start it.
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
 #include "Ext/QJCommonUtils.h"
 #include "Ext/utils/written.h"
@@ -226,7 +227,10 @@ bool UseItemStatusView::init(const StatusKind* kind, bool fromList) {
     m_fromList = fromList;
     m_descriptionText->setString(lang(*kind->details ? kind->details : kind->description));
     makeList();
-    m_observers.on("msg.select.army.max.item", [this] { refreshItems(); });
+    m_observers.on("msg.select.army.max.item", [this] {
+        refreshItems();
+        popups().restUnderFinger();  // the same button now takes it back
+    });
     m_observers.on(notice::statesChanged, [this](Integer* changed) {
         if (concernsStatus(changed, m_kind->key)) refreshItems();
     });

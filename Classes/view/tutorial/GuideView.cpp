@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/CCLabelVQ.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
@@ -298,5 +299,6 @@ Node* GuideView::getGuideNode() const { return m_plots->getChildrenCount() ? plo
 
 void GuideView::plotOver() {
     removeCover();
+    popups().restUnderFinger();
     guide().next();
 }

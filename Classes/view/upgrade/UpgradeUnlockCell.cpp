@@ -30,9 +30,11 @@ void UpgradeUnlockCell::showRecord(const std::string& id, float pictureSize) {
 }
 
 bool UpgradeUnlockCell::onTouchBegan(Touch* touch, Event*) {
-    if (isClosing() || !hasVisibleParents() || !isTouchInside(m_touchCell, touch)) return false;
-    openDialog(UpgradeUnlockDetailView::create(m_id, 0));
-    return true;
+    return !isClosing() && hasVisibleParents() && isTouchInside(m_touchCell, touch);
+}
+
+void UpgradeUnlockCell::onTouchEnded(Touch* touch, Event*) {
+    if (touch->isTap()) openDialog(UpgradeUnlockDetailView::create(m_id, 0));
 }
 
 void UpgradeUnlockCellNew::bindLayout(const Layout& layout) {

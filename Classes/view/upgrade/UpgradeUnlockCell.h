@@ -20,6 +20,7 @@ public:
     using CCVQTouchNode::init;
     bool init(const std::string& id);
     bool onTouchBegan(Touch* touch, Event*) override;
+    void onTouchEnded(Touch* touch, Event*) override;
 
 protected:
     void bindLayout(const Layout& layout) override;
