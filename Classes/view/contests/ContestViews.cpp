@@ -70,7 +70,6 @@ protected:
         // What was reached in a contest that is over stays in sight until the next one begins.
         if (!stage || (m_infoList->isVisible() && data().getWorldTime() < stage->startTime)) return;
         m_infoList->setVisible(true);
-        m_shownEnd = stage->endTime;
         m_cup2Label->setString(table().rank < 0 ? lang("150290") : lang("150594", rankText(table().rank)));
         putAfter(m_cup2Label, m_cup1Label);
         if (m_ways != stage->score) {
@@ -80,8 +79,12 @@ protected:
         showParts(*stage);
         m_page.arrange();
     }
-    bool isOver() const { return data().getWorldTime() >= m_shownEnd; }
-    void openRanking(ScoreKind kind) const { isOver() ? openPastScores(kind) : openScoreRanking(kind); }
+    bool isRunning() const {
+        const ActivityInfo* stage = table().stage;
+        const double now = data().getWorldTime();
+        return stage && stage->startTime <= now && now < stage->endTime;
+    }
+    void openRanking(ScoreKind kind) const { isRunning() ? openScoreRanking(kind) : openPastScores(kind); }
     const ContestLook& look() const { return *m_look; }
 
     CCSafeObject<Node> m_infoList, m_stripNode, m_msgNode, m_crateNode, m_rankNode, m_earnNode, m_wayNode;
@@ -104,7 +107,7 @@ private:
         m_msgLabel->setString(lang(m_look->messageKey));
         m_cup1Label->setString(written::titled(lang(m_look->rankKey)));
         TapArea::over(m_rankNode, [this] {
-            if (!isOver() && table().rank < 0) toast("150294");
+            if (isRunning() && table().rank < 0) toast("150294");
             else openRanking(m_look->own);
         });
         m_observers.on(notice::stagesChanged, [this] { showNews(); });
@@ -141,7 +144,6 @@ private:
     CCSafeObject<ActivityEventObj> m_event;
     const ContestLook* m_look = nullptr;
     std::string m_ways;
-    double m_shownEnd = 0;  // of the contest that is shown
     Countdown m_timeLeft{this};
     Timer m_tick{this};
     Observers m_observers{this};
