@@ -317,6 +317,7 @@ struct Life : Newcomer {
         goHome();
         play("tap m_bigKuang; until TaskChapterView_New 3; wait .6");
         tapGoButton(*this, task);
+        if (openWindow() == "WarCityZoneTipView") answerWindow();  // an ally says what the land is good for
     }
     void followTasks() {
         for (const auto& task : std::vector(quests().chapterTasks)) {
