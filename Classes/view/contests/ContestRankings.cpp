@@ -42,7 +42,7 @@ public:
         CCCommonUtils::setButtonTitle(m_historyBtn, lang(m_look->historyTitle).c_str());
         m_conRankBtn->setVisible(m_look->members.has_value());
         if (!m_look->members) m_historyBtn->setPositionX(m_bottomNode->getContentSize().width / 2);
-        m_brackets.make(m_infoList, ofAlliance ? "150369" : "150702", scores().of(kind).stage ? "105800" : "105801");
+        m_brackets.make(m_infoList, ofAlliance ? "150369" : "150702", "105800");
         return true;
     }
     void onShown() override {

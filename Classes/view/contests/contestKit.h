@@ -53,6 +53,7 @@ enum HistoryKind {
     kMergedMembers
 };
 PopupBaseView* openScoreHistory(HistoryKind kind);
+PopupBaseView* openPastScores(ScoreKind kind);  // who held the places of such contests
 PopupBaseView* openShrinkingPoints();
 PopupBaseView* openScoreGifts();
 bool showStates(Node* holder);  // the two of the running contest; false: they aren't known

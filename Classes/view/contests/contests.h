@@ -20,7 +20,6 @@ void refreshContest(ActivityEventObj& event);                  // it has ended: 
 PopupBaseView* openScoreShare(const AllianceInfoMember& member);  // the alliance's leader gives him points
 
 PopupBaseView* openScoreRanking(ScoreKind kind);  // what the places of the running contest win
-PopupBaseView* openPastScores(ScoreKind kind);    // who held them before
 
 PopupBaseView* openStagedContest();
 PopupBaseView* openMerger(int page = 0);  // 0 what it is, 1 who leads, 2 the shop
