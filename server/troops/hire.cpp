@@ -80,7 +80,7 @@ static Dictionary* shopInfo(Player& player, double now) {
 static Dictionary* refresh(Call& call) {
     Player& player = call.player;
     if (highestLevel(player, kHireCamp) == 0) return refusal("171086");
-    if (!renewIfDue(player, call.now)) {
+    if (!renewIfDue(player, call.now) && !call.params.getBool("free")) {
         const Dictionary* before = shopInfo(player, call.now);
         if (const char* why = chargeGold(player, before->getInt("refreshGold"))) return refusal(why);
         player.section("_hire").set("refreshTimes", before->getInt("refreshTimes") + 1);

@@ -124,6 +124,17 @@ TEST_CASE("five missions a day, one at a time, only those that are listed, and a
     CHECK(exploreQuests().hasRoomFor(820002));
 }
 
+TEST_CASE("a free list goes with its survivor, also under the question") {
+    Game game({.level = 12});
+    game.play("server survivor 820005; login; wait 1");
+    game.jump(exploreQuests().survivor(820005)->finishTime - data().getTimeStamp() - 20);
+    const int gold = server::goldOf(game.player());
+    game.play(std::string(kToMissions) +
+              "; tap m_refreshBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 3; tap m_refreshBtn; wait 20; tap m_btnOk; wait 1");
+    CHECK(server::goldOf(game.player()) == gold);
+    CHECK(game.text("m_goldNum") == "50");
+}
+
 TEST_CASE("a survivor tells about himself, is sent away, or leaves when his time is over, and only he") {
     Game game({.level = 12});
     game.play(kToMissions);

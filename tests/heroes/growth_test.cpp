@@ -201,3 +201,14 @@ TEST_CASE("recruiting, promoting and evolving: refused or lost, nothing is spent
             CHECK(game.sent("user.hero").size() == sent + 1);
         });
 }
+
+TEST_CASE("a tap on a skill's tip only ends it, also where a button lies below; one on another skill asks about that") {
+    Game game({.level = 25});
+    game.play("close; wait 1; open NewHeroPopupView.evolution; wait 1; tap NewHeroSkillCell#4; wait .5");
+    CHECK(game.find("ToastView"));
+    game.tapTwice("m_evolveBtn");
+    CHECK(!game.find("ToastView"));
+    CHECK(game.sent("user.hero").empty());
+    for (const char* skill : {"#4", "#2"}) game.play(std::string("tap NewHeroSkillCell") + skill + "; wait .5");
+    CHECK(game.find("ToastView"));
+}

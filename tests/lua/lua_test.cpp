@@ -741,6 +741,9 @@ TEST_CASE("mercenaries: gold buys missing resources only after a yes, and offers
     const int gold = data().playerInfo->gold;
     game.play("open HireArmyView; wait 20");
     CHECK(game.sent("hire.army.refresh").size() == 1);
+    hireArmyShop().freeRefreshTime = 0;  // as when a login has renewed them just before its clock runs out
+    game.wait(2);
+    CHECK(game.sent("hire.army.refresh").size() == 2);
     CHECK(server::goldOf(game.player()) == gold);
     game.play("tap m_hireBtn; until ConfirmDialogView 1; wait 0.5");
     CHECK(game.sent("hire.army").empty());
@@ -749,6 +752,16 @@ TEST_CASE("mercenaries: gold buys missing resources only after a yes, and offers
     REQUIRE(game.sent("hire.army").size() == 1);
     CHECK(toInt(replaceAll(price, ",", "")) == gold - server::goldOf(game.player()));
     CHECK(game.find("m_speedBtn"));
+}
+
+TEST_CASE("mercenaries: new offers that come by themselves under the question aren't paid for") {
+    ScriptedGame game(
+        {.level = 25, .prepare = [](server::Player& player) { player.section("_hire").set("nextFreeReFresh", gameClock::wall() + 20); }});
+    const int gold = data().playerInfo->gold;
+    game.play("open HireArmyView; wait 2; tap m_refreshBtn; until m_btnOk 1; wait 20");
+    REQUIRE(game.sent("hire.army.refresh").size() == 1);
+    game.play("tap m_btnOk; wait 1");
+    CHECK(server::goldOf(game.player()) == gold);
 }
 
 TEST_CASE("rescue: the chosen come back over time, each once") {

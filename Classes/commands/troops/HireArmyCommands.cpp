@@ -31,6 +31,12 @@ void readHirePrices(const Dictionary& reply) {
     postNotification("msg_hire_army_info_update");
 }
 
+// A clock sends it, too. What is free here costs nothing, though a login may have renewed the offers just before.
+HireArmyRefreshCommand::HireArmyRefreshCommand() : CommandBase("hire.army.refresh") {
+    m_errors = Errors::hint;
+    putParam("free", hireArmyShop().nextFreeReFresh <= 0);
+}
+
 void HireArmyRefreshCommand::onReply(const Dictionary& params) {
     readGold(params);
     readHireShop(params);

@@ -4,7 +4,7 @@
 
 class HireArmyRefreshCommand : public CommandBase {
 public:
-    HireArmyRefreshCommand() : CommandBase("hire.army.refresh") { m_errors = Errors::hint; }
+    HireArmyRefreshCommand();
     void onReply(const Dictionary& params) override;
 };
 

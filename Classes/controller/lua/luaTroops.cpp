@@ -35,8 +35,9 @@ void LuaController::showButtonAndGold(const std::string& text, const std::string
         else (new HireArmyRefreshCommand)->sendAndRelease();
     };
     if (direct && isRefresh) return send();
-    // A price that has risen meanwhile is asked for anew.
-    const auto yes = [=, this] {
+    // A price that has risen meanwhile is asked for anew; squads that have gone by themselves aren't paid for.
+    const auto yes = [=, this, renewal = hireArmyShop().freeRefreshTime] {
+        if (isRefresh && hireArmyShop().freeRefreshTime != renewal) return;
         if (const int now = priceAtCamp(offer); now > gold) showButtonAndGold(text, buttonText, now, extraText, kind, json, false);
         else send();
     };

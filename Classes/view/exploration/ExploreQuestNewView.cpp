@@ -2,6 +2,7 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/askToPay.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
@@ -243,17 +244,17 @@ void ExploreQuestNewView::collect(int id, Node* source) {
 
 void ExploreQuestNewView::onRefreshBtnClick() {
     if (isLocked()) return;
-    const ExploreQuestController& quests = exploreQuests();
-    if (quests.refreshCount == 0) ask("77330061", [this] { requestRefresh(); });
-    else if (player().gold < quests.refreshPrice) ask("104912", [this] { requestRefresh(); });
-    else
-        YesNoDialog::showButtonAndGold(
-            lang("77004027"), CallFunc::create(live([this] { requestRefresh(); })), lang("77004028").c_str(), quests.refreshPrice);
+    const auto price = [] { return exploreQuests().refreshCount > 0 ? exploreQuests().refreshPrice : 0; };
+    if (player().gold < price()) return ask("104912", [] { openGoldStore(); });
+    // With a survivor a free list may go.
+    const auto question = [this](int gold, const std::function<void()>& yes) {
+        if (gold < 1) ask("77330061", yes);
+        else YesNoDialog::showButtonAndGold(lang("77004027"), CallFunc::create(yes), lang("77004028").c_str(), gold);
+    };
+    askToPay(this, {price, question, [this] { requestRefresh(); }});
 }
 
 void ExploreQuestNewView::requestRefresh() {
-    const ExploreQuestController& quests = exploreQuests();
-    if (quests.refreshCount > 0 && player().gold < quests.refreshPrice) return void(openGoldStore());
     auto* request = new ExploreRescueCommand("refresh");
     request->withSpinner()->then(this, [this] {
         const Array* brought = exploreQuests().getRewardList();
