@@ -108,9 +108,9 @@ TEST_CASE("a tap uses one item; holding it stops at the cap, with slow answers t
     game.play("tap m_quest; wait 1; tap hero240033; until NewHeroPopupView 2; wait 0.6; tap item210031; wait 1");
     CHECK(held(itemIds::kFieldNotes) == 19);
     CHECK(ownHero("240033")->heroCurrentExp == 100);
-    const Vec2 notes = middleOf(game.find("item210031"));
-    for (int taps = 0; taps < 3; ++taps)  // quicker than the answers
-        for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended}) EventDispatcher::getInstance().dispatchTouches(phase, {{1, notes}});
+    const Vec2 notes = middleOf(game.find("item210031")), other = middleOf(game.find("item210032"));
+    for (const Vec2 place : {notes, notes, notes, other})  // quicker than the answers
+        for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended}) EventDispatcher::getInstance().dispatchTouches(phase, {{1, place}});
     game.wait(1);
     CHECK(held(itemIds::kFieldNotes) == 16);
     // Finch's cap is 5. One finger holds the item until long after he is there.

@@ -791,7 +791,9 @@ TEST_CASE("rescue: the chosen come back over time, each once") {
 
     game.play("tap m_chooseBtn; wait .5");
     game.tapTwice("m_startBtn");  // the second tap stops nothing
-    game.play("until m_stopBtn 1; wait 20; tap m_stopBtn; until m_startBtn 1; wait 1");
+    game.play("until m_stopBtn 1; wait 20");
+    game.tapTwice("m_stopBtn");  // nor does one start it anew
+    game.play("until m_startBtn 1; wait 1");
     CHECK(atHome("107202") > 0);
     CHECK(game.text("m_lostLabel") == fmt::format("Missing: {}", 7 - atHome("107202")));
     CHECK(errors.take() == Texts{});

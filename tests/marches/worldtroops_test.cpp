@@ -206,8 +206,20 @@ TEST_CASE("a tap on a march opens its panel, and the camera goes with it") {
     game.press("occupy");
     game.marchOut();
     game.skip(game.ownMarch().way[0] / 1000. / 3);
-    game.play(tapOwn);
-    CHECK(game.buttons() == "recall speedup troops");
+    for (const Vec2 place : {Vec2(190, 30), Vec2(0, 250)}) {  // a double tap where a button comes up, and where none does
+        game.map().taps().onCloseTilePopup();
+        game.map().ground().centreOn(*game.map().marches().getMarchPoint(world().marches.begin()->second) - place);
+        game.wait(0.1);
+        game.tapTwice("march:" + game.player().name());
+        game.wait(0.5);
+        CHECK(game.buttons() == "recall speedup troops");
+    }
+    game.map().taps().onCloseTilePopup();
+    game.tapTwice("march:" + game.player().name());
+    game.play("drag 120,250 420,330 0.3; wait 0.5");  // whoever drags at once means the map
+    CHECK(game.buttons() == "no popup");
+    game.map().ground().centreOn(*game.map().marches().getMarchPoint(world().marches.begin()->second));
+    game.play("wait 0.1; " + tapOwn);
     game.skip(5);
     CHECK(game.map().ground().viewCentre().distance(*game.map().marches().getMarchPoint(world().marches.begin()->second)) < 2);
 

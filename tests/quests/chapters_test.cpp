@@ -163,7 +163,7 @@ TEST_CASE("quests: without groups three are listed, the claimable first, and one
     const std::string rows = game.play("tree");
     CHECK(rows.find("AchievementNewTaskCell") != std::string::npos);
     const size_t listed = quests().currentQuests.size();
-    game.play("tap Recommended; wait .3");
+    game.play("tap Recommended; wait .3; tap m_item0; wait .3");
     CHECK(game.find("AchievementDetailPopUpView"));
     game.play("key back; wait .5; tap m_mailBGNew; until AchievementNewPopUpView 2; wait .5");  // the next one begins folded
     CHECK(!game.find("AchievementDetailPopUpView"));

@@ -50,9 +50,23 @@ TEST_CASE("map: it asks anew only when the camera has strayed far, and the compa
     CHECK(game.sent("world.get").size() == 1);
     moveBy(game, {10, 0});
     CHECK(game.reads("14km"));
-    game.press("compass");
+    game.tapTwice("compass");  // whose second half opens no land that comes up there
+    game.wait(0.8);
+    CHECK(game.buttons() == "no popup");
     CHECK(game.map().ground().centreTile().distance({OnMap::kX, OnMap::kY}) < 1.5f);
     CHECK(!game.find("compass"));
+}
+
+TEST_CASE("map: who folds or unfolds the HUD's lists by a double tap touches nothing that comes up there") {
+    OnMap game({.level = 25}, "server station field; server station camp; server station ruin; wait 1");
+    const Vec2 before = game.map().ground().centreTile();
+    for (const char* handle : {"m_cdExpansion", "m_cdExpansion", "m_ArrowNode"}) {
+        INFO(handle);
+        game.tapTwice(handle);
+        game.wait(1);
+        CHECK(game.buttons() == "no popup");
+        CHECK(game.map().ground().centreTile() == before);
+    }
 }
 
 TEST_CASE("map: a tap opens the tile under the finger at every zoom, tilted or not") {

@@ -193,13 +193,15 @@ bool InputFieldMultiLine::onTextFieldDeleteBackward(TextFieldTTF*, const char*, 
 // Beside the field a touch ends the typing. One that puts a keyboard away does nothing else.
 bool InputFieldMultiLine::onTouchBegan(Touch* touch, Event*) {
     const bool inside = hasVisibleParents() && isTouchInside(this, touch), hadKeyboard = getIsEditing() && !isAtDesk();
-    if (inside && m_enabled) {
-        if (!m_defaultText.empty()) setText(m_defaultText);
-        openIME();
-        return true;
-    }
+    if (inside && m_enabled) return true;
     closeIME();
     return hadKeyboard && !inside;
+}
+
+void InputFieldMultiLine::onTouchEnded(Touch* touch, Event*) {
+    if (!touch->isTap() || !isTouchInside(this, touch)) return;
+    if (!m_defaultText.empty()) setText(m_defaultText);
+    openIME();
 }
 
 void InputFieldMultiLine::onTextFieldAttachWithIME(TextFieldTTF*) {

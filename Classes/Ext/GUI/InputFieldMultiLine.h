@@ -42,6 +42,7 @@ public:
     void setTouchPriority(int) override {}
 
     bool onTouchBegan(Touch* touch, Event*) override;
+    void onTouchEnded(Touch* touch, Event*) override;
     bool onTextFieldInsertText(TextFieldTTF*, const char* text, size_t bytes) override;
     bool onTextFieldDeleteBackward(TextFieldTTF*, const char* deleted, size_t bytes) override;
     void onTextFieldAttachWithIME(TextFieldTTF*) override;

@@ -132,10 +132,8 @@ void RescueController::toSendCommand(int operation) {
         endWait();
         if (operation == kCollect || !params.has("rescueCenterInfo")) return;  // the soldiers come with a push
         readNews(params);
-        if (operation == kStart) {
-            m_showFinishState = false;
-            popups().restUnderFinger();  // the button that stops it comes up there
-        }
+        if (operation == kStart) m_showFinishState = false;
+        popups().restUnderFinger();  // the button for the opposite comes up there
         scripting().tellScripts(operations[operation], "");
     });
     request->undo([=, this] {

@@ -12,6 +12,7 @@ void MapTaps::onTouchDown() {
     m_slide = {};
     m_closedByTouch = false;
     if (m_popupPoint || !popup()) return stopFollowing();
+    if (popups().isResting(popups().getTouchPoint())) return;  // the second half of the double tap that has opened it
     popup()->closeThis();
     m_closedByTouch = true;
 }
@@ -162,7 +163,10 @@ void MapTaps::showTroopInfo(const std::string& uuid, bool open) {
     onCloseTilePopup();
     m_view.viewport().unscheduleAll();
     m_followed = uuid;
-    if (panel) m_popup = placeOn(m_view.layers().screen, panel, windowCentre(), 1);
+    if (panel) {
+        m_popup = placeOn(m_view.layers().screen, panel, windowCentre(), 1);
+        popups().waitForPause();
+    }
     if (const auto point = m_view.marches().getMarchPoint(*march)) follow(*march, *point);
 }
 

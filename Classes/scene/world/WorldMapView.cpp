@@ -263,6 +263,7 @@ void WorldMapView::gotoTilePoint(Vec2 tile, bool forceRequest, int server) {
     if (!WorldController::isInMap(tile)) return;
     const bool abroad = server > 0 && server != world().getCurrentServerId();
     if (abroad) changeServer(server);
+    popups().restUnderFinger();  // other land comes up there
     m_ground->stopActionByTag(kGlideTag);
     m_viewport->unscheduleAll();
     setScrolling(false);
@@ -326,6 +327,7 @@ void WorldMapView::setScrolling(bool scrolling) {
 bool WorldMapView::onBeginScroll(const Vec2&) {
     m_ground->stopActionByTag(kGlideTag);
     m_buttonsBack.stop();
+    if (!m_taps->followedMarch().empty()) m_taps->onCloseTilePopup();  // a march's panel that had just come up as the finger came
     setScrolling(true);
     return true;
 }

@@ -155,7 +155,7 @@ private:
         m_joinBtn->setPosition(left + size.width / 2, top - size.height + ChatRow::kPadding + 24);
 
         m_langNode->setVisible(m_row.isTranslatable());
-        m_langNode->setPosition(left, top - size.height - 54);
+        m_langNode->setPosition(left, top - size.height - 60);
         m_translateLabel->setString(m_row.isTranslated() ? lang("105321", languageInWords(line.originalLang)) : lang("105322"));
         if (!chats().isTranslating(&line)) m_translating.hide();
 

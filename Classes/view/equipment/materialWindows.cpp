@@ -413,7 +413,7 @@ void MaterialSynthesisView::fillPlace(Node* place, int index, int item) {
     cancel->setName("cancel");
     cancel->setPosition(34, 34);
     middle->addChild(cancel, 6);
-    TapArea::over(cancel, [index, middle] { equipment().cancelMaterial(index)->busy(middle); });
+    TapArea::over(cancel, [index, middle] { equipment().cancelMaterial(index)->busy(middle); })->setSwallowsTouches(true);
 }
 
 // Once by itself; who refuses leaves the job to the next tap on the Armory.

@@ -167,7 +167,8 @@ private:
 
     void press(int slot) {
         m_wasHeld = false;
-        if (std::exchange(m_slot, slot) != slot) m_counted = 0;
+        if (slot != m_slot && m_counted > 0) use(m_items[m_slot]->item.id, std::exchange(m_counted, 0));  // taps that still wait
+        m_slot = slot;
         if (m_items[slot]->item.count <= 0 || !hero() || !hero()->isAvailable()) return;
         m_hold.once(kHold, [this] {
             m_wasHeld = true;

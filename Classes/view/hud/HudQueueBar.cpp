@@ -181,6 +181,7 @@ void HudQueueBar::onCDExpansion() {
     onCancelMoveBuild();
     m_allMarches = !m_allMarches;
     showMarches();
+    popups().restUnderFinger();  // a march's row comes up there, or the map
 }
 
 // --- a building moves

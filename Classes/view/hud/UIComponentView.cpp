@@ -202,6 +202,7 @@ void UIComponentView::showArrow() {
 void UIComponentView::setShowIndex() {
     session().iconsFolded = !session().iconsFolded;
     showArrow();
+    popups().restUnderFinger();  // an icon comes up there, or what lies below the HUD
 }
 
 UIComponentCell* UIComponentView::findCell(int type) const {

@@ -80,7 +80,9 @@ public:
     static AchievementNewPopUpView* create() { return make<AchievementNewPopUpView>(); }
     bool init() override {
         if (!load("QuestViewNewCCB")) return false;
-        m_list.make(m_listContainer, {640, AchievementNewTaskCell::kHeight}, [this](int row) { fold(m_lines.at(row)); });
+        m_list.make(m_listContainer, {640, AchievementNewTaskCell::kHeight}, [this](int row) {
+            if (!m_list.cellAt<AchievementDetailPopUpView>(row)) fold(m_lines.at(row));  // there, a tap asks about a reward
+        });
         return true;
     }
 
