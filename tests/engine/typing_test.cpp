@@ -4,6 +4,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/levels.h"
+#include "Ext/tell.h"
 #include "desktop/screen_names.h"
 #include "engine/scene/director.h"
 #include "engine/ui/control_button.h"
@@ -119,6 +120,9 @@ TEST_CASE("an alliance's board is written on above the keyboard") {
     game.play("open AllianceCommentView; wait 1; tap m_input; type Hello");
     CHECK(rectangleOf(game.find("m_input")).getMinY() == 410);
     CHECK(rectangleOf(game.find("m_sendBtn")).getMinY() >= 400);
+    toast("105307");
+    game.wait(0.5);
+    CHECK(rectangleOf(game.find(lang("105307"))).getMinY() >= 400);
     game.play("tap m_sendBtn; wait 1; key back");
     CHECK(game.find("Hello"));
     CHECK(game.heights() == "0 0");

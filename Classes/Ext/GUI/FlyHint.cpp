@@ -7,6 +7,7 @@
 #include "PopupViewController.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
+#include "engine/ui/text_input.h"
 #include "uiHooks.h"
 
 namespace {
@@ -163,9 +164,10 @@ FlyHint* CCCommonUtils::flyHint(const std::string& icon, const std::string& titl
                                 float offset, const std::string& headUrl) {
     FlyHint* hint = FlyHint::create(icon, title, text, kind, seconds, offset, false, headUrl);
     if (!hint || !hint->getParent()) return hint;
-    // Titles of windows stand high and their buttons lowest, so over a window it goes between them.
+    // Titles of windows stand high and their buttons lowest, or above the keyboard, so over a window it goes between them.
     const bool overWindow = popups().getCurrViewCount() > 0;
-    float y = overWindow ? kAboveButtons : window().height * 0.8f;
+    const TextInput& input = TextInput::getInstance();
+    float y = overWindow ? kAboveButtons + (input.getTarget() ? input.getKeyboardHeight() : 0) : window().height * 0.8f;
     // Beside those of other kinds: one on top of another, neither could be read.
     auto inTheWay = [&](auto& other) {
         return other.get() != hint && dynamic_cast<FlyHint*>(other.get()) && std::abs(other->getPositionY() - y) < kBand - 1;
