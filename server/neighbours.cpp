@@ -17,7 +17,7 @@ constexpr const char* neighbourFaces[] = {"g044", "g026", "g061", "g062", "g063"
 constexpr const char* neighbourFlags[] = {"US", "GB", "DE", "FR", "CN", "JP", "BR", "CA"};
 
 void makeNeighbour(Player& player, int index, double now) {
-    constexpr int kLevels = 31, kHour = 3600;  // no divisor in common with the names and faces: lords of one level differ
+    constexpr int kLevels = 31, kHour = 3600;  // no divisor in common with the names: lords of one level differ
     std::mt19937 dice(index + 1);
     const int level = 1 + index * 7 % kLevels;  // every level comes, and any run of lords is mixed
     // The two lists have no common divisor, so no name comes twice.
@@ -29,7 +29,6 @@ void makeNeighbour(Player& player, int index, double now) {
     Dictionary& user = player.section("user");
     user.set("serverId", index < kNeighbourCount - kNeighboursAbroad ? kFirstKingdom : kSecondKingdom);
     user.set("level", level + int(dice() % (1 + level / 2)));
-    user.set("pic", neighbourFaces[index % std::size(neighbourFaces)]);
     user.set("countryflag", neighbourFlags[dice() % std::size(neighbourFlags)]);
     user.setObject(number(inMilliseconds(now - (3 + level) * 24 * kHour)), "regTime");
     player.state->setObject(number(std::floor(now) - 60 - dice() % (20 * kHour)), "_logout");
@@ -39,6 +38,7 @@ void makeNeighbour(Player& player, int index, double now) {
     restock(player);
     for (int firstOfClass : soldierIds::kFirstOfClasses)
         player.section("_units").set(std::to_string(firstOfClass + (level - 1) / 4), level * int(40 + dice() % 120));
+    player.section("user").set("pic", neighbourFaces[dice() % std::size(neighbourFaces)]);
 }
 
 void restock(Player& neighbour) {

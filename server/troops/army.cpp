@@ -262,7 +262,7 @@ Losses takeLosses(Player& player, const Troops& fallen, Fell where, bool mayUseB
 constexpr int kMealSeconds = 60, kFoodResource = 3;
 
 static double foodAnHour(Player& player, double now) {
-    const double all = armySum(player, "upkeep");
+    const double all = player.isNeighbour() ? 0 : armySum(player, "upkeep");  // they gather nothing, and a raid is to find something
     return all > 0 ? std::ceil(all * std::max(0., 1 - effect(player, effectIds::kFoodSaved, now) / 100) - 1e-6) : 0;
 }
 

@@ -285,7 +285,9 @@ TEST_CASE("a neighbour who was beaten, or has lost his city, is there again by m
     const long long soldiers = sizeOf(soldiersAtHome(beaten)) + sizeOf(soldiersAway(beaten));
     const int wall = beaten.section("world").getInt("cityDefValue");
     for (const Player* each : lookAtAll()) CHECK((!each->isNeighbour() || beyondDepot(*each, 0) > 0));  // a raid pays
+    kingdom.pass(30 * 86400);
     kingdom.realm->turn(kingdom.now, [&] {
+        CHECK(beyondDepot(lord(beaten.uid), kFood) > 0);  // his soldiers leave something
         takeLosses(lord(beaten.uid), soldiersAtHome(beaten), Fell::atHome);
         addAmount(lord(beaten.uid), 0, -1e9);
         strikeWall(lord(beaten.uid), wall / 2);
