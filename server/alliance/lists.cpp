@@ -61,7 +61,7 @@ static Dictionary* welcome(Call& call) {
 static Dictionary* searchLords(Call& call, int kingdom, const std::string& name, bool withAlliance) {
     constexpr size_t kPage = 8;
     const std::string key = lowered(name);
-    std::vector<const Player*> found = kingdom == call.player.kingdom() ? lookAtAll(kingdom) : std::vector<const Player*>();
+    std::vector<const Player*> found = kingdom ? lookAtAll(kingdom) : std::vector<const Player*>();
     std::erase_if(found, [&](const Player* each) { return !holds(each->name(), key) || (!withAlliance && allianceOf(*each)); });
     sortByPower(found, totalPowerOf);
     std::ranges::stable_partition(found, [&](const Player* each) { return lowered(each->name()) == key; });

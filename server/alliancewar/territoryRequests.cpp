@@ -168,7 +168,7 @@ static Dictionary* giveUpBuilding(Call& call) {
     if (building.stage == kTornDown) return merged(refusal("territory_contested"), reply);
     const int back = int(building.spent * recordOf(key.id).getDouble("recycle"));
     clearAway(*site);
-    edit(kTerritories, key.alliance).stones = std::min(kMostStones, territoryOf(key.alliance).stones + back);
+    edit(kTerritories, key.alliance).stones += back;  // also above the limit for gifts
     logAllianceEvent(key.alliance, kTerritoryGivenUp, {call.player.name(), recordOf(key.id).getString("type"), key.id});
     return reply;
 }

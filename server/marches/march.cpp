@@ -212,8 +212,9 @@ void hasten(March& march, double milliseconds) {
             tellOfMarch(*other, "push.world.march.spd");
         }
     tellOfJoiner(march);
-    if (march.state == kMarchGoing)
-        for (const Id& uid : march.warned) tell(uid, "push.enemy.report", wireOf({{"uuid", march.uuid}, {"et", march.end}}));
+    if (march.state != kMarchGoing) return;
+    for (const Id& uid : march.warned) tell(uid, "push.enemy.report", wireOf({{"uuid", march.uuid}, {"et", march.end}}));
+    tellWarCounts(march);  // whoever reads of it sees when it arrives
 }
 
 void setWayTime(March& march, double milliseconds) {

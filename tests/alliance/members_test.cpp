@@ -331,8 +331,9 @@ TEST_CASE("alliance: an accepted and an expelled lord are each counted once") {
     settings().setStringForKey("alliance_member_btn_status", "0,0,0,0,0,1");
     game.play(std::string("wait 1; ") + kToMembers + "; tap lord:Ben; wait 1; tap accept; wait 1");
     CHECK((ownAlliance().getApplyCount() == 1 && ownAlliance().curMember == 3));
-    game.play("tap group:1; wait 1; tap lord:Dan; wait 1; tap expel; wait 1; tap m_btnOk; wait 1");
+    game.play("server mute player 600; tap group:1; wait 1; tap lord:Dan; wait 1; tap expel; wait 1; tap m_btnOk; wait 1");
     CHECK(ownAlliance().curMember == 2);
+    CHECK_FALSE(game.find("m_btnOk"));  // the line that goes with it is refused in silence
 }
 
 TEST_CASE("alliance: troops go to a member from his card, and by the bounty item in the bag") {
@@ -413,7 +414,8 @@ TEST_CASE("alliance: the picker returns a mail's receiver; a Governor appoints a
     game.play("tap lord:Ben; wait 1");
     CHECK((!game.find("AllianceInviteView") && game.find("Ben")));
 
-    game.play("close; open ManagerKingdomView; wait 1; tap office:216001; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 2");
+    game.play("close; server office 216000; server office 222001; open GeneralsPopupViewNew; wait 1; tap m_officalNode; wait 1");
+    game.play("tap office:216001; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 2");
     CHECK((ben.section("user").getString("officer") == "216001" && game.find("(IRW)Ben")));
     game.play("tap office:216102; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 1");
     CHECK((server::mailsOf(ben.uid).back()->holdsReward() && game.find(lang("110117", "Ben"))));

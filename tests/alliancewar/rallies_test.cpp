@@ -113,6 +113,7 @@ TEST_CASE("who may start and join a rally") {
 
 TEST_CASE("the leader speeds a member up, sends him home and calls all off; on the way whoever marches in it recalls it, with its item") {
     Allies game;
+    server::foundAlliance(game.rex, "Night Owls", "OWL");
     const server::Id team = game.rally(), member = game.join(game.ben, team), other = game.join(game.cora, team);
     const auto back = [&](Kingdom::Player& asker, const server::Id& march) {
         return game.refusal(asker, "al.ref.return", fmt::format(R"({{"uuid": "{}", "teamId": "{}"}})", march, team));
@@ -125,9 +126,11 @@ TEST_CASE("the leader speeds a member up, sends him home and calls all off; on t
     server::addItem(game.anna, itemIds::kMarchSpeedUp30m, 1);
     const std::string speedUp = server::addItem(game.anna, itemIds::kMarchSpeedUp30m, 0)->getString("uuid");
     const double end = server::findMarch(other)->end;
+    const size_t told = game.heard(game.rex, "push.alliance.num").size();
     CHECK(game.refusal(game.anna, "world.march.spd", fmt::format(R"({{"uuid": "{}", "itemUUid": "{}"}})", other, speedUp)) == "");
     CHECK(server::findMarch(other)->end < end);
     CHECK(game.heard(game.anna, "push.alliance.march.spd").size() == 1);
+    CHECK(game.heard(game.rex, "push.alliance.num").size() > told);  // his allies' war list follows
 
     CHECK(game.refusal(game.ben, "alliance.team.cancel", fmt::format(R"({{"teamUid": "{}"}})", team)) == "rally_over");
     CHECK(game.refusal(game.anna, "alliance.team.cancel", fmt::format(R"({{"teamUid": "{}"}})", team)) == "");

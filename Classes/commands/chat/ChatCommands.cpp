@@ -36,7 +36,7 @@ CountryChatCommand::CountryChatCommand(ChatText name, ChatText msg, int post, Ch
 }
 
 bool CountryChatCommand::handleRecieve(Dictionary* reply) {
-    if (const std::string error = refusalIn(*reply); error == "105201" || error == "E100173") {
+    if (const std::string error = refusalIn(*reply); m_errors != Errors::none && (error == "105201" || error == "E100173")) {
         const Dictionary& params = *reply->getDictionary("params");
         const int end = chatBanEnd(params);
         silently();

@@ -62,6 +62,10 @@ CommandBase* ChatController::sendNotice(Text text, int itemId, bool usePoint, Te
     return request->sendAndRelease();
 }
 
+void ChatController::sayAutomatically(Text text, int channel, int post) {
+    sendCountryChat(text + "  (" + lang("115181") + ")", channel, post)->silently();
+}
+
 // --- listening
 
 void ChatController::receiveChat(const Dictionary& dict) {
@@ -161,8 +165,7 @@ void ChatController::inviteJoinAlliance(Text uid, Text name) {
     auto* request = new InvitesAllianceCommand(uid);
     request->then([name](const Dictionary&) {
         toast("115259");
-        if (!name.empty())
-            chats().sendCountryChat(lang("115182", name) + "  (" + lang("115181") + ")", chatChannel::alliance, chatPost::remark);
+        if (!name.empty()) chats().sayAutomatically(lang("115182", name));
     });
     request->sendAndRelease();
 }

@@ -46,6 +46,8 @@ public:
     CommandBase* sendCountryChat(Text text, int channel, int post = chatPost::plain, Text sendLocalTime = {}, Text dialog = {},
                                  Array* msgarr = nullptr, Text thanksUid = {});
     CommandBase* sendNotice(Text text, int itemId, bool usePoint, Text sendLocalTime = {});
+    // What the game says for him, and marks so. A refusal isn't told: he has said nothing himself.
+    void sayAutomatically(Text text, int channel = chatChannel::alliance, int post = chatPost::remark);
 
     // --- listening
     void receiveChat(const Dictionary& line);

@@ -2,6 +2,7 @@
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/game/ParticleFireAni.h"
 #include "allianceKit.h"
+#include "controller/chat/ChatController.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
@@ -345,7 +346,7 @@ private:
         (new ChangeAllianceAttributesCommand("announce", m_field->getText()))
             ->then([](const Dictionary&) {
                 toast("115205");
-                sayInAlliance(ownAlliance().announce);
+                if (!ownAlliance().announce.empty()) chats().sayAutomatically(ownAlliance().announce);
             })
             ->then(this,
                    [this] {

@@ -3,6 +3,7 @@
 #include "Ext/GUI/touchTests.h"
 #include "allianceKit.h"
 #include "commands/alliance/KingdomCommands.h"
+#include "controller/chat/ChatController.h"
 #include "controller/city/FunBuildController.h"
 #include "engine/scene/actions.h"
 #include "records/alliance/notices.h"
@@ -158,7 +159,7 @@ private:
     // --- what is done
 
     static CommandBase* saying(CommandBase* request, const std::string& line) {
-        return request->then([line](const Dictionary&) { sayInAlliance(line); });
+        return request->then([line](const Dictionary&) { chats().sayAutomatically(line); });
     }
 
     void showProfile() {

@@ -2,6 +2,7 @@
 #include "Ext/GUI/fireBorder.h"
 #include "allianceKit.h"
 #include "commands/alliance/AllianceServiceCommands.h"
+#include "controller/chat/ChatController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/GATrackingController.h"
 #include "records/alliance/notices.h"
@@ -111,7 +112,7 @@ private:
         CCCommonUtils::addGAEvent("join", "alliance", 1, "");
         closeAllWindows();
         openAllianceHome();
-        sayInAlliance(lang("115188"));
+        chats().sayAutomatically(lang("115188"));
     }
 
     void onMailClick() {

@@ -181,8 +181,7 @@ private:
         closeAllWindows();
         if (!player().isInAlliance()) return;
         hintOfKind(lang("115012", ownAlliance().name), 0);
-        chats().sendCountryChat(
-            lang("115217", ownAlliance().name) + "  (" + lang("115181") + ")", chatChannel::country, chatPost::founding);
+        chats().sayAutomatically(lang("115217", ownAlliance().name), chatChannel::country, chatPost::founding);
         openAllianceHome();
     }
 

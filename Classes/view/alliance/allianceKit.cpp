@@ -1,6 +1,5 @@
 #include "allianceKit.h"
 #include "Ext/utils/written.h"
-#include "controller/chat/ChatController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/mail/MailController.h"
 #include "controller/platform/SoundController.h"
@@ -13,10 +12,6 @@ void hintOfKind(const std::string& text, int kind) { CCCommonUtils::flyHint("", 
 
 bool isBarredByWar() { return isBarredByWar(CCCommonUtils::isKuaFuWangZhan); }
 bool isBarredByWar(bool (*atWar)()) { return atWar() && (toast("79000005"), true); }
-
-void sayInAlliance(const std::string& text) {
-    chats().sendCountryChat(text + "  (" + lang("115181") + ")", chatChannel::alliance, chatPost::remark);
-}
 
 void writeMailTo(const std::string& name, const std::string& uid) { mails().openMailDialogViewFirst(name, uid); }
 

@@ -28,8 +28,7 @@ PopupBaseView* openMemberCard(AllianceInfoMember* member, Vec2 from, bool onlyIn
 
 void playConfirmSound();
 void hintOfKind(const std::string& text, int kind);
-bool isBarredByWar(bool (*atWar)());          // and tells the player
-void sayInAlliance(const std::string& text);  // in its chat, marked as automatic
+bool isBarredByWar(bool (*atWar)());  // and tells the player
 void writeMailTo(const std::string& name, const std::string& uid);
 
 enum class AllianceCost { name, tag, flag, founding, freeLevel, takeOver };

@@ -31,6 +31,7 @@
 #include "records/store/VipUtil.h"
 #include "records/store/notices.h"
 #include "view/account/account.h"
+#include "view/alliance/alliance.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/equipment/equipment.h"
 #include "view/heroes/heroes.h"
@@ -155,6 +156,11 @@ public:
         });
         TapArea::over(m_monthCardBrandIcon,
                       [this] { openMonthCardBrand(m_isOwn && CCCommonUtils::isBuyMonthCard(kBrandCard), kBrandCard); });
+        TapArea::over(m_officalNode, [this] {
+            // Where he governs: a Governor may have an office in the Launch centre too.
+            const bool ofCentre = player().unOfficer == "222000" || (player().officer != "216000" && !player().unOfficer.empty());
+            if (m_isOwn) openKingdomOffices(ofCentre ? kLaunchCentreView : kOwnKingdomView);
+        });
         TapArea::over(m_showPowerNode, [this] { showNumbers(kPowerParts); });
         TapArea::over(m_showKillEnemyNode, [this] { showNumbers(kBattleRecord); });
         TapArea::over(m_showKillZombieNode, [this] {

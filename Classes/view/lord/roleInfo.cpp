@@ -188,10 +188,8 @@ public:
         closeSelf();
         confirm(lang("115041", menu.name), holding(menu, [](const PlayerMenu& member) {
                     auto* request = new AllianceKickMemberCommand(member.uid);
-                    request->then([member](const Dictionary&) {  // only once he is out
-                        chats().sendCountryChat(
-                            lang("115187", member.name) + "  (" + lang("115181") + ")", chatChannel::alliance, chatPost::remark);
-                    });
+                    // Only once he is out.
+                    request->then([member](const Dictionary&) { chats().sayAutomatically(lang("115187", member.name)); });
                     request->sendAndRelease();
                 }));
     }
