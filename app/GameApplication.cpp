@@ -11,6 +11,7 @@
 #include "Ext/serviceSettings.h"
 #include "Ext/utils/textUtils.h"
 #include "controller/Shows.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
 #include "controller/lua/LuaController.h"
@@ -141,7 +142,7 @@ bool GameApplication::mayLayOutAnew() {
     if (scene == kLoadingScene) return true;
     const UIComponent* hud = UIComponent::getInstance();
     const bool isPlace = scene == kCityScene || scene == kSecondCityScene || scene == kIslandScene || scene == kWorldScene;
-    return isPlace && hud && hud->isVisible() && !guide().isInTutorial() && popups().getCurrViewCount() == 0;
+    return isPlace && hud && hud->isVisible() && !guide().isInTutorial() && !buildings().isMoveMode() && popups().getCurrViewCount() == 0;
 }
 
 bool GameApplication::openView(const std::string& name) {

@@ -370,7 +370,8 @@ void divideIntoZones(Game& game) {
         provideLayout(
             name,
             root + "1 node m_cloudTouchNode 0 0 0 0 0 0\n1 node m_cloudNode 0 0 0 0 0 0\n1 node m_pos 500 500 0 0 0 0\n" +
-                fmt::format("1 node m_touchNode{0} 800 800 200 200 0 0\n1 node m_pos{0} 900 900 0 0 0 0\n1 node m_defNode{0} 0 0 0 0 0 0\n",
+                fmt::format("1 node m_touchNode{0} 800 800 200 200 0 0\n1 node m_pos{0} 900 900 0 0 0 0\n1 node m_defNode{0} 0 0 0 0 0 0\n"
+                            "1 node m_title{0} 860 770 80 26 0 0\n",
                             zone) +
                 "1 node m_nameNode 900 1000 0 0 0 0\n1 node m_rewardNode 1200 800 100 100 0 0\n" + end);
     FunBuildController& all = buildings();
@@ -392,7 +393,7 @@ TEST_CASE("zones: covers, the cloud and its fights, and the gate that moves outw
     Game game(cityWithoutLand(5));
     const Vec2 home = city().getFunBuildByBuild(419000001)->corner();
     divideIntoZones(game);
-    auto zoneArea = [&] { return pointOf(game, land().zoneBuilding(2)->member("m_touchNode10003")); };
+    auto zoneArea = [&](const char* part = "m_touchNode10003") { return pointOf(game, land().zoneBuilding(2)->member(part)); };
     CHECK(!land().tile(9992));
     CHECK(land().zoneBuilding(2)->getItemId() == 9922);
     CHECK(!land().zoneBuilding(4));
@@ -405,8 +406,8 @@ TEST_CASE("zones: covers, the cloud and its fights, and the gate that moves outw
     CHECK(!game.find("strength"));  // the clouds have a plate of their own, over the zone that is next
     CHECK(land().zoneBuilding(2)->member("m_pos")->getPosition() == Vec2(900, 900));
 
-    for (const char* window : {"WarCityZoneTipView", "WarCityZoneView"}) {
-        game.play(fmt::format("tap {0}; wait .6; tap {0}; wait 2", zoneArea()));
+    for (auto [part, window] : {std::pair{"m_touchNode10003", "WarCityZoneTipView"}, {"m_title10003", "WarCityZoneView"}}) {
+        game.play(fmt::format("tap {0}; wait .6; tap {0}; wait 2", zoneArea(part)));
         CHECK(takeWindow(game) == window);
     }
     CHECK(!UserDefault::getInstance().getBoolForKey("WAR_CITY_ZONE_CLOUD", true));

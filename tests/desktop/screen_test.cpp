@@ -1,4 +1,5 @@
 #include "Ext/GUI/PopupViewController.h"
+#include "controller/city/FunBuildController.h"
 #include "engine/scene/director.h"
 #include "tests/game.h"
 #include "tests/test.h"
@@ -23,6 +24,11 @@ TEST_CASE("another size of the window scales what runs, and lays it out anew onl
     game.play("tap m_timeText; close; wait 1");
     CHECK(shape() == "640x852");
     CHECK(game.find("m_settingsBtn"));
+
+    buildings().OpenMoveBuild();
+    game.play("screen 640x1136; wait 1");
+    CHECK(game.find("m_moveBuildLabel"));  // which says what to tap
+    game.play("key back; wait 1; screen 640x852; wait 1");
 
     game.play("open BattleVictory; wait 1; screen 640x1136; wait 1");
     CHECK(shape() == "640x852");

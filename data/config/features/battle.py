@@ -113,17 +113,23 @@ def second_battle():
     ]
 
 
+def street(x, across=0):
+    """A point of the road that runs past the supply truck; or so far across it."""
+    return x + across, 2745 - (x - across) / 2
+
+
 def cargo_battles():
     """The guards, who fight in both; the attack on the cargo; and the joke."""
-    guards = [(2770 + 22 * i, 1090 + 18 * i) for i in range(8)]
-    people = [*rank(0.1, 'a030_1', guards, 170), person(0.1, 'a010_0', [(2800, 1170)], (0, STANDBY, 4), (0.6, TIP, 521000102), png=0)]
+    guards = [street(x, across) for x in (2890, 2846) for across in (36, 12, -12, -36)]
+    people = [*rank(0.1, 'a030_1', guards, 170), person(0.1, 'a010_0', [street(2825, 40)], (0, STANDBY, 4), (0.6, TIP, 521000102), png=0)]
 
-    def raid(born, num):
-        return step(born, WAVE, origin=walked((3150, 930)), rect='300,260', aimpoint=walked((2560, 1250)), num=num)
+    def raid(born, bands):
+        return [step(born + i * 0.25, WAVE, origin=walked(street(3180)), rect='60,60', aimpoint=walked(street(2750)), num=4)
+                for i in range(bands)]
 
-    cargo = [raid(0.2, 22), raid(2, 18), raid(4, 14), step(9, FINISHED), step(10, END)]
+    cargo = [*raid(0.2, 14), step(9, FINISHED), step(10, END)]
     fool = [
-        step(0.1, CUT, position='2900,1140', duration=0.3, scale=0.8), raid(0.2, 30), raid(1.5, 20),
+        step(0.1, CUT, position='2900,1140', duration=0.3, scale=0.8), *raid(0.2, 12),
         step(3, CAMERA, position='2850,1170', scale=0.9),
         step(4.5, WAVE, origin=walked((1150, 1560)), rect='300,200', aimpoint=walked((700, 2150)), num=30),
         step(5, FINISHED), step(7, FOOL_BLASTS), step(10, FOOL_END),

@@ -198,7 +198,7 @@ bool CityZoneBuild::onTouchBegan(Touch* touch, Event*) {
             std::ranges::any_of(areas->getChildren(), [touch](auto& area) { return isTouchInside(area, touch); }))
             return true;
         for (int zone : m_block.cities)
-            if (isInside(fmt::format("m_touchNode{}", zone), touch)) {
+            if (isInside(fmt::format("m_touchNode{}", zone), touch) || isInside(fmt::format("m_title{}", zone), touch)) {
                 m_land.selectedZone = zone;
                 return true;
             }
