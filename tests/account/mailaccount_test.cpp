@@ -63,6 +63,8 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     game.play(
         "close; tap m_settingsBtn; until SettingPopUpView 3; wait 0.6; tap setting:19; until QJAccountInfoView 3; wait 0.6; tap m_changeEmailBtn; wait 0.6");
     typeInto(game, "m_addressEdit", "Me@Example.com");
+    game.play("tap m_changeBtn; wait 0.2; tap m_pwdEdit; type short\\n; wait 0.2; tap m_commitBtn; wait 0.2; tap m_close; wait 0.2");
+    CHECK(game.text("m_desLabel") == lang("79010646"));
     const char* change = "tap m_changeBtn; wait 0.2; tap m_pwdEdit; type rainy-days\\n; wait 0.2; tap m_commitBtn; wait 1";
     strike(
         game, "qj.account.changemail", change, [&] { CHECK(game.player().section("user").getString("qj_account") == "me@example.org"); });

@@ -18,7 +18,7 @@ static constexpr struct Language {
     {{"th"}, "ไทย", "102935", "TH"},
     {{"pt"}, "Português", "102918", "BrPr"},
     {{"es"}, "Español", "102916", "ES"},
-    {{"ar"}, "ﺔﻴﺑﺮﻌﻟﺍ", nullptr, "AE"},  // as it is drawn: letters in their joined forms, the last one first
+    {{"ar"}, "ﺍﻟﻌﺮﺑﻴﺔ", nullptr, "AE"},  // in joined forms: the engine sets letters from right to left, but joins none
     {{"tr"}, "Türkçe", "102936", "TR"},
     {{"pl"}, "Polski", nullptr, "PL"},
     {{"nl"}, "Nederlands", nullptr, "NL"},

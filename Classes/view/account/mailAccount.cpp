@@ -237,10 +237,9 @@ private:
         m_addressEdit->setEnabled(!now);
         m_changeBtn->setEnabled(!now);
         m_pwdEdit->setText("");
-        if (!now) return;
-        m_desLabel->setString("");
+        m_desLabel->setString(now ? "" : lang("79010646"));
         m_pwdDes->setString(lang("79010648"));
-        m_pwdDes->setColor(palette::bone);
+        for (CCLabelVQ* label : {m_desLabel.get(), m_pwdDes.get()}) label->setColor(palette::bone);
     }
     void onChangeClick() {
         if (m_addressEdit->getText().empty()) say(m_desLabel, "79010662");
@@ -256,7 +255,7 @@ private:
             ->busy(m_changeBtn)
             ->then(this,
                    [this, address](const Dictionary& reply) {
-                       if (reply.getInt("status") == 2) return tellText("passsword error!");
+                       if (reply.getInt("status") == 2) return tell("mail_password_wrong");
                        if (!answersYes(reply)) return;
                        keepAddress(address);
                        closeSelf();
