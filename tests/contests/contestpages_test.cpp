@@ -164,6 +164,12 @@ TEST_CASE("the staged contest: targets, places, past rounds, and the next stage 
     game.play(fmt::format("server score 57000 {}; wait 1", second / 2));
     CHECK(game.find("m_progressBar")->getScaleX() == doctest::Approx(.49));
     CHECK(game.text("m_trTxt1") == lang("115216"));
+    game.play("server lord Rival 12; server score 57000 9000000 Rival");
+    game.skip(60);
+    CHECK(game.text("m_rankNum") == "2");
+    game.answer("score.info", nullptr);  // on a slow line
+    game.skip(60);
+    CHECK_FALSE(game.find("WaitInterface"));  // he goes on reading
     game.play("tap m_tab2; wait .5; tap " + lang("105823") +
               "; until ActivityRewardView 2; wait 1; tap m_rankBG; wait .5; key back; until ActivityBeginView 2; wait 1");
     const size_t asked = game.sent("score.info").size();

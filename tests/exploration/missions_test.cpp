@@ -1,5 +1,6 @@
 // The helicopter's missions, and the survivors that they bring.
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/javaMethods.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "controller/exploration/ExploreQuestController.h"
@@ -54,8 +55,15 @@ TEST_CASE("a mission flies, is still out after a restart, comes back for gold an
     game.play("tap m_openBtn; wait 1; drag 300,330 300,830 .3; wait 1; drag 300,330 300,830 .3; wait 1.5");
     const int left = helicopter().secondsLeft();
     CHECK((game.find(CC_SECTOA(left)) || game.find(CC_SECTOA(left + 1))));  // the overview counts too
+
+    static int told = 0;  // by the phone, in so many seconds
+    JavaBridge::getInstance().provide(java::notices::kClass, java::notices::pushNotification.name, [](auto& notice) {
+        if (std::get<int>(notice[0]) == 20151110) told = std::get<int>(notice[1]);
+        return JavaValue();
+    });
     game.logInAgain();
     CHECK(exploreQuests().isUnderWay());
+    CHECK(std::abs(told - helicopter().secondsLeft()) < 10);
     const int price = helicopter().priceToReturn(), gold = server::goldOf(game.player());
     CHECK(price > 0);
     game.play("tap 9990012; wait .6; tap Missions; until ExploreQuestNewView 3; wait 1; tap Speed up; until YesNoDialog 2; wait .5; "

@@ -6,6 +6,7 @@
 #include "buildingSteps.h"
 #include "cityVisit.h"
 #include "controller/Features.h"
+#include "controller/exploration/HelicopterController.h"
 #include "controller/items/ToolController.h"
 #include "controller/lord/GeneralManager.h"
 #include "controller/queue/QueueController.h"
@@ -59,6 +60,7 @@ static void scheduleNotices(Ref*, Dictionary* init) {
     buildings().updateAllOutPut();
     buildings().updateHavestPush();
     queues().scheduleNotices();
+    HelicopterController::pushNotice();
 }
 
 // The stages of the tower defence came after the buildings; they say which zone is next.

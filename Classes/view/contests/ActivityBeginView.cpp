@@ -78,6 +78,7 @@ private:
     std::string m_ways;
     int m_phase = 0;  // of what is shown
     Countdown m_timeLeft{this};
+    Timer m_tick{this};
     Observers m_observers{this};
 };
 
@@ -102,6 +103,7 @@ bool ActivityBeginView::init() {
     m_funList->setVisible(false);
     // Points, or another stage.
     m_observers.on({notice::contestPointsChanged, "msg_activity_event_change"}, [this] { askForData(); });
+    m_tick.every(59, [this] { askForData(); });  // others score meanwhile
     return true;
 }
 
@@ -119,11 +121,7 @@ void ActivityBeginView::askForAll() {
 void ActivityBeginView::askForData() {
     // What was reached in a contest that is over stays in sight until the next one begins.
     if (m_funList->isVisible() && !isRunning()) return showTime();
-    Request::make("score.info")
-        ->silently()
-        ->busy(m_funList)
-        ->then(this, [this](const Dictionary& params) { showData(params); })
-        ->sendAndRelease();
+    Request::make("score.info")->silently()->then(this, [this](const Dictionary& params) { showData(params); })->sendAndRelease();
 }
 
 // The rank as it is shown. Without one: behind those that are counted, or not in the race at all.

@@ -23,6 +23,7 @@ public:
         putAfter(m_scoreIcon, m_info3Label, 20);
         putAfter(m_info2Label, m_scoreIcon);
         m_priceLabel->setString(lang("150304", written::count(value)));
+        putAfter(m_zuanshi, m_priceLabel, 17);
         m_stateLabel->setString(lang(isReached ? "150300" : "150299"));
         m_stateLabel->setColor(isReached ? palette::green : palette::dim);
         m_noticeLabel->setVisible(isReached);
@@ -34,9 +35,9 @@ public:
 
 private:
     void onCloseBtnClick() { closeSelf(); }
-    BIND_ALL(m_clickArea, m_infoList, m_titleLabel, m_info1Label, m_info2Label, m_info3Label, m_scoreIcon, m_priceLabel, m_stateLabel,
-             m_noticeLabel, onCloseBtnClick);
-    CCSafeObject<Node> m_clickArea, m_infoList, m_scoreIcon;
+    BIND_ALL(m_clickArea, m_infoList, m_titleLabel, m_info1Label, m_info2Label, m_info3Label, m_scoreIcon, m_priceLabel, m_zuanshi,
+             m_stateLabel, m_noticeLabel, onCloseBtnClick);
+    CCSafeObject<Node> m_clickArea, m_infoList, m_scoreIcon, m_zuanshi;
     CCSafeObject<CCLabelVQ> m_titleLabel, m_info1Label, m_info2Label, m_info3Label, m_priceLabel, m_stateLabel, m_noticeLabel;
     ListOf<RewardRow> m_list;
 };

@@ -56,9 +56,12 @@ private:
     void showFused() {
         setviewByType(m_shown);
         ParticleController::burst(m_picNode, "daojuhecheng_", 3, {}, 100);
-        for (Node* material : m_materialposNode->getChildren())
+        // Over the materials, which are made anew when the server tells what is left of them.
+        for (Node* material : m_materialposNode->getChildren()) {
+            const Vec2 place = m_materialposNode->getPosition() + material->getPosition();
             for (const char* name : {"daojuhecheng_3", "daojuhecheng_4"})
-                if (Node* sparks = ParticleController::createParticle(name, {}, 0, nullptr, true)) material->addChild(sparks, 100);
+                if (Node* sparks = ParticleController::createParticle(name, place, 0, nullptr, true)) m_bg->addChild(sparks, 100);
+        }
     }
 
     void onLeftBtnClick() { setviewByType(m_shown - 1); }

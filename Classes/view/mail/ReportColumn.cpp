@@ -11,6 +11,14 @@ float hang(Node* holder, Node* node, float middle, float top) {
     return box.size.height;
 }
 
+void bringIntoSight(const Node* box) {
+    Node* area = box->getParent();
+    while (area && !dynamic_cast<ScrollView*>(area)) area = area->getParent();
+    auto* view = static_cast<ScrollView*>(area);
+    const float hidden = view ? view->convertToWorldSpace({}).y - box->convertToWorldSpace({}).y : 0;
+    if (hidden > 0) view->setContentOffset(view->clampedOffset(view->getContentOffset() + Vec2(0, hidden)), true);
+}
+
 void ReportColumn::make(Node* area) {
     m_view = ScrollView::create(area->getContentSize());
     m_view->setDirection(ScrollView::vertical);

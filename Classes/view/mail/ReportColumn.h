@@ -9,6 +9,7 @@
 
 // Hangs a node from a line, by what it takes up, and answers its height.
 float hang(Node* holder, Node* node, float middle, float top);
+void bringIntoSight(const Node* box);  // one that opens where the area ends: until all of it is in sight
 
 class ReportColumn {
 public:

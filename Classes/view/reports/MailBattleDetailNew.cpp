@@ -1,4 +1,5 @@
 #include "MailBattleDetailNew.h"
+#include "view/mail/ReportColumn.h"
 
 bool MailBattleDetailNew::init(const ReportParty& party) {
     if (!load("BattleReportPageDetail")) return false;
@@ -31,6 +32,7 @@ void MailBattleDetailNew::showBuff(const ReportBuff& buff) {
     m_cellTitle->setString(buff.name);
     m_buffDes->setString(buff.description);
     icon(m_cellIcon, buff.picture + ".png", 56);
+    bringIntoSight(m_buffDetailNode);
 }
 
 void MailBattleDetailNew::closeBuff() {

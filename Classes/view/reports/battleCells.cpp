@@ -288,4 +288,5 @@ void MailBattleDebuffCell::showBuffDetail(const std::vector<ReportBuff>& buffs) 
     for (const ReportBuff& buff : buffs) m_details.add<BuffDetailRow>(BuffDetailRow::kHeight, buff);
     m_details.show(false);
     m_buffDetailNode->setVisible(true);
+    bringIntoSight(m_buffBg);
 }

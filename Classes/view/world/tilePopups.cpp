@@ -324,7 +324,7 @@ private:
     void attack() {
         reportMapScreen("OthPCity_Attack");
         if (m_tile.cross == 1) return refuse(lang("79000011"));
-        if (isInProtect()) return toast("108623");
+        if (isInProtect() && !gameMaster().getDemoBattle()) return toast("108623");
         noteWantToFight();
         m_assault.place = m_tile.place();
         m_assault.type = m_tile.type;
