@@ -39,6 +39,7 @@ static const Dictionary& userOf(const Player& player) {
 }
 std::string Player::name() const { return userOf(*this).getString("name"); }
 int Player::kingdom() const { return userOf(*this).getInt("serverId", kFirstKingdom); }
+int Player::gmFlag() const { return userOf(*this).getInt("gmFlag"); }
 bool Player::isNeighbour() const { return toInt(uid) >= kFirstNeighbourUid; }
 double Player::lastLogout() const { return state->getDouble("_logout"); }
 Id Player::address() const { return isVisitor ? fmt::format("visitor {}", fmt::ptr(this)) : uid; }

@@ -59,6 +59,7 @@ struct Player {
 
     std::string name() const;
     int kingdom() const;        // where he lives; a visitor: where he looks
+    int gmFlag() const;         // records/core/staff.h
     bool isNeighbour() const;   // one of the sample lords
     double lastLogout() const;  // UTC seconds; see also `isOnline`
     Id address() const;         // for `tell`: the uid, but a visitor's connection has one of its own

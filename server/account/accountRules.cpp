@@ -4,6 +4,7 @@
 #include "links.h"
 #include "notices.h"
 #include "records/account/countries.h"
+#include "records/core/staff.h"
 #include "records/core/textLimits.h"
 #include "secrets.h"
 #include "server/lord/profiles.h"
@@ -131,12 +132,7 @@ static const char* listWishes(Order& order) {
 // --- game masters. The way into another kingdom is open to them; whose game they play there is asked at the login.
 
 static Dictionary* changeAsMaster(Call& call) {
-    return call.player.section("user").getInt("gmFlag") == 1 ? Dictionary::create() : refusal("E100085");
-}
-
-static const char* makeMaster(Order& order) {
-    order.player.section("user").set("gmFlag", int(order.word(0) == "on"));
-    return nullptr;
+    return call.player.gmFlag() == staff::kGameMaster ? Dictionary::create() : refusal("E100085");
 }
 
 void addAccountRules(Rules& rules) {
@@ -151,7 +147,6 @@ void addAccountRules(Rules& rules) {
     };
     static constexpr WordRow words[] = {
         {"feedback", "HOURS: testers are asked five questions", openFeedback},
-        {"master", "on|off: the lord is a game master; a login shows it", makeMaster},
         {"suggestions", ": what players suggest, and the lord's answers to testers' questions", listWishes},
     };
     rules.add(handlers);

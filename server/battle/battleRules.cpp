@@ -1,5 +1,6 @@
 // Replays, and the game masters who may watch them.
 #include "engine/base/convert.h"
+#include "records/core/staff.h"
 #include "server/battle/battle.h"
 #include "server/battle/grudges.h"
 #include "server/store.h"
@@ -43,7 +44,7 @@ static std::string testFight(int id, Player& player) {
     return fight({{own}}, {{enemy}, {8}}, {}, 1).document;
 }
 
-static bool mayWatchReplays(Player& player) { return player.section("user").getInt("gmFlag") == 1; }
+static bool mayWatchReplays(const Player& player) { return player.gmFlag() == staff::kGameMaster; }
 
 static Dictionary* withReport(const std::string& document) {
     Dictionary* reply = Dictionary::create();

@@ -4,7 +4,6 @@
 #include "engine/base/utf8.h"
 #include "server/alliance/alliance.h"
 #include "server/lord/commander.h"
-#include "server/mail/mailbox.h"
 #include "server/social/friends.h"
 #include "server/stock.h"
 #include "server/store.h"
@@ -51,9 +50,9 @@ static void tellOfMute(Player& lord) {
 }
 
 static const char* whyNotMute(Call& call, Player* lord) {
-    if (mailbox::gmFlagOf(call.player) <= 0) return kNotTheirs;
+    if (call.player.gmFlag() <= 0) return kNotTheirs;
     if (!lord) return kNobodyThere;
-    return mailbox::gmFlagOf(*lord) > 0 ? kNotTheirs : nullptr;
+    return lord->gmFlag() > 0 ? kNotTheirs : nullptr;
 }
 
 static Dictionary* muteLord(Call& call) {

@@ -12,9 +12,7 @@ bool speaksTooFast(Call& call);                                     // counts a 
 size_t roomOfLine(std::string_view text);                           // letters; a line break takes the room of twenty
 bool hasBlocked(const Player& lord, const Id& otherUid);
 
-// Flags 2, 4 and 5 answer players; 4 also appoints others.
-constexpr int kModerator = 2, kChiefModerator = 4, kSeniorModerator = 5;
-int moderatorFlagOf(const Player& lord);  // 0: he is none
+bool isModerator(const Player& lord);
 std::string chatLanguageOf(const Player& lord);
 
 void addModerationRules(Rules& rules);

@@ -1,8 +1,8 @@
 // Moderators: players who answer others in their language, and are paid for it. Their chiefs appoint them.
 #include "moderation.h"
+#include "records/core/staff.h"
 #include "server/alliance/alliance.h"
 #include "server/lord/commander.h"
-#include "server/mail/mailbox.h"
 #include "server/rewards.h"
 #include "server/stock.h"
 #include "server/wire.h"
@@ -13,10 +13,7 @@ constexpr int kModeratorPay = 200, kPayInterval = 86400, kModeratorPlaces = 10;
 constexpr const char *kNoModeratorThere = "mod_none", *kNoRightOfModerator = "2210009", *kNoSuchPlayer = "2210004",
                      *kNotYet = "mod_pay_later", *kPlacesAreFull = "mod_full", *kIsOneAlready = "mod_already";
 
-int moderatorFlagOf(const Player& lord) {
-    const int flag = mailbox::gmFlagOf(lord);
-    return flag == kModerator || flag == kChiefModerator || flag == kSeniorModerator ? flag : 0;
-}
+bool isModerator(const Player& lord) { return staff::isModerator(lord.gmFlag()); }
 
 std::string chatLanguageOf(const Player& lord) {
     const std::string country = lord.section("user").getString("countryflag");
@@ -25,7 +22,7 @@ std::string chatLanguageOf(const Player& lord) {
 
 static std::vector<const Player*> moderatorsOf(int kingdom) {
     std::vector<const Player*> lords = lookAtAll(kingdom);
-    std::erase_if(lords, [](const Player* lord) { return !moderatorFlagOf(*lord); });
+    std::erase_if(lords, [](const Player* lord) { return !isModerator(*lord); });
     return lords;
 }
 
@@ -50,14 +47,14 @@ static Dictionary* chooseModerator(Call& call) {
 // --- pay
 
 static Dictionary* tellPay(Call& call) {
-    if (!moderatorFlagOf(call.player)) return refusal(kNoRightOfModerator);
+    if (!isModerator(call.player)) return refusal(kNoRightOfModerator);
     return wireOf({{"lastModGoldGetTime", inMilliseconds(call.player.state->getDouble("_modPaid"))},
                    {"modGoldGetTimeInterval", kPayInterval * 1000.},
                    {"modGoldAmount", kModeratorPay}});
 }
 
 static Dictionary* takePay(Call& call) {
-    if (!moderatorFlagOf(call.player)) return refusal(kNoRightOfModerator);
+    if (!isModerator(call.player)) return refusal(kNoRightOfModerator);
     if (call.now < call.player.state->getDouble("_modPaid") + kPayInterval) return refusal(kNotYet);
     call.player.state->set("_modPaid", std::floor(call.now));
     give(call.player, {{Reward::kGold, 0, kModeratorPay}});
@@ -80,7 +77,7 @@ static Dictionary* describeProfile(const Player& lord) {
                           {"abbr", alliance ? alliance->tag : ""}}));
 }
 
-static bool mayAppoint(Player& lord) { return mailbox::gmFlagOf(lord) == kChiefModerator; }
+static bool mayAppoint(Player& lord) { return lord.gmFlag() == staff::kChiefModerator; }
 
 static Dictionary* findProfile(Call& call) {
     if (!mayAppoint(call.player)) return refusal(kNoRightOfModerator);
@@ -99,15 +96,16 @@ static Dictionary* appoint(Call& call) {
     if (!mayAppoint(call.player)) return refusal(kNoRightOfModerator);
     Player* lord = findLord(call.params.getString("uid"));
     if (!lord || lord->kingdom() != call.params.getInt("serverId")) return refusal(kNoSuchPlayer);
-    if (mailbox::gmFlagOf(*lord) > 0) return refusal(kIsOneAlready);
+    if (lord->gmFlag() > 0) return refusal(kIsOneAlready);
     const int taken = int(moderatorsOf(lord->kingdom()).size());
     if (taken >= kModeratorPlaces) return refusal(kPlacesAreFull);
-    lord->section("user").set("gmFlag", kModerator);
-    tell(*lord, "push.mod.set", wireOf("gmFlag", kModerator));
+    lord->section("user").set("gmFlag", staff::kModerator);
+    tell(*lord, "push.mod.set", wireOf("gmFlag", staff::kModerator));
     return wireOf("remain", kModeratorPlaces - taken - 1);
 }
 
 static void appointSampleLords(const std::vector<Player*>& lords, double) {
+    using namespace staff;
     constexpr struct {
         int flag;
         const char* language;
@@ -117,7 +115,7 @@ static void appointSampleLords(const std::vector<Player*>& lords, double) {
         {kChiefModerator, "fr"},
         {kSeniorModerator, "zh-Hans"},
         {kModerator, "ru"},
-        {3, "en"},
+        {kChatMaster, "en"},
     };
     // Far down the list, so that the alliances have them as plain members if at all.
     for (size_t i = 0; i < std::size(samples) && 170 + i < lords.size(); ++i) {

@@ -84,7 +84,7 @@ static void giveSampleTalks(const Player& player, const std::vector<const Player
     }
     deliverLine(*lords[1], player, "你好，指挥官。今晚一起守城吗？", false, now - 600);
     const std::vector<const Player*> all = lookAtAll(player.kingdom());
-    const auto moderator = std::ranges::find_if(all, [](const Player* each) { return moderatorFlagOf(*each) > 0; });
+    const auto moderator = std::ranges::find_if(all, [](const Player* each) { return isModerator(*each); });
     if (moderator != all.end())
         deliverLine(**moderator, player, "I am a moderator of this State. Write to me if somebody bothers you.", true, now - 500);
     const Id room = rooms::found(*lords[0], "Night watch", {player.uid, lords[1]->uid}, now - 400);

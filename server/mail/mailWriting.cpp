@@ -98,8 +98,7 @@ static Dictionary* writeMail(Call& call) {
     }
     if (const char* why = whyNotWrite(call.player, receiver, text, call.now)) return refusal(why);
     const bool toModerator = mailType::isModLine(call.params.getInt("type"));
-    const auto moderates = [](const Player& lord) { return gmFlagOf(lord) == 2 || gmFlagOf(lord) == 4 || gmFlagOf(lord) == 5; };
-    if (toModerator && !moderates(call.player) && !moderates(*receiver)) return refusal(kNotAllowed);
+    if (toModerator && !isModerator(call.player) && !isModerator(*receiver)) return refusal(kNotAllowed);
     return receiptOf(call, deliverLine(call.player, *receiver, text, toModerator, call.now));
 }
 

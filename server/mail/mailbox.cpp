@@ -12,8 +12,6 @@ constexpr size_t kLinesKept = 200, kReportsKept = 100, kDeletionsKept = 200;
 static std::string prefixOf(const Id& owner) { return owner + "m"; }
 int numberOf(const Id& mailUid) { return toInt(mailUid.substr(mailUid.rfind('m') + 1)); }
 
-int gmFlagOf(const Player& lord) { return lord.section("user").getInt("gmFlag"); }
-
 std::vector<std::string> listed(const std::string& text, const char* separator) {
     std::vector<std::string> pieces;
     for (std::string_view piece : splitText(text, separator))
@@ -40,13 +38,12 @@ bool Entry::isSaved() const { return std::ranges::any_of(mails, &StoredMail::sav
 bool Entry::isSpared() const { return isSaved() || std::ranges::any_of(mails, &StoredMail::holdsReward); }
 
 Entries entriesOf(const Player& owner) {
-    const int gmFlag = gmFlagOf(owner);
     Entries entries;
     std::map<std::string, size_t> threads;
     for (const StoredMail* mail : mailsOf(owner.uid)) {
         const std::string thread = threadOf(*mail);
         const size_t index = thread.empty() ? entries.size() : threads.emplace(thread, entries.size()).first->second;
-        if (index == entries.size()) entries.push_back({{}, mail->isWave ? mailFolder::system : mailFolderOf(mail->type, gmFlag)});
+        if (index == entries.size()) entries.push_back({{}, mail->isWave ? mailFolder::system : mailFolderOf(mail->type, owner.gmFlag())});
         entries[index].mails.push_back(mail);
     }
     std::ranges::sort(entries, std::greater(), [](const Entry& entry) { return std::tie(entry.newest().time, entry.newest().uid); });

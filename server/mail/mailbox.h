@@ -64,8 +64,6 @@ Dictionary* withCounts(const Player& owner, Dictionary* message = Dictionary::cr
 Array* linesOf(const Entry& conversation, int skip, int count);  // from the newest back; oldest first
 
 // --- of lords
-int gmFlagOf(const Player& lord);
-
 std::vector<std::string> listed(const std::string& text, const char* separator = ",");  // without empty ones
 std::map<std::string, int> knownChannels(const std::string& summary);                   // "room3|12,1|40": the last "seqId" of each
 

@@ -7,6 +7,7 @@
 #include "payment.h"
 #include "receipt.h"
 #include "records/core/effectIds.h"
+#include "records/core/staff.h"
 #include "server/account/secrets.h"
 #include "server/alliance/alliance.h"
 #include "server/chat/moderation.h"
@@ -304,15 +305,10 @@ static Dictionary& quotaOf(Player& lord) {
     return quota;
 }
 
-static bool isGameMaster(Player& lord) {
-    const int flag = lord.section("user").getInt("gmFlag");
-    return flag == 1 || flag == 10;
-}
-
 static Dictionary* payByQuota(Call& call) {
     const std::string orderId = call.params.getString("orderId");
     const Dictionary* package = findPackage(call.player, call.params.getString("itemId"));
-    if (const char* why = isGameMaster(call.player) ? whyNotSold(call.player, package) : "E100085")
+    if (const char* why = staff::paysFromQuota(call.player.gmFlag()) ? whyNotSold(call.player, package) : "E100085")
         return refusalOf(why, "orderId", orderId);
     Dictionary& quota = quotaOf(call.player);
     const int used = quota.getInt("gmGold") + toInt(package->getString("dollar"));
@@ -326,7 +322,7 @@ static Dictionary* payByQuota(Call& call) {
 }
 
 static void fillQuota(Player& lord, double, Dictionary& init) {
-    if (!isGameMaster(lord)) return;
+    if (!staff::paysFromQuota(lord.gmFlag())) return;
     Dictionary* told = copyOf(init.getDictionary("lord") ? *init.getDictionary("lord") : *Dictionary::create());
     for (const char* key : {"gmGold", "gmGoldLimit"}) told->set(key, quotaOf(lord).getInt(key));
     init.setObject(told, "lord");

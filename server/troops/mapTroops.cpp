@@ -1,4 +1,5 @@
 // Where the troops meet the map without a march of their own: a game master's demo battle, and the sample's reinforcements.
+#include "records/core/staff.h"
 #include "records/heroes/HeroConfig.h"
 #include "server/marches/march.h"
 #include "server/reports/reports.h"
@@ -8,7 +9,7 @@ namespace server {
 
 static Dictionary* demoBattle(Call& call) {
     Player& player = call.player;
-    if (player.section("user").getInt("gmFlag") != 1) return refusal(kNoSuchUnits);
+    if (player.gmFlag() != staff::kGameMaster) return refusal(kNoSuchUnits);
     const Troops troops = troopsOf(call.params.getDictionary("soldiers"));
     if (const char* why = checkMarch(player, troops)) return refusal(why);
     const Site* site = siteAt({player.kingdom(), call.params.getInt("point")});

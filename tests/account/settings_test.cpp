@@ -71,7 +71,7 @@ TEST_CASE("another language reloads the same city, and a flag is picked from all
 }
 
 TEST_CASE("a game master's suggestion is kept, and his tools open no other lord's game") {
-    Game game({.level = 5, .prepare = [](server::Player& player) { player.section("user").set("gmFlag", 1); }});
+    Game game({.level = 5, .prepare = [](server::Player& player) { player.section("user").set("gmFlag", staff::kGameMaster); }});
     server::Player& anna = game.addLord("Anna", 6);
     openSetting(game, 11);
     game.play("tap m_editText; type More r; background; wait 5; foreground; wait 3; open SuggestionView; wait 1");

@@ -484,7 +484,7 @@ TEST_CASE("chat: a player writes to a moderator of his language; their chief is 
     game.addLord("Cleo");
     onServer(game, [&](server::Player&) {
         Dictionary& user = server::lord(ben).section("user");
-        user.set("gmFlag", 2);
+        user.set("gmFlag", staff::kModerator);
         user.set("countryflag", "CN");
     });
     game.loseAnswer("modlang.list.get");

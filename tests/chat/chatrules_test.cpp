@@ -1,6 +1,7 @@
 // The server's rules, without a client.
 #include "engine/base/convert.h"
 #include "records/city/buildingTypes.h"
+#include "records/core/staff.h"
 #include "server/Realm.h"
 #include "server/chat/channels.h"
 #include "server/chat/moderation.h"
@@ -27,7 +28,7 @@ struct Talk {
     Player &anna = *realm.create("", now), &ben = *realm.create("", now), &warden = *realm.create("", now);
 
     explicit Talk(const Realm::Options& options = {}) : realm(options, now) {
-        change(warden, [](Player& lord) { lord.section("user").set("gmFlag", 2); });
+        change(warden, [](Player& lord) { lord.section("user").set("gmFlag", staff::kModerator); });
         for (Player* lord : {&anna, &ben}) change(*lord, [](Player& each) { each.section("user").set("gold", 1000); });
     }
     Reply ask(Player& lord, const std::string& name, const std::string& json = "{}") {
@@ -208,7 +209,7 @@ TEST_CASE("chat: moderators are paid once a day, and only their chief appoints o
     CHECK(talk.refusalOf(talk.warden, "mod.get.gold") == "");
     const std::string ben = about(talk.ben, R"(, "serverId": 1)");
     CHECK(talk.refusalOf(talk.warden, "mod.set", ben) != "");
-    talk.change(talk.warden, [](Player& lord) { lord.section("user").set("gmFlag", 4); });
+    talk.change(talk.warden, [](Player& lord) { lord.section("user").set("gmFlag", staff::kChiefModerator); });
     CHECK(talk.ask(talk.warden, "mod.set", ben)->getInt("remain") == 8);
     CHECK(talk.refusalOf(talk.warden, "mod.set", ben) != "");
     CHECK(talk.ask(talk.anna, "mod.choose", R"({"lang": "en"})")->getString("uid") != talk.anna.uid);

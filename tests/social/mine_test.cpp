@@ -136,7 +136,7 @@ TEST_CASE("the chest pays at once, whatever becomes of the window") {
 
 TEST_CASE("a game master sees on the map that the mine is full") {
     Game game({.level = 12, .prepare = [](server::Player& lord) {
-                   lord.section("user").set("gmFlag", 1);
+                   lord.section("user").set("gmFlag", staff::kGameMaster);
                    linkAs(lord, "fb70001");
                }});
     const auto bubble = [] { return DozizedoScene::shown()->part<CitySpecials>().find(specialIds::kMine)->getRewardBtn(); };

@@ -72,14 +72,14 @@ const Ways all[] = {
          {"QJserverProLayer", kEvents, "tap event:57014; wait 2; tap 592,1271"},
      }},
     {{.level = 12},
-     "server master on",
+     "server gm 1",
      {
          {"LoginServiceView", kSettings, "tap setting:12"},
          {"ChangeServeView", kSettings, "tap setting:14"},
      }},
     {{.level = 12}, "server gm 4", {{"MODView", kSettings, "tap setting:24"}}},
     {{.level = 12},
-     "server master on; server event 57011 start",
+     "server gm 1; server event 57011 start",
      {
          {"QJRolePropertyView", kProfile, "tap Attributes"},
          {"TalentPopUpView", kProfile, "tap Talents"},

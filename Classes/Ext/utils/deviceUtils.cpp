@@ -15,7 +15,6 @@
 using namespace CCCommonUtils;
 
 static bool readsChinese() { return LocalTextController::shared()->getLanguageFileName() == "zh_CN"; }
-static bool isMaster() { return player().gmFlag == 1; }
 
 bool CCCommonUtils::isAdriodPad() {
     int dotsAnInch = JavaBridge::getInstance().call(java::helper::getDPI, 0);
@@ -51,12 +50,12 @@ bool CCCommonUtils::checkTaiWanFlag() { return checkIsOpenByKey("ban_tw_flag") |
 
 std::string CCCommonUtils::changeChinaFlag(const std::string& code) {
     if (checkIsOpenByKey("ban_tw_flag")) return "CN";
-    bool second = !checkTaiWanFlag() && code == "CN" && readsChinese() && data().functionOn5K4 == 1 && !isMaster();
+    bool second = !checkTaiWanFlag() && code == "CN" && readsChinese() && data().functionOn5K4 == 1 && !player().isGameMaster();
     return second ? "CN_2" : code;
 }
 
 std::string CCCommonUtils::changeHKToChinaFlag(const std::string& code) {
-    return checkTaiWanFlag() || (code == "HK" && readsChinese() && data().onOtherK1 == 1 && !isMaster()) ? "CN" : code;
+    return checkTaiWanFlag() || (code == "HK" && readsChinese() && data().onOtherK1 == 1 && !player().isGameMaster()) ? "CN" : code;
 }
 
 std::string CCCommonUtils::getCountryIconByName(const std::string& code) {
@@ -67,7 +66,7 @@ std::string CCCommonUtils::getCountryIconByName(const std::string& code) {
 
 bool CCCommonUtils::isShowFlagForChinese() {
     bool chinese = player().regCountry == "CN" || readsChinese();
-    return !chinese || data().functionOn5K4 != 2 || isMaster();
+    return !chinese || data().functionOn5K4 != 2 || player().isGameMaster();
 }
 
 bool CCCommonUtils::accountNeedBind() { return !hasLinkedAccount() && !isMailConfirmed(); }

@@ -43,7 +43,7 @@ void BattleManager::requestTestBattle(int id, int energyCost) {
 }
 
 void BattleManager::mailFightReport(const std::string& reportUid) {
-    if (player().gmFlag != 1) return;
+    if (!player().isGameMaster()) return;
     (new MailFightReportCommand(reportUid))
         ->withHint()
         ->then([](const Dictionary& reply) {

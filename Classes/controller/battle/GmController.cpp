@@ -5,16 +5,14 @@
 
 constexpr int kSwitchAreaTag = 1, kSwitchMarkTag = 2;
 
-static bool mayFightDemos() { return player().gmFlag == 1; }
-
 GmController* GmController::getInstance() { return &GlobalData::state<GmController>(); }
 
-bool GmController::getDemoBattle() const { return m_demoBattle && mayFightDemos(); }
+bool GmController::getDemoBattle() const { return m_demoBattle && player().isGameMaster(); }
 
 void GmController::setDemoBattle(Node* node, bool visible, bool demo) {
     if (!node) return;
-    node->setVisible(visible && mayFightDemos());
-    if (!mayFightDemos()) return;
+    node->setVisible(visible && player().isGameMaster());
+    if (!player().isGameMaster()) return;
     if (Node* mark = node->getChildByTag(kSwitchMarkTag)) mark->setVisible(demo);
     m_demoBattle = demo;
 }

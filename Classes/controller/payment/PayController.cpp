@@ -129,8 +129,6 @@ std::string PayController::getCountryCode() {
 
 // --- from the tap to the billing
 
-static bool isGameMaster() { return player().gmFlag == 1 || player().gmFlag == 10; }
-
 bool PayController::callPayment(GoldExchangeItem* package, const std::string& fromView, Callback success) {
     if (!package) toast("88160029");  // it was bought, or has ended, while its page was open
     if (!package || m_state != kIdle) return false;
@@ -146,7 +144,7 @@ bool PayController::callPayment(GoldExchangeItem* package, const std::string& fr
         auto recorded = [] { getInstance()->m_isRecording = false; };
         (new PayRecordCommand(package->id))->then([=](const Dictionary&) { recorded(); })->orElse(recorded)->sendAndRelease();
     }
-    if (isGameMaster() && data().gmGoldLimit >= data().gmGold + toInt(package->dollar)) callLocalPaymentTest();
+    if (staff::paysFromQuota(player().gmFlag) && data().gmGoldLimit >= data().gmGold + toInt(package->dollar)) callLocalPaymentTest();
     else paymentFunction();
     return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 // A player: the client's own (GlobalData::playerInfo), or another one whose profile is shown.
 #include "engine/base/values.h"
+#include "staff.h"
 
 class AllianceInfo;
 class GeneralInfo;
@@ -17,7 +18,7 @@ public:
     double payDollarTotal = 0;
     int exp = 0, maxExp = 0;
     std::string openedSystem;
-    int gmFlag = 0;  // 2, 4, 5: moderator
+    int gmFlag = 0;  // staff.h
     int chNameCount = 0;
     int isFirstJoin = 1;  // no alliance joined so far
     bool bindFlag = false;
@@ -98,7 +99,8 @@ public:
     bool isInAlliance() const { return !allianceId.empty(); }
     bool isPlayerUid() const { return !uid.empty(); }
     bool isInSelfServer() const { return currentServerId == serverId; }
-    bool isMOD() const { return gmFlag == 2 || gmFlag == 4 || gmFlag == 5; }
+    bool isMOD() const { return staff::isModerator(gmFlag); }
+    bool isGameMaster() const { return gmFlag == staff::kGameMaster; }
 
     int getMonthCardBrand() const { return monthCardBrand; }
     void setMonthCardBrand(int value) { monthCardBrand = value; }

@@ -3,10 +3,11 @@
 #include "Ext/serviceSettings.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
+#include "records/core/staff.h"
 
 int mailFolderOf(int type, int gmFlag) {
     using namespace mailType;
-    if (isModLine(type) && (gmFlag == 2 || gmFlag == 5)) return mailFolder::moderator;
+    if (isModLine(type) && (gmFlag == staff::kModerator || gmFlag == staff::kSeniorModerator)) return mailFolder::moderator;
     if (isLine(type) || type == room) return mailFolder::players;
     if (type == welcome || type == notice || type == announcement) return mailFolder::notices;
     if (type == studio) return mailFolder::studio;

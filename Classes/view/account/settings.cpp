@@ -31,7 +31,7 @@
 
 // --- the entries
 
-static bool isGameMaster() { return player().gmFlag == 1; }
+static bool isGameMaster() { return player().isGameMaster(); }
 static bool isOpen(const char* key) { return CCCommonUtils::checkIsOpenByKey(key); }
 
 static std::string languagePicture() { return languageFlag(LocalTextController::shared()->getLanguageFileName()); }
@@ -431,6 +431,6 @@ extern const std::vector<WindowRow> settingWindowRows = {
     {"InnerSettingView", openGameSettings},
     {"PushSettingView", openNoticeSettings},
     {"SettingPopUpView", openSettings},
-    {"SettingPopUpView.gm", openSettings, "server master on; login"},
+    {"SettingPopUpView.gm", openSettings, "server gm 1; wait 1"},
     {"SuggestionView", openSuggestions},
 };

@@ -95,11 +95,11 @@ private:
 
     // VIP level, name, badges and time; in a line of the player's own from the right.
     void showName(const ChatInfo& line) {
-        const char* badge = line.gmFlag == 2   ? "mod.png"
-                            : line.gmFlag == 3 ? "gm.png"
-                            : line.gmFlag == 4 ? "smod.png"
-                            : line.gmFlag == 5 ? "tmod.png"
-                                               : nullptr;
+        const char* badge = line.gmFlag == staff::kModerator         ? "mod.png"
+                            : line.gmFlag == staff::kChatMaster      ? "gm.png"
+                            : line.gmFlag == staff::kChiefModerator  ? "smod.png"
+                            : line.gmFlag == staff::kSeniorModerator ? "tmod.png"
+                                                                     : nullptr;
         m_vipLabel->setString(line.vip > 0 ? lang("103001", line.vip) : "");
         m_nameLabel->setString(line.nameWithTag());
         m_msgTime->setString(CCCommonUtils::timeStampToHour(line.time));

@@ -140,8 +140,7 @@ public:
     static MODView* create() { return make<MODView>(); }
     bool init() override {
         if (!load("MODView")) return false;
-        constexpr int kChief = 4;
-        for (Node* button : {m_managerBtn.get(), m_listBtn.get()}) button->setVisible(player().gmFlag == kChief);
+        for (Node* button : {m_managerBtn.get(), m_listBtn.get()}) button->setVisible(player().gmFlag == staff::kChiefModerator);
         m_rewardBtn->setEnabled(false);
         return true;
     }

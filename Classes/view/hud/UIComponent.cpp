@@ -98,7 +98,7 @@ static void finishArrival() {
         (new DeepLinkCommand(std::exchange(data().newInvite, "")))->sendAndRelease();
     if (mainLevel() > 1 && std::exchange(stageState().towerDefenseInfo.isNewState, false))
         (new QHTDRemoveNewStateCommand)->sendAndRelease();
-    if (player().getPayLevel() > 2 || player().gmFlag == 1) {
+    if (player().getPayLevel() > 2 || player().isGameMaster()) {
         ECServiceNative::setUserId(player().uid);
         ECServiceNative::registerDeviceToken(data().gcmRegisterId, true);
     }

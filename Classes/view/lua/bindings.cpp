@@ -278,7 +278,7 @@ static void bindData(ScriptEngine& scripts) {
                      {"getTimeStamp", [] { return data().getTimeStamp(); }},
                      {"getToolInfoById", [](Text id) { return tools().getToolInfoById(toInt(id)).toJson(); }},
                      {"getWorldTime", [] { return data().getWorldTime(); }},
-                     {"isGM", [] { return player().gmFlag == 1; }},
+                     {"isGM", [] { return player().isGameMaster(); }},
                      {"isPad", U::isPad},
                      {"playEffects", [](Text name) { sounds().playEffects(name); }},
                      {"retReward", [](Array* rewards) { return rewards ? rewarder().retReward(rewards, true, false) : ""; }},

@@ -67,7 +67,7 @@ protected:
 
     void fillReport() override {
         if (!m_info->atkUser || m_info->atkUser->count() == 0) return addNote(lang("115282"));
-        if (player().gmFlag == 1) m_column.add(m_gmNode);
+        if (player().isGameMaster()) m_column.add(m_gmNode);
         if (!BattleReport::tookPlace(*m_info)) return addNote(lang("105535"));
         if (isOfHorde()) addPoints();
         if (m_info->msReport == 1) return;

@@ -74,7 +74,7 @@ public:
         if (!load("crossserveralert")) return false;
         m_mode = mode;
         m_hintText->setString(lang(mode == 1 ? "170330" : player().isInAlliance() ? "170332" : "settle_for_good"));
-        if (mode == 1 && player().gmFlag != 1)
+        if (mode == 1 && !player().isGameMaster())
             m_left.start([this](int seconds) { m_leftTime->setString(seconds > 0 ? lang("170331", written::countdown(seconds)) : ""); },
                          data().changeTime(kingdomMoveEnd()));
         return true;

@@ -216,7 +216,7 @@ void SpeBuild::setUpMine() {
     addPlate(m_tipNode, "level_plate.png", {{-100, -121}, {200, 42}});
     addText(m_tipNode, "name", {0, -99}, {.font = 31, .anchor = 0.5f, .max = 182})->setString(lang("107000"));
     addParticles("Collection_Loop_", {3, 4}, {180, 170});
-    if (player().gmFlag == 1) m_check.every(1, [this] { checkMine(); });
+    if (player().isGameMaster()) m_check.every(1, [this] { checkMine(); });
 }
 
 void SpeBuild::checkMine() {
