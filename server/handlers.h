@@ -4,7 +4,7 @@
 //
 //     static Dictionary* sendFood(Call& call) {
 //         Player* other = findLord(call.params.getString("uid"));
-//         if (!other) return refusal("E100085");
+//         if (!other) return refusal(kOddRequest);
 //         ...
 //         tell(*other, "push.city.refresh", amounts(*other));
 //         return wireOf("sent", amount);  // wire.h
@@ -130,6 +130,7 @@ struct Call {
     std::function<void(Player& player)> afterRefusal;
 };
 Dictionary* refusal(const std::string& textKey);  // the player reads that text; more fields may be set in it
+constexpr const char* kOddRequest = "E100085";    // the text for what no client of ours asks for
 
 // "server item 200200 5" of the driver, done for the player who plays there.
 struct Order {

@@ -132,7 +132,7 @@ const char* charge(Player& player, const Price& price, bool buying, long long go
     auto isNegative = [](auto& entry) { return entry.second < 0; };
     if (gold < 0 || std::ranges::min(price.resources) < 0 || std::ranges::any_of(price.items, isNegative) ||
         std::ranges::any_of(price.others, isNegative))
-        return "E100085";
+        return kOddRequest;
     for (auto& [name, amount] : price.others)
         if (currencyNamed(name).held(player) < amount) return currencyNamed(name).lacking;
     long long total = gold;

@@ -33,7 +33,7 @@ static void fillNotices(Player& player, double, Dictionary& init) {
 
 static Dictionary* setNotice(Call& call) {
     const int kind = call.params.getInt("type"), status = call.params.getInt("status"), sound = call.params.getInt("audio");
-    if (!std::ranges::count(noticeKinds, kind) || status < 0 || status > 1 || sound < 0 || sound > 1) return refusal("E100085");
+    if (!std::ranges::count(noticeKinds, kind) || status < 0 || status > 1 || sound < 0 || sound > 1) return refusal(kOddRequest);
     call.player.section("_notices").setObject(wireOf({{"status", status}, {"audio", sound}}), std::to_string(kind));
     return Dictionary::create();
 }
@@ -106,7 +106,7 @@ static Dictionary* keepAnswer(Call& call) {
     const double* end = read(kFeedbackEnd, "now");
     const int index = call.params.getInt("index");
     if (!end || *end < call.now) return refusal("feedback_over");
-    if (index < 1 || index > int(std::size(testQuestions))) return refusal("E100085");
+    if (index < 1 || index > int(std::size(testQuestions))) return refusal(kOddRequest);
     setAll(call.player.section("_feedback"), "name", shortened(call.params.getString("name"), 20));
     call.player.section("_feedback").set(std::to_string(index), shortened(call.params.getString("suggestion"), 500));
     return Dictionary::create();
@@ -132,7 +132,7 @@ static const char* listWishes(Order& order) {
 // --- game masters. The way into another kingdom is open to them; whose game they play there is asked at the login.
 
 static Dictionary* changeAsMaster(Call& call) {
-    return call.player.gmFlag() == staff::kGameMaster ? Dictionary::create() : refusal("E100085");
+    return call.player.gmFlag() == staff::kGameMaster ? Dictionary::create() : refusal(kOddRequest);
 }
 
 void addAccountRules(Rules& rules) {

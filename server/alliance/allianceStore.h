@@ -47,7 +47,7 @@ constexpr Kind<Alliance> kAlliances{"alliance"};
 constexpr Kind<Log> kLogs{"allianceLog"};
 constexpr Kind<Board> kBoards{"allianceBoard"};
 
-constexpr const char *kOdd = "E100085", *kHasAlliance = "E100081", *kNoSuchMember = "alliance_no_member", *kNoSuchLord = "alliance_no_lord";
+constexpr const char *kHasAlliance = "E100081", *kNoSuchMember = "alliance_no_member", *kNoSuchLord = "alliance_no_lord";
 constexpr const char *kFull = "alliance_full", *kTaken = "103932", *kAllLanguages = "115601", *kNotAsGuest = "79000005";
 
 inline Alliance& change(const Alliance& alliance) { return edit(kAlliances, alliance.uid); }

@@ -41,7 +41,7 @@ static Dictionary* addPost(Call& call) {
     const Alliance *alliance = findAlliance(call.params.getString("allianceId")), *own = allianceOf(call.player);
     const std::string text = call.params.getString("comment"), language = call.params.getString("lang");
     if (!alliance) return refusal(kNoAlliance);
-    if (text.empty() || countUtf8(text) > kLongestPost || language.size() > kLongestLanguage) return refusal(kOdd);
+    if (text.empty() || countUtf8(text) > kLongestPost || language.size() > kLongestLanguage) return refusal(kOddRequest);
     if (isMuted(call.player, call.now)) return refusal(kMuted);
     if (isBlocked(call.player, *alliance)) return refusal("E100080");
     if (speaksTooFast(call)) return refusal(kTooFast);

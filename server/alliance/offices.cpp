@@ -95,7 +95,7 @@ static Dictionary* appoint(Call& call, int office, const Court& court) {
     Player* subject = subjectMeant(call, "uid", court);
     if (!subject) return refusal(kNoSuchLord);
     if (subject->uid == call.player.uid) return refusal("alliance_governor_himself");
-    if (!isOffice(office, court)) return refusal(kOdd);
+    if (!isOffice(office, court)) return refusal(kOddRequest);
     giveOffice(*subject, office, court, call.player.uid);
     return wireOf({{"posId", office}, {"uid", subject->uid}});
 }
@@ -103,7 +103,7 @@ static Dictionary* appoint(Call& call, int office, const Court& court) {
 template <const Court& court> Dictionary* chooseSuccessor(Call& call) { return appoint(call, court.governor, court); }
 template <const Court& court> Dictionary* appointOfficer(Call& call) {
     const int office = call.params.getInt("posId");
-    return office == court.governor || call.params.getInt("type") != 0 ? refusal(kOdd) : appoint(call, office, court);
+    return office == court.governor || call.params.getInt("type") != 0 ? refusal(kOddRequest) : appoint(call, office, court);
 }
 
 static Id giftsKey(const Player& lord, const Court& court) { return fmt::format("{}.{}", court.governor, reachOf(lord, court)); }
@@ -113,7 +113,7 @@ template <const Court& court> Dictionary* giveGift(Call& call) {
     Player* receiver = subjectMeant(call, "toUserId", court);
     const int id = call.params.getInt("presentId");
     const Dictionary* gift = configGroup("king_gift")->getDictionary(std::to_string(id));
-    if (!receiver || !gift) return refusal(receiver ? kOdd : kNoSuchLord);
+    if (!receiver || !gift) return refusal(receiver ? kOddRequest : kNoSuchLord);
     GiftsGiven& given = edit(kGiftsGiven, giftsKey(call.player, court));
     if (++given.counts[id] > gift->getInt("num")) return refusal("alliance_no_gifts_left");
     if (!given.receivers.insert(receiver->uid).second) return refusal("110117");

@@ -30,7 +30,7 @@ static Dictionary* changeRank(Call& call) {
     const Alliance::Member* member = memberMeant(call);
     if (const char* why = post ? whyNotAsLeader(call) : whyNotActOn(call, member && rank > member->rank ? RANK_UP : RANK_DOWN))
         return refusal(why);
-    if (post ? !isPost(post) || rank != kOfficerRank : rank != member->rank + 1 && rank != member->rank - 1) return refusal(kOdd);
+    if (post ? !isPost(post) || rank != kOfficerRank : rank != member->rank + 1 && rank != member->rank - 1) return refusal(kOddRequest);
     Alliance& alliance = change(*allianceOf(call.player));
     setRank(alliance, member->uid, rank, post);
     tellAllianceChanged(alliance);
@@ -52,7 +52,7 @@ static Dictionary* decideOnPost(Call& call) {
     Alliance& alliance = change(*allianceOf(call.player));
     const Alliance::Member& member = *memberMeant(call);
     const int decision = call.params.getInt("operateType"), post = call.params.getInt("officalType");
-    if (call.params.getString("allianceId") != alliance.uid || !isPost(post)) return refusal(kOdd);
+    if (call.params.getString("allianceId") != alliance.uid || !isPost(post)) return refusal(kOddRequest);
     if (decision == kDismiss) {
         if (member.post != post) return refusal("alliance_not_his_post");
         setRank(alliance, member.uid, member.rank);
@@ -67,7 +67,7 @@ static Dictionary* decideOnPost(Call& call) {
                                                        : mailText("alliance_refused_you", {call.player.name()});
         const char* title = decision == kAccept ? "114124" : "114128";
         sendMoreOf(member.uid, {.title = title, .contents = answer}, turnTime());
-    } else return refusal(kOdd);
+    } else return refusal(kOddRequest);
     tellAllianceChanged(alliance);
     return wireOf({{"officalType", post}, {"playerId", member.uid}, {"operateType", decision}, {"rank", member.rank}});
 }

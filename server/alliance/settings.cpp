@@ -48,7 +48,7 @@ bool isFreeToFound(Player& lord) { return highestLevel(lord, kHeadquarters) >= s
 
 static const char* whyNotProse(const Player& author, const std::string& text) {
     if (!text.empty() && isMuted(author, turnTime())) return kMuted;
-    return countUtf8(text) <= kLongestIntro ? nullptr : kOdd;
+    return countUtf8(text) <= kLongestIntro ? nullptr : kOddRequest;
 }
 
 static Dictionary* found(Call& call) {
@@ -90,12 +90,12 @@ static const char* setTag(Player& lord, Alliance& alliance, Text tag) {
 }
 
 static const char* setFlag(Player& lord, Alliance& alliance, Text flag) {
-    return isFlag(flag) ? setForGold(lord, alliance.flag, flag, switchOf("alliance_cost", "k3")) : kOdd;
+    return isFlag(flag) ? setForGold(lord, alliance.flag, flag, switchOf("alliance_cost", "k3")) : kOddRequest;
 }
 
 static const char* setLanguage(Player&, Alliance& alliance, Text language) {
     alliance.language = language;
-    return isLanguage(language) ? nullptr : kOdd;
+    return isLanguage(language) ? nullptr : kOddRequest;
 }
 
 template <std::string Alliance::* field> const char* setProse(Player& lord, Alliance& alliance, Text text) {
@@ -106,12 +106,12 @@ template <std::string Alliance::* field> const char* setProse(Player& lord, Alli
 
 static const char* setNumber(int& field, Text digits, int most) {
     field = toInt(digits);
-    return digits == std::to_string(field) && field >= 0 && field <= most ? nullptr : kOdd;
+    return digits == std::to_string(field) && field >= 0 && field <= most ? nullptr : kOddRequest;
 }
 
 static const char* setRecruitment(Player&, Alliance& alliance, Text digit) {
     alliance.isOpen = digit == "1";
-    return digit == "0" || digit == "1" ? nullptr : kOdd;
+    return digit == "0" || digit == "1" ? nullptr : kOddRequest;
 }
 
 using ConditionSet = Alliance::Conditions Alliance::*;

@@ -131,7 +131,7 @@ static Dictionary* open(Call& call, const Alliance& alliance, ChestKind kind) {
 }
 
 static const char* whyNotOpen(Player& lord, const Alliance& alliance, ChestKind kind, const char* tooEarly) {
-    if (todayOf(lord).getInt(takenKeys[kind]) >= int(chestsOf(kind).size())) return kOdd;
+    if (todayOf(lord).getInt(takenKeys[kind]) >= int(chestsOf(kind).size())) return kOddRequest;
     return waiting(lord, alliance, kind) < 1 ? tooEarly : nullptr;
 }
 
@@ -140,7 +140,8 @@ static Dictionary* openSignChest(Call& call) {
     if (!alliance) return refusal(kNoAlliance);
     if (opensElsewhere(call.player, *alliance)) return refusal(kElsewhere);
     if (const char* why = whyNotOpen(call.player, *alliance, kSignIns, kMoreSignIns)) return refusal(why);
-    if (call.params.getInt("condition") != chestsOf(kSignIns)[todayOf(call.player).getInt(takenKeys[kSignIns])].needs) return refusal(kOdd);
+    if (call.params.getInt("condition") != chestsOf(kSignIns)[todayOf(call.player).getInt(takenKeys[kSignIns])].needs)
+        return refusal(kOddRequest);
     Dictionary* reply = open(call, *alliance, kSignIns);
     reply->set("alsignrewardlog", signLogOf(call.player));
     return reply;
@@ -150,7 +151,7 @@ static Dictionary* openContributionChest(Call& call) {
     const Alliance* alliance = allianceOf(call.player);
     if (!alliance) return refusal(kNoAlliance);
     if (const char* why = whyNotOpen(call.player, *alliance, kContributions, kMoreContribution)) return refusal(why);
-    if (call.params.getInt("greenState", -1) != todayOf(call.player).getInt(takenKeys[kContributions])) return refusal(kOdd);
+    if (call.params.getInt("greenState", -1) != todayOf(call.player).getInt(takenKeys[kContributions])) return refusal(kOddRequest);
     Dictionary* reply = open(call, *alliance, kContributions);
     reply->set("greenState", contributionStateOf(call.player));
     return reply;

@@ -117,7 +117,7 @@ static Dictionary* callHelp(Call& call) {
     if (!alliance) return refusal(kNoAlliance);
     const Dictionary* queue = queueOfUuid(call.player, call.params.getString("queueId"));
     constexpr int helpedTypes[] = {kBuilding, kHealing, kResearch, kForging};
-    if (!queue || !std::ranges::count(helpedTypes, queue->getInt("type"))) return refusal(kOdd);
+    if (!queue || !std::ranges::count(helpedTypes, queue->getInt("type"))) return refusal(kOddRequest);
     const Dictionary* job = queue->getDictionary("job");
     if (!job || queue->getDouble("updateTime") <= call.now * 1000) return refusal(kOver);
     if (job->has("help")) return refusal(kAsked);

@@ -141,7 +141,7 @@ static bool mayDonate(const Player& lord, double now) { return !purseOf(lord).ge
 
 static const char* whyNotPay(const Services& services, int id) {
     const Dictionary* record = recordOf(id);
-    if (!record) return kOdd;
+    if (!record) return kOddRequest;
     const Science science = scienceIn(services, id);
     if (!isOpen(services, *record)) return kLocked;
     return isAtTop(*record, science) || science.end > 0 || isPaid(*record, science) ? kNotNow : nullptr;
@@ -162,7 +162,7 @@ static Dictionary* donate(Call& call) {
     if (const char* why = whyNotPay(servicesOf(*alliance), id)) return refusal(why);
     if (isNewHere(lord, *alliance)) return refusal(kTooNew);
     if (!mayDonate(lord, call.now)) return refusal(kWaits);
-    if (number < 1 || number > 3) return refusal(kOdd);
+    if (number < 1 || number > 3) return refusal(kOddRequest);
     const Option option = optionsFor(lord, id)[number - 1];
     if (!option.isOffered) return refusal(kNotOffered);
     Price price;
@@ -196,7 +196,7 @@ static Dictionary* donate(Call& call) {
 static Dictionary* tellOptions(Call& call) {
     const int id = call.params.getInt("scienceId");
     if (!allianceOf(call.player)) return refusal(kNoAlliance);
-    if (!recordOf(id)) return refusal(kOdd);
+    if (!recordOf(id)) return refusal(kOddRequest);
     Dictionary* reply = wireOf("scienceId", id);
     describeOptions(call.player, id, *reply);
     return reply;
@@ -219,7 +219,7 @@ static Dictionary* research(Call& call) {
     const Dictionary* record = recordOf(id);
     if (!alliance) return refusal(kNoAlliance);
     if (!hasRight(call.player, ALLIANCE_SCIENCE)) return refusal(kNoAllianceRight);
-    if (!record) return refusal(kOdd);
+    if (!record) return refusal(kOddRequest);
     for (auto& [other, science] : servicesOf(*alliance).sciences)
         if (science.end > 0) return refusal(kOtherRuns);
     const Science before = scienceIn(servicesOf(*alliance), id);

@@ -9,8 +9,6 @@
 
 namespace server::services {
 
-constexpr const char* kOdd = "E100085";  // no client of ours asks for it
-
 struct Science {
     int level = 0, stars = 0, paid = 0;  // whole stars of the next level, and what the one after them has got
     double start = 0, end = 0;           // of its research: UTC seconds, 0: none

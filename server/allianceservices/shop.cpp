@@ -38,7 +38,7 @@ static Dictionary* stockUp(Call& call) {
     if (!alliance) return refusal(kNoAlliance);
     if (!hasRight(call.player, ALLIANCE_SHOP)) return refusal(kMayNotStock);
     const Dictionary* goods = goodsOf(call);
-    if (!goods || goods->getInt("onsale") == 1) return refusal(kOdd);
+    if (!goods || goods->getInt("onsale") == 1) return refusal(kOddRequest);
     if (highestLevel(call.player, kHeadquarters) < goods->getInt("lv")) return refusal("102196");
     const int item = goods->getInt("id"), price = goods->getInt("price_all");
     Services& services = changeServices(*alliance);
@@ -52,7 +52,7 @@ static Dictionary* stockUp(Call& call) {
 static Dictionary* buy(Call& call) {
     const Alliance* alliance = allianceOf(call.player);
     const Dictionary* goods = goodsOf(call);
-    if (!alliance || !goods) return refusal(alliance ? kOdd : kNoAlliance);
+    if (!alliance || !goods) return refusal(alliance ? kOddRequest : kNoAlliance);
     const int item = goods->getInt("id"), price = goods->getInt("price_all");
     Dictionary& purse = purseOf(call.player);
     if (purse.getInt("accPoint") < price) return refusal(kNoContribution);

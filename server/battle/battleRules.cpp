@@ -53,13 +53,13 @@ static Dictionary* withReport(const std::string& document) {
 }
 
 static Dictionary* sendReplay(Call& call) {
-    if (!mayWatchReplays(call.player)) return refusal("E100085");
+    if (!mayWatchReplays(call.player)) return refusal(kOddRequest);
     const Replay* replay = read(kReplays, call.params.getString("reportUid"));
     return replay ? withReport(replay->document) : refusal("115282");
 }
 
 static Dictionary* sendTestFight(Call& call) {
-    if (!mayWatchReplays(call.player)) return refusal("E100085");
+    if (!mayWatchReplays(call.player)) return refusal(kOddRequest);
     const int id = call.params.getInt("id");
     if (id < 0 || id > 3) return refusal("115282");
     const LatestReplay* latest = id == 0 ? read(kLatestReplays, call.player.uid) : nullptr;

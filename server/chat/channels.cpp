@@ -19,8 +19,7 @@
 namespace server {
 
 constexpr size_t kLinesInChannel = 200, kLinesAtOnce = 20;
-constexpr const char *kNothingSaid = "105311", *kTooLong = "2210007", *kNoSuchKind = "E100085", *kNotInAlliance = "E100068",
-                     *kNoHorns = "105334";
+constexpr const char *kNothingSaid = "105311", *kTooLong = "2210007", *kNotInAlliance = "E100068", *kNoHorns = "105334";
 
 struct KeptLine {
     Id sender;
@@ -141,7 +140,7 @@ static const char* preparePlain(Call&, const ChatChannel&, ChatLine&) { return n
 static const char* prepareRecruitment(Call& call, const ChatChannel& channel, ChatLine& line) {
     constexpr int kRankThatRecruits = 4;
     const Alliance* alliance = allianceOf(call.player);
-    if (!alliance || channel.type != chatChannel::country) return kNoSuchKind;
+    if (!alliance || channel.type != chatChannel::country) return kOddRequest;
     if (allianceRankOf(call.player) < kRankThatRecruits) return kNoAllianceRight;
     line.more = wireOf({{"allianceId", alliance->uid}, {"inviteAlliance", alliance->name}});
     return chargeGold(call.player, switchOf("invite_cost", "k1"));
@@ -150,7 +149,7 @@ static const char* prepareRecruitment(Call& call, const ChatChannel& channel, Ch
 static const char* prepareLottery(Call& call, const ChatChannel&, ChatLine& line) {
     constexpr size_t kSlots = 9, kLongestBoard = 400;
     const std::string board = call.params.getString("lotteryInfo");
-    if (board.size() > kLongestBoard || mailbox::listed(board, ";").size() != kSlots) return kNoSuchKind;
+    if (board.size() > kLongestBoard || mailbox::listed(board, ";").size() != kSlots) return kOddRequest;
     line.more = wireOf("lotteryInfo", board);
     return nullptr;
 }
@@ -204,7 +203,7 @@ template <int type> static Dictionary* sayLine(Call& call) {
     if (isMuted(call.player, call.now)) return addMute(call.player, *refusal("105201"));
     if (speaksTooFast(call)) return refusal(kTooFast);
     const auto row = std::ranges::find(chatPostRows(), line.post, &ChatPostRow::post);
-    if (row == chatPostRows().end()) return refusal(kNoSuchKind);
+    if (row == chatPostRows().end()) return refusal(kOddRequest);
     const int gold = goldOf(call.player);
     if (const char* why = row->prepare(call, *channel, line)) return refusal(why);
     if (type == chatChannel::alliance) takeKey(call, line);

@@ -11,7 +11,7 @@
 
 namespace server {
 
-constexpr const char *kNobodyThere = "2210004", *kBlocksAreFull = "2210005", *kNotTheirs = "2210009", *kOddTime = "E100085";
+constexpr const char *kNobodyThere = "2210004", *kBlocksAreFull = "2210005", *kNotTheirs = "2210009";
 
 // --- mutes
 
@@ -60,7 +60,7 @@ static Dictionary* muteLord(Call& call) {
     Player* lord = findLord(call.params.getString("uid"));
     const int seconds = call.params.getInt("time");
     if (const char* why = whyNotMute(call, lord)) return refusal(why);
-    if (!std::ranges::count(spans, seconds)) return refusal(kOddTime);
+    if (!std::ranges::count(spans, seconds)) return refusal(kOddRequest);
     mute(*lord, seconds == kForGood ? -1 : call.now + seconds, call.player.name());
     tellOfMute(*lord);
     return addMute(*lord, *wireOf("uid", lord->uid));

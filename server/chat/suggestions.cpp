@@ -54,7 +54,7 @@ static Dictionary* keepSuggestion(Call& call) {
 
 static Dictionary* translateLine(Call& call) {
     const std::string text = call.params.getString("msg").substr(0, 2000);
-    if (text.empty()) return refusal("E100085");
+    if (text.empty()) return refusal(kOddRequest);
     return wireOf({{"translateMsg", translated(text, call.params.getString("lang"))}, {"originalLang", languageOf(text)}});
 }
 

@@ -18,7 +18,6 @@ using buildingTypes::Producer, buildingTypes::producer, buildingTypes::producers
 
 constexpr const char* kLocked = "102196";
 constexpr const char* kBusy = "102152";
-constexpr const char* kUnknown = "E100085";  // no client of ours asks for it
 
 // What isn't built yet has none: the type's own record lists the powers of all levels.
 static const Dictionary& levelRecord(int type, int level) { return *configRecord(level > 0 ? std::to_string(type + level) : ""); }
@@ -108,7 +107,7 @@ static Dictionary* openTile(Call& call) {
     const Dictionary& tile = *configRecord(call.params.getString("pos"));
     Dictionary& user = player.section("user");
     std::string opened = user.getString("openedPos");
-    if (!tile.has("position") || !tile.has("lv")) return refusal(kUnknown);
+    if (!tile.has("position") || !tile.has("lv")) return refusal(kOddRequest);
     if (switchOf("blocking_tile_switch")) return refusal(kLocked);  // it is won, not bought
     if (tile.getInt("unlock") || contains(opened, ",", tile.getInt("id")) || highestLevel(player, kHeadquarters) < tile.getInt("lv"))
         return refusal(kLocked);
@@ -278,7 +277,7 @@ void harvest(Player& player, int seconds) {
 
 static Dictionary* collect(Call& call) {
     Dictionary* building = buildingOfUuid(call.player, call.params.getString("uuid"));
-    if (!building || !producer(building->getInt("itemId")) || building->getInt("level") < 1) return refusal(kUnknown);
+    if (!building || !producer(building->getInt("itemId")) || building->getInt("level") < 1) return refusal(kOddRequest);
     return empty(call.player, *building, call.now);
 }
 
@@ -287,7 +286,7 @@ static Dictionary* boost(Call& call) {
     Player& player = call.player;
     Dictionary* building = buildingOfUuid(player, call.params.getString("uuid"));
     const auto* booster = building ? buildingTypes::booster(building->getInt("itemId")) : nullptr;
-    if (!booster || building->getInt("level") < 1) return refusal(kUnknown);
+    if (!booster || building->getInt("level") < 1) return refusal(kOddRequest);
     if (building->getDouble("effectTime") > call.now * 1000) return refusal(kBusy);
     Price price;
     int gold = 0;
@@ -321,7 +320,7 @@ static Dictionary* boost(Call& call) {
 static Dictionary* serve(Call& call) {
     Player& player = call.player;
     const Dictionary* diner = buildingOfUuid(player, call.params.getString("uuid"));
-    if (!diner || diner->getInt("itemId") != kDiner || diner->getInt("level") < 1) return refusal(kUnknown);
+    if (!diner || diner->getInt("itemId") != kDiner || diner->getInt("level") < 1) return refusal(kOddRequest);
     if (queueOfBuilding(player, diner->getString("uuid"))) return refusal(kBusy);
     Dictionary& states = player.section("effectState");
     if (const Dictionary* last = states.getDictionary(kDinerServing); last && last->getDouble("endTime") > call.now * 1000)
@@ -416,7 +415,7 @@ static Dictionary* raise(Call& call, Dictionary& building) {
     Player& player = call.player;
     const int way = call.params.getInt("gold");
     const Dictionary& next = levelRecord(building, 1);
-    if (way < 0 || way > 2) return refusal(kUnknown);
+    if (way < 0 || way > 2) return refusal(kOddRequest);
     if (next.count() == 0 || building.getInt("level") >= highestPossible(building.getInt("itemId")) ||
         !hasBuildings(player, next.getString("building")))
         return refusal(kLocked);
@@ -459,7 +458,7 @@ static Dictionary* raise(Call& call, Dictionary& building) {
 static Dictionary* create(Call& call) {
     const int type = call.params.getInt("itemId"), pos = call.params.getInt("pos", -1);
     const Dictionary& record = *configRecord(std::to_string(type));
-    if (levelRecord(type, 1).getInt("itemId") != type) return refusal(kUnknown);
+    if (levelRecord(type, 1).getInt("itemId") != type) return refusal(kOddRequest);
     if (!canStand(call.player, type, pos) || buildingAt(call.player, pos) || countOf(call.player, type) >= record.getInt("num", 1))
         return refusal(kLocked);
     return raise(call, *newBuilding(type, pos));
@@ -467,7 +466,7 @@ static Dictionary* create(Call& call) {
 
 static Dictionary* upgrade(Call& call) {
     Dictionary* building = buildingOfUuid(call.player, call.params.getString("uuid"));
-    if (!building) return refusal(kUnknown);
+    if (!building) return refusal(kOddRequest);
     const int work = workOf(building->getInt("itemId"));
     if (queueOfBuilding(call.player, building->getString("uuid")) || (work >= 0 && queueAtWork(call.player, work))) return refusal(kBusy);
     return raise(call, *building);
@@ -476,7 +475,7 @@ static Dictionary* upgrade(Call& call) {
 static Dictionary* tearDown(Call& call) {
     Player& player = call.player;
     Dictionary* building = buildingOfUuid(player, call.params.getString("uuid"));
-    if (!building) return refusal(kUnknown);
+    if (!building) return refusal(kOddRequest);
     if (configRecord(building->getString("itemId"))->getInt("num", 1) <= 1) return refusal(kLocked);
     const int work = workOf(building->getInt("itemId"));
     if (queueOfBuilding(player, building->getString("uuid")) || (work >= 0 && queueAtWork(player, work))) return refusal(kBusy);
@@ -497,7 +496,7 @@ static Dictionary* move(Call& call) {
     Player& player = call.player;
     const int pos1 = call.params.getInt("pos1", -1), pos2 = call.params.getInt("pos2", -1);
     Dictionary *first = buildingAt(player, pos1), *second = buildingAt(player, pos2);
-    if (pos1 == pos2 || (!first && !second)) return refusal(kUnknown);
+    if (pos1 == pos2 || (!first && !second)) return refusal(kOddRequest);
     auto mayGo = [&](const Dictionary* building, int pos) { return !building || canStand(player, building->getInt("itemId"), pos); };
     const bool innerSwap = first && second && citySites::isInner(pos1) && citySites::isInner(pos2);
     if (!innerSwap && !(mayGo(first, pos2) && mayGo(second, pos1))) return refusal(kLocked);

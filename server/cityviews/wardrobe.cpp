@@ -9,8 +9,6 @@
 
 namespace server {
 
-constexpr const char* kUnknown = "E100085";
-
 // Ends in UTC milliseconds, by state; -1: for good.
 static Dictionary& wardrobe(Player& lord) { return lord.section("_wardrobe"); }
 static double endOf(Player& lord, int skin) { return wardrobe(lord).getDouble(std::to_string(skin)); }
@@ -85,7 +83,7 @@ static Dictionary* selectSkin(Call& call) {
 // Of those for good, by clients that keep no wardrobe.
 static Dictionary* wearForGood(Call& call) {
     const int skin = call.params.getInt("id");
-    if (endOf(call.player, skin) >= 0) return refusal(kUnknown);
+    if (endOf(call.player, skin) >= 0) return refusal(kOddRequest);
     call.push("status.push", wear(call.player, skin));
     return Dictionary::create();
 }

@@ -9,7 +9,6 @@
 
 namespace server::contests {
 
-constexpr const char* kOdd = "E100085";  // no client of ours asks for it
 constexpr size_t kLastCounted = 5000;
 
 // --- stages
@@ -90,7 +89,7 @@ static Dictionary* named(Dictionary* state, const Player& reader) {
 
 static Dictionary* tellContest(Call& call) {
     const Contest* contest = askedFor(call, "activityId");
-    if (!contest) return refusal(kOdd);
+    if (!contest) return refusal(kOddRequest);
     const Stage stage = stageOf(*contest);
     Dictionary* reply = wireOf("eventList", stagesFor(*contest, stage, call.player));
     addRanks(*reply, *contest, call.player);
@@ -113,7 +112,7 @@ static Dictionary* tellContest(Call& call) {
 
 static Dictionary* tellOwnRank(Call& call) {
     const Contest* contest = askedFor(call, "activityId");
-    if (!contest) return refusal(kOdd);
+    if (!contest) return refusal(kOddRequest);
     Dictionary* reply = Dictionary::create();
     addRanks(*reply, *contest, call.player);
     return reply;
@@ -121,9 +120,9 @@ static Dictionary* tellOwnRank(Call& call) {
 
 static Dictionary* tellPlaces(Call& call) {
     const Contest* contest = askedFor(call, "actId");
-    if (!contest) return refusal(kOdd);
+    if (!contest) return refusal(kOddRequest);
     const char* places = call.params.getString("actId").ends_with('a') ? contest->alliancePlaces : contest->places;
-    if (!places) return refusal(kOdd);
+    if (!places) return refusal(kOddRequest);
     std::string ids, lasts;
     Array* rewards = Array::create();
     for (const Dictionary* prize : prizes(places)) {
@@ -137,7 +136,7 @@ static Dictionary* tellPlaces(Call& call) {
 static Dictionary* tellMembers(Call& call) {
     const Contest* contest = askedFor(call, "actId");
     const Alliance* alliance = allianceOf(call.player);
-    if (!contest || !alliance) return refusal(contest ? kNoAlliance : kOdd);
+    if (!contest || !alliance) return refusal(contest ? kNoAlliance : kOddRequest);
     const AllianceScore score = scoreOf(*contest, stageOf(*contest), *alliance);
     std::vector<std::pair<long long, Id>> members;
     for (const Id& uid : alliance->uids()) members.push_back({score.members.contains(uid) ? -score.members.at(uid) : 0, uid});
@@ -160,7 +159,7 @@ static Dictionary* tellPast(Call& call) {
     const int kind = call.params.getInt("type");
     const auto contest =
         std::ranges::find_if(all, [&](const Contest& each) { return kind > 0 && (each.lords == kind || each.alliances == kind); });
-    if (contest == std::end(all)) return refusal(kOdd);
+    if (contest == std::end(all)) return refusal(kOddRequest);
     Array* history = Array::create();
     if (const PastRankings* past = read(kPastRankings, pastIdOf(contest->event, rankingOf(*contest, call.player))))
         for (const PastRanking& each : past->all) {

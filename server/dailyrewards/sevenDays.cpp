@@ -130,7 +130,7 @@ static Dictionary* draw(Call& call) {
 static Dictionary* tellOfPrize(Call& call) {
     Dictionary& state = sevenDays(call.player);
     const std::string prize = state.getString("prize");
-    if (prize.empty() || prize != call.params.getString("id")) return refusal("E100085");
+    if (prize.empty() || prize != call.params.getString("id")) return refusal(kOddRequest);
     state.removeObjectForKey("prize");
     Dictionary* winner = wireOf({{"name", call.player.name()}, {"id", prize}});
     if (const Alliance* alliance = allianceOf(call.player)) winner->set("abbr", alliance->tag);

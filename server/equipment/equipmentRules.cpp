@@ -136,7 +136,7 @@ static Dictionary* handleEquipment(Call& call) {
         if (const std::string piece = call.params.getString("equipId"); !piece.empty()) reply->set("equipId", piece);
         return reply;
     }
-    return refusal("E100085");
+    return refusal(kOddRequest);
 }
 
 static void giveReward(Player& lord, const Reward& reward, Array& told) {

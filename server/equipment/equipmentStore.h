@@ -6,8 +6,7 @@
 
 namespace server {
 
-constexpr int kWearer = 1;                   // the lord, whatever hero's window it was done in
-constexpr const char* kUnknown = "E100085";  // what only a client that is wrong could ask for
+constexpr int kWearer = 1;  // the lord, whatever hero's window it was done in
 
 struct Kind {  // a kind of equipment in one quality
     explicit Kind(int id);

@@ -43,7 +43,7 @@ static Dictionary* startForging(Call& call) {
     Player& player = call.player;
     const bool isInstant = EquipmentMethod(call.params.getInt("method")) == forgeNow;
     const int armory = highestLevel(player, kArmory), series = kindOf(call.params.getInt("makeId"));
-    if (!series || !armory) return refusal(kUnknown);
+    if (!series || !armory) return refusal(kOddRequest);
     Dictionary* queue = freeQueue(player, kForging, call.now);
     if (!queue) return refusal(isOver(*queueAtWork(player, kForging), call.now) ? "equip_collect_first" : "77100031");
 
@@ -98,7 +98,7 @@ Dictionary* pieceInWork(Player&, const Dictionary& job) {  // not what will come
 static Dictionary* collect(Call& call) {
     Player& player = call.player;
     Dictionary* queue = queueOfUuid(player, call.params.getString("quuid"));
-    if (!queue || queue->getInt("type") != kForging || !queue->has("job") || !isOver(*queue, call.now)) return refusal(kUnknown);
+    if (!queue || queue->getInt("type") != kForging || !queue->has("job") || !isOver(*queue, call.now)) return refusal(kOddRequest);
     const CCSafeObject<Dictionary> job = queue->getDictionary("job");
     clear(*queue);
     const Kind kind(job->getInt("kind"));
@@ -111,7 +111,7 @@ static Dictionary* collect(Call& call) {
 static Dictionary* scrapPiece(Call& call) {
     Player& player = call.player;
     Dictionary* piece = pieceOf(player, call.params.getString("equipId"));
-    if (!piece || piece->getBool("isEquipped")) return refusal(kUnknown);
+    if (!piece || piece->getBool("isEquipped")) return refusal(kOddRequest);
     const std::map<int, int> back = Kind(piece->getInt("equipId")).scrap();
     player.list("equipArray").removeObject(piece);
     for (auto [item, count] : back) addItem(player, item, count);
@@ -125,7 +125,7 @@ static Dictionary* mergeGoods(Call& call) {
     const bool isGem = EquipmentMethod(call.params.getInt("method")) == mergeGems;
     const int item = call.params.getInt(isGem ? "partId" : "materialId"), needed = isGem ? 3 : 4;
     const Dictionary &record = *configRecord(std::to_string(item)), &next = *configRecord(std::to_string(item + 1));
-    if (record.getInt("type") != (isGem ? 9 : 7)) return refusal(kUnknown);
+    if (record.getInt("type") != (isGem ? 9 : 7)) return refusal(kOddRequest);
     if (next.getInt("seriesId") != record.getInt("seriesId")) return refusal("77100040");
     const int possible = itemCount(call.player, item) / needed, times = call.params.getInt("isBatch") ? possible : 1;
     if (possible < 1) return refusal("77100038");

@@ -57,9 +57,9 @@ static Dictionary* order(Call& call) {
     const std::string items = call.params.getString("itemId"), suit = call.params.getString("suitId");
     std::vector<int> wanted;
     for (std::string_view item : splitText(items, "|")) wanted.push_back(toInt(item));
-    if (!highestLevel(player, kArmory)) return refusal(kUnknown);
+    if (!highestLevel(player, kArmory)) return refusal(kOddRequest);
     for (int item : wanted)
-        if (item < 1 || !mayMake(player, item, suit)) return refusal(kUnknown);
+        if (item < 1 || !mayMake(player, item, suit)) return refusal(kOddRequest);
     Dictionary* queue = queueAtWork(player, kMaterials);
     const std::vector<Dictionary*> waiting = queue ? ordersOf(*queue) : std::vector<Dictionary*>();
     if (waiting.size() + wanted.size() > size_t(materialPlaces(player))) return refusal(kFull);
@@ -76,7 +76,7 @@ static Dictionary* order(Call& call) {
     }
     if (!queue) {
         queue = freeQueue(player, kMaterials, call.now);
-        if (!queue) return refusal(kUnknown);
+        if (!queue) return refusal(kOddRequest);
         Dictionary* job = Dictionary::create();
         job->setObject(orders, "orders");
         begin(*queue, call.now, secondsToMake(wanted[0]), job);
@@ -90,10 +90,10 @@ Dictionary* createTool(Call& call) { return order(call); }
 // Only one that hasn't begun.
 static Dictionary* cancelOrder(Call& call) {
     Dictionary* queue = queueAtWork(call.player, kMaterials);
-    if (!queue) return refusal(kUnknown);
+    if (!queue) return refusal(kOddRequest);
     const std::vector<Dictionary*> orders = ordersOf(*queue);
     const size_t index = call.params.getInt("index");
-    if (index < 1 || index >= orders.size() || orders[index]->getDouble("start") <= call.now * 1000) return refusal(kUnknown);
+    if (index < 1 || index >= orders.size() || orders[index]->getDouble("start") <= call.now * 1000) return refusal(kOddRequest);
     const double length = orders[index]->getDouble("end") - orders[index]->getDouble("start");
     for (size_t i = index + 1; i < orders.size(); ++i)
         for (const char* key : {"start", "end"}) orders[i]->setObject(number(orders[i]->getDouble(key) - length), key);
@@ -104,7 +104,7 @@ static Dictionary* cancelOrder(Call& call) {
 static Dictionary* collectFirst(Call& call) {
     Player& player = call.player;
     Dictionary* queue = queueOfUuid(player, call.params.getString("quuid"));
-    if (!queue || queue->getInt("type") != kMaterials || !queue->has("job") || !isOver(*queue, call.now)) return refusal(kUnknown);
+    if (!queue || queue->getInt("type") != kMaterials || !queue->has("job") || !isOver(*queue, call.now)) return refusal(kOddRequest);
     const std::vector<Dictionary*> orders = ordersOf(*queue);
     Dictionary* reply = Dictionary::create();
     reply->setObject(addItem(player, orders[0]->getInt("item"), 1), "add");
@@ -120,7 +120,7 @@ static Dictionary* collectFirst(Call& call) {
 static Dictionary* buyMaterialPlace(Call& call) {
     Player& player = call.player;
     const int places = materialPlaces(player);
-    if (places >= switchOf("equip_places", "k2")) return refusal(kUnknown);
+    if (places >= switchOf("equip_places", "k2")) return refusal(kOddRequest);
     const std::string prices = switches().getString("equip_place_prices");
     for (std::string_view entry : splitText(prices, ";")) {
         const auto parts = splitText(entry, "|");
@@ -132,7 +132,7 @@ static Dictionary* buyMaterialPlace(Call& call) {
         reply->set("gold", goldOf(player));
         return reply;
     }
-    return refusal(kUnknown);
+    return refusal(kOddRequest);
 }
 
 MethodRule materialRule(EquipmentMethod method) {

@@ -35,17 +35,17 @@ static bool mayWear(Player& player, const Kind& kind) { return player.section("u
 static Dictionary* putOn(Call& call) {
     Player& player = call.player;
     Dictionary* piece = pieceOf(player, call.params.getString("equipId"));
-    if (!piece || piece->getBool("isEquipped")) return refusal(kUnknown);
+    if (!piece || piece->getBool("isEquipped")) return refusal(kOddRequest);
     const Kind kind(piece->getInt("equipId"));
     if (!mayWear(player, kind)) return refusal(kTooLow);
 
     const std::string oldId = call.params.getString("oldEquipId");
     Dictionary* old = oldId.empty() ? nullptr : pieceOf(player, oldId);
     if (!oldId.empty() && (!old || !old->getBool("isEquipped") || Kind(old->getInt("equipId")).position != kind.position))
-        return refusal(kUnknown);
+        return refusal(kOddRequest);
     if (old) setWorn(*old, false);
     const auto worn = wornAt(player, kind.position);
-    if (worn.size() >= (kind.position == forging::kFirstAccessory ? kAccessories : 1)) return refusal(kUnknown);
+    if (worn.size() >= (kind.position == forging::kFirstAccessory ? kAccessories : 1)) return refusal(kOddRequest);
     for (Dictionary* other : worn)
         if (Kind(other->getInt("equipId")).series == kind.series) return refusal(kSameSeries);
     setWorn(*piece, true);
@@ -56,7 +56,7 @@ static Dictionary* putOn(Call& call) {
 
 static Dictionary* takeOffPiece(Call& call) {
     Dictionary* piece = pieceOf(call.player, call.params.getString("equipId"));
-    if (!piece || !piece->getBool("isEquipped")) return refusal(kUnknown);
+    if (!piece || !piece->getBool("isEquipped")) return refusal(kOddRequest);
     setWorn(*piece, false);
     return withPower(call.player, Dictionary::create());
 }
@@ -66,7 +66,7 @@ static Dictionary* changeSet(Call& call) {
     Player& player = call.player;
     const int suit = call.params.getInt("suitId");
     const bool isDressing = EquipmentMethod(call.params.getInt("method")) == wearSet;
-    if (configRecord(std::to_string(suit))->getInt("new") != 1) return refusal(kUnknown);
+    if (configRecord(std::to_string(suit))->getInt("new") != 1) return refusal(kOddRequest);
     std::map<int, Dictionary*> best;  // by series
     std::vector<Dictionary*> before;
     for (Dictionary* piece : rows(player.list("equipArray"))) {

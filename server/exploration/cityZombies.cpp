@@ -45,11 +45,11 @@ constexpr Sort sorts[] = {
 Dictionary* onZombie(Call& call) {
     const int type = call.params.getInt("type", -1), count = call.params.getInt("num");
     const auto sort = std::ranges::find(sorts, type, &Sort::type);
-    if (sort == std::end(sorts) || count < 1) return refusal(kOddOrder);
+    if (sort == std::end(sorts) || count < 1) return refusal(kOddRequest);
     const Reward reward = sort->of(call.params.getInt("itemId"), count);
     Dictionary& today = zombiesOfToday(call.player);
     const std::string limits = zombieRules().getString("reward_limit");
-    if (reward.count < 1 || today.getInt(sort->count) >= toInt(splitText(limits, ",")[size_t(sort->limit)])) return refusal(kOddOrder);
+    if (reward.count < 1 || today.getInt(sort->count) >= toInt(splitText(limits, ",")[size_t(sort->limit)])) return refusal(kOddRequest);
     today.set(sort->count, today.getInt(sort->count) + 1);
     give(call.player, {reward});
     happened(call.player, {Deed::killedZombie});

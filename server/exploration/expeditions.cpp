@@ -92,7 +92,7 @@ void leaveSpot(March& march, Site& spot) {
     tellTileChanged(place);
 }
 
-const char* refuseAttack(Departure&) { return kOddOrder; }
+const char* refuseAttack(Departure&) { return kOddRequest; }
 void noAttack(March& march, Site&) { turnRound(march); }
 
 constexpr TileKind spotKinds[] = {

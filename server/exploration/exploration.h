@@ -5,8 +5,6 @@
 
 namespace server {
 
-constexpr const char* kOddOrder = "E100085";  // what no client of ours would ask
-
 Dictionary* flightInWork(Player& player, const Dictionary& job);
 void endFlight(Player& player, const Dictionary& job, double end, std::vector<Message>& pushes);
 void cancelFlight(Player& player, const Dictionary& job);

@@ -15,7 +15,7 @@ constexpr double kWay = 30;
 const char* sendFromNearby(Player& lord, const std::string& horde, double seconds) {
     const Place city = cityOf(lord);
     const int from = city.index ? nearestFree(city, worldGrid::sideOf(kMonsterTile), 4) : 0;
-    if (!from || troopsOfRecord(horde).empty()) return kOddOrder;
+    if (!from || troopsOfRecord(horde).empty()) return kOddRequest;
     sendHorde(lord, {city.kingdom, from}, horde, int(seconds * 1000), wireOf("attXy", from));
     return nullptr;
 }
@@ -23,7 +23,7 @@ const char* sendFromNearby(Player& lord, const std::string& horde, double second
 Dictionary* callHorde(Call& call) {
     const std::string horde = call.params.getString("zombieId", kFirstCalled);
     Dictionary& called = call.player.section("_hordesCalled");
-    if (configRecord("drops" + horde)->getInt("calls") == 0 || called.has(horde)) return refusal(kOddOrder);
+    if (configRecord("drops" + horde)->getInt("calls") == 0 || called.has(horde)) return refusal(kOddRequest);
     if (const char* why = sendFromNearby(call.player, horde, kWay)) return refusal(why);
     called.set(horde, 1);
     return Dictionary::create();

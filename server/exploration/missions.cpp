@@ -135,7 +135,7 @@ Dictionary* pad(Player& lord, double now) {  // null: the helicopter is out
 Dictionary* startMission(Call& call, int id) {
     Player& lord = call.player;
     Dictionary* mission = entryOf(missionList(lord), id);
-    if (!mission || mission->getInt("state") != RescueMission::kReady) return refusal(kOddOrder);
+    if (!mission || mission->getInt("state") != RescueMission::kReady) return refusal(kOddRequest);
     if (!hasHelicopter(lord)) return refusal("77100000");
     Dictionary* queue = pad(lord, call.now);
     if (!queue) return refusal("77004102");
@@ -165,7 +165,7 @@ Dictionary* collectMission(Call& call, int id) {
     Player& lord = call.player;
     Array& list = missionList(lord);
     Dictionary* mission = entryOf(list, id);
-    if (!mission || mission->getInt("state") != RescueMission::kDone) return refusal(kOddOrder);
+    if (!mission || mission->getInt("state") != RescueMission::kDone) return refusal(kOddRequest);
     const Dictionary* record = configRecord(std::to_string(id));
     const int person = record->getInt("refugeeId");
     if (person > 0 && !entryOf(camp(lord), person) && camp(lord).count() >= kCampRoom) return refusal("77330066");
@@ -193,7 +193,7 @@ Dictionary* renewList(Call& call, int) {
 
 Dictionary* sendAway(Call& call, int id) {
     Dictionary* person = entryOf(camp(call.player), id);
-    if (!person) return refusal(kOddOrder);
+    if (!person) return refusal(kOddRequest);
     camp(call.player).removeObject(person);
     return wireOf("refugees", wireOfCamp(call.player));
 }
@@ -212,7 +212,7 @@ Dictionary* onMission(Call& call) {
     const std::string method = call.params.getString("method");
     for (auto& row : methods)
         if (method == row.method) return row.run(call, call.params.getInt("id"));
-    return refusal(kOddOrder);
+    return refusal(kOddRequest);
 }
 
 // --- single heroes on a roof, one after the other

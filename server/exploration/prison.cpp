@@ -315,7 +315,7 @@ void freeHeroesOf(Player& owner, const Alliance* heldBy) {
 
 Dictionary* releaseHero(Call& call, int id) {
     const Convict convict = convictOf(call, id);
-    if (!convict.hero) return refusal(kOddOrder);
+    if (!convict.hero) return refusal(kOddRequest);
     leaveCell(*convict.owner, id);
     walkHome(call.player, *convict.owner, id);
     return replyAbout(call, convict.owner->uid, id);
@@ -324,7 +324,7 @@ Dictionary* releaseHero(Call& call, int id) {
 Dictionary* executeHero(Call& call, int id) {
     Player& captor = call.player;
     const Convict convict = convictOf(call, id);
-    if (!convict.hero || !switchOf("execute_switch")) return refusal(kOddOrder);
+    if (!convict.hero || !switchOf("execute_switch")) return refusal(kOddRequest);
     const Dictionary& hero = *convict.hero;
     if (hero.getDouble("captureTime") + hero.getDouble("cdTime") - hero.getDouble("killCD") > call.now * 1000)
         return refusal("prison_too_early");
@@ -344,7 +344,7 @@ Dictionary* executeHero(Call& call, int id) {
 Dictionary* lashHero(Call& call, int id) {
     Player& captor = call.player;
     const Convict convict = convictOf(call, id);
-    if (!convict.hero) return refusal(kOddOrder);
+    if (!convict.hero) return refusal(kOddRequest);
     Dictionary& hero = *convict.hero;
     const int lashes = hero.getInt("thrashNum") + 1;
     constexpr int kEarly = 2;  // seconds: clients' clocks differ a little
@@ -361,7 +361,7 @@ Dictionary* lashHero(Call& call, int id) {
 Dictionary* renameHero(Call& call, int id) {
     const Convict convict = convictOf(call, id);
     const std::string name = call.params.getString("newName");
-    if (!convict.hero || id != kLordHero || !switchOf("change_officer_name_switch")) return refusal(kOddOrder);
+    if (!convict.hero || id != kLordHero || !switchOf("change_officer_name_switch")) return refusal(kOddRequest);
     if (const char* why = whyNotName(name, *convict.owner)) return refusal(why);
     if (const char* why = chargeGold(call.player, configRecord(std::to_string(itemIds::kNameCard))->getInt("price"))) return refusal(why);
     giveName(*convict.owner, name);
@@ -373,7 +373,7 @@ Dictionary* renameHero(Call& call, int id) {
 Dictionary* cloneHero(Call& call, int id) {
     Player& lord = call.player;
     const Dictionary* hero = heroOf(lord, id);
-    if (!hero || hero->getInt("heroState") != kHeroDead || highestLevel(lord, kCloneLab) < 1) return refusal(kOddOrder);
+    if (!hero || hero->getInt("heroState") != kHeroDead || highestLevel(lord, kCloneLab) < 1) return refusal(kOddRequest);
     if (growing(lord)) return refusal("clone_tank_full");
     if (const char* why = charge(lord, costOfClone(lord), true)) return refusal(why);
     cancel(eventOf(kBodyGone, lord, id));
@@ -386,7 +386,7 @@ Dictionary* cloneHero(Call& call, int id) {
 Dictionary* reviveHeroNow(Call& call, int id) {
     Player& lord = call.player;
     const Dictionary* hero = heroOf(lord, id);
-    if (!hero || hero->getInt("heroState") != kHeroDead || highestLevel(lord, kCloneLab) < 1) return refusal(kOddOrder);
+    if (!hero || hero->getInt("heroState") != kHeroDead || highestLevel(lord, kCloneLab) < 1) return refusal(kOddRequest);
     if (const char* why = charge(lord, costOfClone(lord), true, clonePrice(lord))) return refusal(why);
     comeAlive(lord, id);
     return afterPaying(call, id);
@@ -397,8 +397,8 @@ Dictionary* cloneHeroNow(Call& call, int id) {
     Player& owner = call.player;
     const Dictionary* hero = heroOf(owner, id);
     const int state = hero ? hero->getInt("heroState") : int(kHeroFree);
-    if ((state != kHeroCaptured && state != kHeroCloned) || highestLevel(owner, kCloneLab) < 1) return refusal(kOddOrder);
-    if (state == kHeroCaptured && !switchOf("clone_switch")) return refusal(kOddOrder);
+    if ((state != kHeroCaptured && state != kHeroCloned) || highestLevel(owner, kCloneLab) < 1) return refusal(kOddRequest);
+    if (state == kHeroCaptured && !switchOf("clone_switch")) return refusal(kOddRequest);
     const int price = state == kHeroCloned ? clonePrice(owner) : levelSum(owner, kCloneLab, "clone_diamond");
     if (const char* why = chargeGold(owner, price)) return refusal(why);
     if (state == kHeroCaptured) {
@@ -420,7 +420,7 @@ void addPrisonRules(Rules& rules) {
         if (deed.kind == Deed::shielded) releaseConvicts(lord);
     }});
     addAllianceRow({.joined = freeAmongAllies});
-    const auto refuse = [](Departure&) -> const char* { return kOddOrder; };
+    const auto refuse = [](Departure&) -> const char* { return kOddRequest; };
     addMarchKind({kGiftMarch, false, false, refuse, [](March& march, Site*) { endMarch(march); }});
 }
 

@@ -74,7 +74,7 @@ static Dictionary* invest(Call& call) {
     Player& lord = call.player;
     const int resource = call.params.getInt("resourceType", -1), amount = call.params.getInt("investVal");
     if (lord.state->has("_stake") || amount <= 0 || call.params.getDouble("investVal") != amount || amount > offerOf(lord, resource))
-        return refusal("E100085");
+        return refusal(kOddRequest);
     Price price;
     if (resource != kGoldType) price.resources[resource] = amount;
     if (const char* why = charge(lord, price, false, resource == kGoldType ? amount : 0)) return refusal(why);
@@ -91,7 +91,7 @@ static Dictionary* invest(Call& call) {
 static Dictionary* collectStake(Call& call) {
     Player& lord = call.player;
     const Dictionary* stake = lord.state->getDictionary("_stake");
-    if (!stake || call.now < stake->getDouble("end")) return refusal("E100085");
+    if (!stake || call.now < stake->getDouble("end")) return refusal(kOddRequest);
     const int resource = stake->getInt("resourceType"), gain = stake->getInt("gainsVal");
     if (resource == kGoldType) addGold(lord, gain);
     else addAmount(lord, resource, gain);
@@ -102,7 +102,7 @@ static Dictionary* collectStake(Call& call) {
 static Dictionary* onBank(Call& call) {
     if (skillLevel(call.player, kInvestment) < 1 || call.params.getString("gUid") != generalUid(call.player)) return refusal("118005");
     const int method = call.params.getInt("method");
-    return method == 1 ? invest(call) : method == 2 ? collectStake(call) : refusal("E100085");
+    return method == 1 ? invest(call) : method == 2 ? collectStake(call) : refusal(kOddRequest);
 }
 
 // Who has forgotten the skill can't collect: what is due comes by mail.

@@ -72,10 +72,10 @@ Dictionary* useHeroSkill(Call& call, int id) {
     Player& lord = call.player;
     const std::string skill = call.params.getString("skillId");
     Dictionary* hero = heroOf(lord, id);
-    if (!hero) return refusal("E100085");
+    if (!hero) return refusal(kOddRequest);
     const HeroConfig& config = configOfHero(id);
     const Dictionary& level = skillLevelOf(*hero, skill);
-    if (!std::ranges::count(config.skills, skill) || level.getInt("type") != 2) return refusal("E100085");
+    if (!std::ranges::count(config.skills, skill) || level.getInt("type") != 2) return refusal(kOddRequest);
     if (!config.opens(skill, hero->getInt("quality"))) return refusal("118005");
     if (hero->getInt("heroState") > kHeroMarches) return refusal("200546");
     Dictionary& use = useOf(*hero, skill);

@@ -14,7 +14,6 @@
 
 namespace server {
 
-constexpr const char* kOddRequest = "E100085";
 constexpr const char* kHeroAway = "200606";
 
 // --- "user.hero"

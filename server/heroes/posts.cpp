@@ -29,7 +29,7 @@ static Dictionary* appoint(Call& call) {
     Player& lord = call.player;
     Dictionary* building = buildingOfUuid(lord, call.params.getString("buildingUUID"));
     const int hero = call.params.getInt("heroId");
-    if (!building || !heroOf(lord, hero) || !hasPost(lord, *building)) return refusal("E100085");
+    if (!building || !heroOf(lord, hero) || !hasPost(lord, *building)) return refusal(kOddRequest);
     std::vector<Dictionary*> changed{building};
     for (Dictionary* other : rows(lord.list("building")))
         if (other != building && other->getInt("heroId") == hero) changed.push_back(other);
@@ -40,7 +40,7 @@ static Dictionary* appoint(Call& call) {
 
 static Dictionary* recall(Call& call) {
     Dictionary* building = buildingOfUuid(call.player, call.params.getString("buildingUUID"));
-    if (!building || building->getInt("heroId") == 0) return refusal("E100085");
+    if (!building || building->getInt("heroId") == 0) return refusal(kOddRequest);
     building->set("heroId", 0);
     return tellPosts(call.player, {building});
 }

@@ -55,7 +55,7 @@ static int drawPrayerLuck(Player& lord) {
 static Dictionary* pray(Call& call) {
     Player& lord = call.player;
     const int resource = call.params.getInt("resource", -1);
-    if (resource < 0 || resource >= int(std::size(wishes))) return refusal("E100085");
+    if (resource < 0 || resource >= int(std::size(wishes))) return refusal(kOddRequest);
     auto& wish = wishes[resource];
     const int amount = levelSum(lord, kAssistanceCentre, wish.para);
     if (amount <= 0 || (wish.opensAt && highestLevel(lord, kHeadquarters) < switchOf("building_base", wish.opensAt)))

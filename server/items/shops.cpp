@@ -66,7 +66,7 @@ static Dictionary* buyInMergeShop(Call& call) {
         tellItem(call.player, itemIds::kMergerToken);
         return reply;
     }
-    return refusal("E100085");
+    return refusal(kOddRequest);
 }
 
 // --- gift codes

@@ -155,7 +155,7 @@ static Dictionary* showStates(Call& call) {
 // Only a skin may be taken off: nobody sheds a missile's fallout so.
 static Dictionary* removeState(Call& call) {
     const int state = call.params.getInt("statusId");
-    if (stateRecord(state).getInt("type2") != kSkinKind || !hasState(call.player, state)) return refusal("E100085");
+    if (stateRecord(state).getInt("type2") != kSkinKind || !hasState(call.player, state)) return refusal(kOddRequest);
     forgetState(call.player, state);
     tellCityMarks(call.player);
     return Dictionary::create();

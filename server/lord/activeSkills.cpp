@@ -204,7 +204,7 @@ static const SkillKind* kindOf(const std::string& id, int type) {
 static Dictionary* useSkill(Call& call) {
     Player& player = call.player;
     const std::string id = call.params.getString("skillId");
-    if (call.params.getString("gUid") != generalUid(player)) return refusal("E100085");
+    if (call.params.getString("gUid") != generalUid(player)) return refusal(kOddRequest);
     const Dictionary& skill = *configRecord(id);
     const SkillKind* kind = kindOf(id, skill.getInt("type"));
     if (!kind || skillLevel(player, id) < 1) return refusal("118005");

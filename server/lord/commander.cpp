@@ -53,7 +53,7 @@ int claimedLevel(Player& player) {
 
 static Dictionary* claimLevel(Call& call) {
     const int level = call.params.getInt("level"), claimed = claimedLevel(call.player);
-    if (level != claimed + 1 || level > call.player.section("user").getInt("level")) return refusal("E100085");
+    if (level != claimed + 1 || level > call.player.section("user").getInt("level")) return refusal(kOddRequest);
     call.player.section("lord").set("levelUp", level);
     Dictionary* reply = Dictionary::create();
     reply->setObject(give(call.player, rewardsAfter(claimed)), "reward");

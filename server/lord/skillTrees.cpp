@@ -9,7 +9,6 @@
 
 namespace server {
 
-constexpr const char* kOdd = "E100085";
 constexpr const char *kHeroTree = "50003", *kTurretTree = "50004";
 constexpr const char* lordTrees[] = {"50000", "50001", "50002"};
 constexpr const char* allTrees[] = {"50000", "50001", "50002", kHeroTree, kTurretTree};
@@ -48,18 +47,18 @@ const char* whyNotTree(const std::string& tree, const Dictionary& before, const 
     const std::vector<std::string> known = skillsOf(tree);
     for (const std::string& skill : wanted.allKeys()) {
         const int level = wanted.getInt(skill);
-        if (!std::ranges::count(known, skill) || level < 0 || level > configRecord(skill)->getInt("max_lv")) return kOdd;
+        if (!std::ranges::count(known, skill) || level < 0 || level > configRecord(skill)->getInt("max_lv")) return kOddRequest;
         if (level > 0 && !isOpened(*configRecord(skill), wanted)) return "118007";
     }
     for (const std::string& skill : before.allKeys())
-        if (wanted.getInt(skill) < before.getInt(skill)) return kOdd;
+        if (wanted.getInt(skill) < before.getInt(skill)) return kOddRequest;
     return costOf(wanted) > points ? "192390" : nullptr;
 }
 
 const char* payReset(Player& player, const Dictionary& params) {
     const std::string uuid = params.getString(params.has("goodsUid") ? "goodsUid" : "itemUUid");
     if (uuid.empty()) return chargeGold(player, switchOf("ability_cost", "k3"));
-    return itemOfUuid(player, uuid) == itemIds::kFreshStart ? chargeItem(player, itemIds::kFreshStart, 1) : kOdd;
+    return itemOfUuid(player, uuid) == itemIds::kFreshStart ? chargeItem(player, itemIds::kFreshStart, 1) : kOddRequest;
 }
 
 static Dictionary* afterReset(Player& player) { return wireOf("gold", goldOf(player)); }
@@ -74,7 +73,7 @@ static bool isOwnGeneral(Call& call) { return call.params.getString("gUid") == g
 static Dictionary* saveSkills(Call& call) {
     const std::string tree = call.params.getString("abilityId");
     const Dictionary* wanted = call.params.getDictionary("skill");
-    if (!isOwnGeneral(call) || !std::ranges::count(lordTrees, tree)) return refusal(kOdd);
+    if (!isOwnGeneral(call) || !std::ranges::count(lordTrees, tree)) return refusal(kOddRequest);
     if (!wanted) wanted = Dictionary::create();
     int points = skillPoints(call.player);
     for (const char* other : lordTrees)
@@ -105,7 +104,7 @@ Dictionary* changeLordTrees(Player& player, const Dictionary& next) {
 }
 
 static Dictionary* resetSkills(Call& call) {
-    if (!isOwnGeneral(call)) return refusal(kOdd);
+    if (!isOwnGeneral(call)) return refusal(kOddRequest);
     bool hadAny = false;
     for (const char* tree : lordTrees) hadAny |= forget(call.player, tree);
     if (!hadAny) return refusal("skill_nothing_learned");
@@ -114,7 +113,7 @@ static Dictionary* resetSkills(Call& call) {
 }
 
 // Every general has all of his trees from the start.
-static Dictionary* chooseTree(Call&) { return refusal(kOdd); }
+static Dictionary* chooseTree(Call&) { return refusal(kOddRequest); }
 
 // --- the last line's trees
 
@@ -150,7 +149,7 @@ static Dictionary* studyDefender(Call& call) {
     const std::string tree = treeMeant(call.params), skill = call.params.getString("id");
     Dictionary *before = levelsOf(call.player, tree), *wanted = copyOf(*before);
     wanted->set(skill, before->getInt(skill) + 1);
-    if (!isOwnGeneral(call)) return refusal(kOdd);
+    if (!isOwnGeneral(call)) return refusal(kOddRequest);
     if (const char* why = whyNotTree(tree, *before, *wanted, defenderPoints(call.player, tree))) return refusal(why);
     call.player.section("_skills").set(skill, wanted->getInt(skill));
     tellDefenderTrees(call.player);
@@ -158,7 +157,7 @@ static Dictionary* studyDefender(Call& call) {
 }
 
 static Dictionary* resetDefenders(Call& call) {
-    if (!isOwnGeneral(call)) return refusal(kOdd);
+    if (!isOwnGeneral(call)) return refusal(kOddRequest);
     if (!forget(call.player, treeMeant(call.params))) return refusal("skill_nothing_learned");
     if (const char* why = payReset(call.player, call.params)) return refusal(why);
     tellDefenderTrees(call.player);
@@ -177,14 +176,15 @@ static Dictionary* saveTalents(Call& call) {
     int sum = 0;
     for (auto& [id, level] : wanted) {
         const Dictionary* talent = configGroup("endowment")->getDictionary(id);
-        if (!talent || level < 1 || level > talent->getInt("levelmax")) return refusal(kOdd);
+        if (!talent || level < 1 || level > talent->getInt("levelmax")) return refusal(kOddRequest);
         for (auto [need, least] : pairs(talent->getString("open")))
             if (const auto known = wanted.find(std::to_string(need)); known == wanted.end() || known->second < least)
                 return refusal("118007");
         sum += level;
     }
     for (const std::string& id : player.section("_talents").allKeys())
-        if (const auto still = wanted.find(id); still == wanted.end() || still->second < talentLevel(player, id)) return refusal(kOdd);
+        if (const auto still = wanted.find(id); still == wanted.end() || still->second < talentLevel(player, id))
+            return refusal(kOddRequest);
     if (sum > pointsOfLevel(player.section("user").getInt("level"))) return refusal("192390");
     for (auto& [id, level] : wanted) player.section("_talents").set(id, level);
     return Dictionary::create();

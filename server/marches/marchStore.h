@@ -11,7 +11,7 @@ namespace server {
 
 constexpr Kind<March> kMarches{"march"};
 
-constexpr const char *kTargetGone = "103730", *kTooLate = "108896", *kNoSuchMarch = "march_unknown", *kOddRequest = "E100085";
+constexpr const char *kTargetGone = "103730", *kTooLate = "108896", *kNoSuchMarch = "march_unknown";
 
 Array* soldierList(const Troops& troops);  // {"armyId", "count"} each
 Array* marchesAround(Place centre, const std::vector<const Site*>& sites, const Id& address, std::set<Id>& told);

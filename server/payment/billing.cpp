@@ -308,7 +308,7 @@ static Dictionary& quotaOf(Player& lord) {
 static Dictionary* payByQuota(Call& call) {
     const std::string orderId = call.params.getString("orderId");
     const Dictionary* package = findPackage(call.player, call.params.getString("itemId"));
-    if (const char* why = staff::paysFromQuota(call.player.gmFlag()) ? whyNotSold(call.player, package) : "E100085")
+    if (const char* why = staff::paysFromQuota(call.player.gmFlag()) ? whyNotSold(call.player, package) : kOddRequest)
         return refusalOf(why, "orderId", orderId);
     Dictionary& quota = quotaOf(call.player);
     const int used = quota.getInt("gmGold") + toInt(package->getString("dollar"));

@@ -107,7 +107,7 @@ std::string medalWornBy(const Player& lord) {
 static Dictionary* wearMedal(Call& call) {
     const std::string wanted = call.params.getString("medal");
     const std::vector<Dictionary*> owned = rows(*medalsOf(call.player));
-    if (std::ranges::none_of(owned, [&](auto* medal) { return medal->getString("id") == wanted; })) return refusal("E100085");
+    if (std::ranges::none_of(owned, [&](auto* medal) { return medal->getString("id") == wanted; })) return refusal(kOddRequest);
     call.player.section("lord").set("medal", wanted);
     return Dictionary::create();
 }

@@ -328,7 +328,7 @@ static Dictionary* claimChapter(Call& call) {
 
 static Dictionary* praise(Call& call) {
     const int platform = call.params.getInt("platforom");
-    if (platform != 1 && platform != 2) return refusal("E100085");
+    if (platform != 1 && platform != 2) return refusal(kOddRequest);
     call.player.section("_praised").set(std::to_string(platform), 1);
     checkQuests(call.player);
     return Dictionary::create();
@@ -339,7 +339,7 @@ static Dictionary* praise(Call& call) {
 static Dictionary* showRewards(Call& call) {
     const int id = call.params.getInt("rewardId");
     const Dictionary* record = configGroup("reward_list")->getDictionary(std::to_string(id));
-    return record ? wireOf("reward", previewOf(parseRewards(record->getString("rewards")))) : refusal("E100085");
+    return record ? wireOf("reward", previewOf(parseRewards(record->getString("rewards")))) : refusal(kOddRequest);
 }
 
 // --- for the driver

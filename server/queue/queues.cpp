@@ -44,7 +44,6 @@ static const Work* workOf(const Dictionary& queue) {
     return nullptr;
 }
 
-constexpr const char* kUnknown = "E100085";
 constexpr int kEarly = 2;  // seconds: clients' clocks differ a little
 
 // --- look-ups
@@ -149,9 +148,9 @@ static Dictionary* nameOf(const Dictionary& queue) {
 
 static Dictionary* finishQueue(Call& call) {
     Dictionary* queue = queueOfUuid(call.player, call.params.getString("uuid"));
-    if (!queue) return refusal(kUnknown);
+    if (!queue) return refusal(kOddRequest);
     if (queue->has("job")) {
-        if (!isOver(*queue, call.now)) return refusal(kUnknown);
+        if (!isOver(*queue, call.now)) return refusal(kOddRequest);
         finish(call.player, *queue, call.now, call.pushes);
     }
     return nameOf(*queue);
@@ -160,7 +159,7 @@ static Dictionary* finishQueue(Call& call) {
 static Dictionary* cancelQueue(Call& call) {
     Player& player = call.player;
     Dictionary* queue = queueOfUuid(player, call.params.getString("uuid"));
-    if (!queue || !queue->has("job") || queue->getDouble("updateTime") <= call.now * 1000) return refusal(kUnknown);
+    if (!queue || !queue->has("job") || queue->getDouble("updateTime") <= call.now * 1000) return refusal(kOddRequest);
     const CCSafeObject<Dictionary> job = queue->getDictionary("job");
     clear(*queue);
     if (const Work* work = workOf(*queue); work && work->cancel) work->cancel(player, *job);
@@ -218,7 +217,7 @@ static int times(int seconds, int count) { return int(std::min<long long>((long 
 static Dictionary* speedUp(Call& call) {
     Player& player = call.player;
     Dictionary* queue = queueOfUuid(player, call.params.getString("qUUID"));
-    if (!queue) return refusal(kUnknown);
+    if (!queue) return refusal(kOddRequest);
     const std::string uuid = call.params.getString("itemUUID");
     const int item = itemOfUuid(player, uuid), count = call.params.getInt("count", 1), left = secondsLeft(*queue, call.now);
     if (!queue->has("job") || left == 0) {
@@ -237,7 +236,7 @@ static Dictionary* speedUp(Call& call) {
     if (free <= 0 || left > free + kEarly) {
         const Work* work = workOf(*queue);
         const int price = int(std::ceil(goldForTime(left - kEarly) * (work ? work->priceFactor : 1)));
-        if (call.params.getInt("isGold") < price) return refusal(kUnknown);
+        if (call.params.getInt("isGold") < price) return refusal(kOddRequest);
         if (const char* why = chargeGold(player, price)) return refusal(why);
         happened(player, {Deed::spedUp, left, queue->getInt("type")});
     }
@@ -249,7 +248,7 @@ static Dictionary* speedUpWithItems(Call& call) {
     Player& player = call.player;
     Dictionary* queue = queueOfUuid(player, call.params.getString("qUUID"));
     const auto items = pairs(call.params.getString("itemIDs"));
-    if (!queue || items.empty()) return refusal(kUnknown);
+    if (!queue || items.empty()) return refusal(kOddRequest);
     Price price;
     int seconds = 0;
     for (auto [item, count] : items) {
@@ -272,9 +271,9 @@ static Dictionary* rent(Call& call) {
     Player& player = call.player;
     Dictionary* queue = queueOfUuid(player, call.params.getString("qUUID"));
     const int unit = switchOf("building_base", "k8"), seconds = call.params.getInt("rentTime");
-    if (!queue || unit <= 0 || seconds <= 0 || queue->getDouble("endTime") == 0) return refusal(kUnknown);
+    if (!queue || unit <= 0 || seconds <= 0 || queue->getDouble("endTime") == 0) return refusal(kOddRequest);
     // Its second line comes with a month card.
-    if (queue->getInt("type") == kResearch) return refusal(kUnknown);
+    if (queue->getInt("type") == kResearch) return refusal(kOddRequest);
     const long long units = (seconds + (long long)unit - 1) / unit, price = units * switchOf("building_base", "k9");
     if (const char* why = chargeGold(player, price)) return refusal(why);
     extendRent(*queue, double(units) * unit, call.now);
@@ -289,7 +288,7 @@ void extendRent(Dictionary& queue, double seconds, double now) {
 
 static Dictionary* open(Call& call) {
     const Dictionary* queue = queueOfUuid(call.player, call.params.getString("uuid"));
-    if (!queue) return refusal(kUnknown);
+    if (!queue) return refusal(kOddRequest);
     // Each that a lord has is open, or is rented.
     return queueInfo(call.player, *queue);
 }

@@ -126,7 +126,7 @@ static bool isReady(Player& player, const Dictionary& record, int institute) {
 static Dictionary* research(Call& call, bool atOnce) {
     Player& player = call.player;
     const int science = call.params.getInt("itemId");
-    if (!isScience(science)) return refusal("E100085");
+    if (!isScience(science)) return refusal(kOddRequest);
     const Dictionary& record = levelRecord(science, scienceLevel(player, science) + 1);
     if (record.getInt("itemId") != science || !isReady(player, record, highestLevel(player, kInstitute))) return refusal("102196");
     Dictionary* queue = atOnce ? nullptr : freeQueue(player, kResearch, call.now);
@@ -185,9 +185,9 @@ void finishScience(Player& player, const Dictionary& job, double, std::vector<Me
 static Dictionary* finishResearch(Call& call) {
     const int science = call.params.getInt("itemId");
     Dictionary* queue = queueOfUuid(call.player, call.params.getString("uuid"));
-    if (!isScience(science) || !queue || queue->getInt("type") != kResearch) return refusal("E100085");
+    if (!isScience(science) || !queue || queue->getInt("type") != kResearch) return refusal(kOddRequest);
     if (const CCSafeObject<Dictionary> job = queue->getDictionary("job"); job && job->getInt("itemId") == science) {
-        if (!isOver(*queue, call.now)) return refusal("E100085");
+        if (!isOver(*queue, call.now)) return refusal(kOddRequest);
         clear(*queue);
         finishScience(call.player, *job, call.now, call.pushes);
     }

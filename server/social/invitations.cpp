@@ -104,7 +104,7 @@ static Dictionary* acceptLink(Call& call) {
 static Dictionary* keepLink(Call& call) {
     const std::string data = call.params.getString("data");
     std::string fault;  // is no matter for the log
-    if (data.size() > 1000 || Value::parse(data, &fault)["uid"].asString() != call.player.uid) return refusal("E100085");
+    if (data.size() > 1000 || Value::parse(data, &fault)["uid"].asString() != call.player.uid) return refusal(kOddRequest);
     edit(kInviteLinks, sha256Of(data)) = call.player.uid;
     return Dictionary::create();
 }

@@ -15,7 +15,7 @@
 namespace server {
 
 constexpr int kDefences = 31000, kLevelsOfDefence = 3, kDefenceEnergy = 20, kRestSeconds = 30 * 60;
-constexpr const char *kWrong = "E100085", *kRuns = "191004", *kFallen = "191005", *kWhole = "191000";
+constexpr const char *kRuns = "191004", *kFallen = "191005", *kWhole = "191000";
 
 // "towerdefense" goes to clients as it is. What they needn't know stands in "_defence": when the last battle began, and the prize.
 static Dictionary& stateOf(Player& lord) { return lord.section("towerdefense"); }
@@ -54,7 +54,7 @@ static void beginDefence(Player& lord, int battle, double now) {
 }
 
 static Dictionary* beginFirst(Call& call) {
-    if (!stateOf(call.player).getBool("isNewState") || call.params.getInt("plantZombiesId") != kFirstDefence) return refusal(kWrong);
+    if (!stateOf(call.player).getBool("isNewState") || call.params.getInt("plantZombiesId") != kFirstDefence) return refusal(kOddRequest);
     if (stateOf(call.player).getInt("plantZombiesId")) return refusal(kRuns);
     beginDefence(call.player, kFirstDefence, call.now);
     return Dictionary::create();
@@ -111,10 +111,10 @@ static bool mayHaveCome(Call& call) {
 }
 
 static Dictionary* killZombie(Call& call) {
-    if (!mayHaveCome(call)) return refusal(kWrong);
+    if (!mayHaveCome(call)) return refusal(kOddRequest);
     const bool pays = !isFoughtAgain(call.player);
     const int kind = takeZombie(call), hero = call.params.getInt("heroId");
-    if (kind == 0) return refusal(kWrong);
+    if (kind == 0) return refusal(kOddRequest);
     if (!pays) return healthNews(call.player, call.now);
     constexpr int kFood = 3, kFuel = 0, kExpOfHero = 101;
     const int loot = 100 * damageOf(kind), exp = 10 * damageOf(kind);
@@ -134,7 +134,7 @@ static Dictionary* killZombie(Call& call) {
 static Dictionary* damageCity(Call& call) {
     const bool isFirst = stateOf(call.player).getInt("plantZombiesId") == kFirstDefence;
     const int kind = takeZombie(call);
-    if (kind == 0) return refusal(kWrong);
+    if (kind == 0) return refusal(kOddRequest);
     Dictionary& state = stateOf(call.player);
     const int health = std::max(int(isFirst), healthOf(call.player, call.now) - damageOf(kind) * kDamageInCity);
     state.set("healthValue", std::to_string(health));
@@ -190,7 +190,7 @@ static Dictionary* repairCity(Call& call, bool free) {
     const int health = healthOf(lord, call.now);
     Dictionary& state = stateOf(lord);
     if (health >= kCityHealth) return refusal(kWhole);
-    if (free && call.now <= state.getDouble("restoreTime") + kRepairSeconds) return refusal(kWrong);
+    if (free && call.now <= state.getDouble("restoreTime") + kRepairSeconds) return refusal(kOddRequest);
     if (!free)
         if (const char* why = chargeGold(lord, priceOfRepair(health))) return refusal(why);
     setAll(state, {{"healthValue", free ? std::min(kCityHealth, health + kFreeRepair) : kCityHealth}, {"healthValueState", 0}});

@@ -12,7 +12,6 @@
 namespace server {
 
 constexpr const char *kLocked = "192227", *kNoBattles = "190972", *kNoEnergy = "stage_no_energy";
-constexpr const char* kOdd = "E100085";
 
 StageConfig stageOf(int id) { return StageConfig(*configRecord(recordOfStage(id))); }
 
@@ -52,7 +51,7 @@ static bool isOpen(const Player& lord, const StageConfig& stage) {
 }
 
 static const char* whyNotFight(Player& lord, const StageConfig& stage, double now) {
-    if (!stage.exists() || stage.id == kDemoStage) return kOdd;
+    if (!stage.exists() || stage.id == kDemoStage) return kOddRequest;
     if (!isOpen(lord, stage)) return kLocked;
     const Dictionary* before = victoryIn(lord, stage.id);
     if (!before && highestLevel(lord, kHeadquarters) < stage.baseLevel) return "stage_city_low";
@@ -101,12 +100,12 @@ static Dictionary* endStage(Call& call) {
     Dictionary& entry = call.player.section("_stageEntry");
     const StageConfig stage = stageOf(call.params.getInt("stageId"));
     const int stars = call.params.getInt("rate");
-    if (!stage.exists() || entry.getInt("stage") != stage.id || stars < 0 || stars > 3) return refusal(kOdd);
+    if (!stage.exists() || entry.getInt("stage") != stage.id || stars < 0 || stars > 3) return refusal(kOddRequest);
     if (const Dictionary* told = entry.getDictionary("won")) return copyOf(*told);  // it was lost on the way
     const double lasted = call.now - entry.getDouble("time");
     entry.removeAllObjects();
     if (stars == 0) return Dictionary::create();
-    if (lasted < stage.lastWaveAt() / StageConfig::kTopSpeed) return refusal(kOdd);
+    if (lasted < stage.lastWaveAt() / StageConfig::kTopSpeed) return refusal(kOddRequest);
     if (const char* why = whyNotFight(call.player, stage, call.now)) return refusal(why);
     Dictionary* reply = winStage(call.player, stage, stars, 1, call.now);
     setAll(entry, {{"stage", stage.id}, {"won", reply}});
@@ -139,7 +138,7 @@ static Dictionary* tellBox(Call& call) {
 static Dictionary* openBox(Call& call) {
     const StageConfig stage = stageOf(call.params.getInt("id"));
     const Dictionary* victory = victoryIn(call.player, stage.id);
-    if (stage.box.empty() || !victory || victory->getInt("box")) return refusal(kOdd);
+    if (stage.box.empty() || !victory || victory->getInt("box")) return refusal(kOddRequest);
     call.player.section("_stages").setObject(merged(copyOf(*victory), wireOf("box", 1)), std::to_string(stage.id));
     return wireOf({{"id", stage.id}, {"boxReward", thingsOf(*give(call.player, stage.box))}});
 }
@@ -150,8 +149,8 @@ static Dictionary* openChapterBox(Call& call) {
     const int box = call.params.getInt("id"), number = box % 10, chapter = box / 10;
     const Dictionary& record = *configRecord(recordOfChapter(chapter));
     const std::string opened = call.player.state->getString("chapter_star_award"), id = std::to_string(box);
-    if (number < 1 || number > 3 || record.getString(fmt::format("cmd_reward_{}_id", number)) != id) return refusal(kOdd);
-    if (("," + opened + ",").find("," + id + ",") != std::string::npos) return refusal(kOdd);
+    if (number < 1 || number > 3 || record.getString(fmt::format("cmd_reward_{}_id", number)) != id) return refusal(kOddRequest);
+    if (("," + opened + ",").find("," + id + ",") != std::string::npos) return refusal(kOddRequest);
     if (starsOf(call.player, chapter) < record.getInt(fmt::format("star_{}", number))) return refusal("stage_few_stars");
     call.player.state->set("chapter_star_award", opened.empty() ? id : opened + "," + id);
     const Rewards rewards = itemRewardsOf(record.getString(fmt::format("reward_{}", number)));

@@ -55,7 +55,7 @@ static Dictionary* sellVipGoods(Call& call) {
     constexpr int kForPoints = 10;
     const std::string id = call.params.getString("id");
     const Dictionary* goods = configGroup("vip_store_goods")->getDictionary(id);
-    if (!goods || goods->getInt("level") > vipStoreLevel(call.player)) return refusal("E100085");
+    if (!goods || goods->getInt("level") > vipStoreLevel(call.player)) return refusal(kOddRequest);
     Dictionary& bought = todays(call.player, "_vipBought");
     if (bought.getInt(id) >= goods->getInt("purchaseLimit")) return refusal("80170015");
     bought.set(id, bought.getInt(id) + 1);
@@ -80,7 +80,7 @@ static Dictionary* serveVipStore(Call& call) {
     const std::string method = call.params.getString("method");
     if (method == "upgradeVipStore") return raiseVipStore(call);
     if (method == "purchaseGoods") return sellVipGoods(call);
-    return method == "getpanelInfo" ? withVipStore(Dictionary::create(), call) : refusal("E100085");
+    return method == "getpanelInfo" ? withVipStore(Dictionary::create(), call) : refusal(kOddRequest);
 }
 
 static void fillVipStore(Player& lord, double, Dictionary& init) {

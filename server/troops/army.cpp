@@ -163,9 +163,9 @@ int largestMarch(Player& player, const Troops& troops, const MarchLimit& limit) 
 const char* checkMarch(Player& player, const Troops& troops, const MarchLimit& limit) {
     if (troops.empty()) return "105112";
     for (auto& [id, count] : troops)
-        if (!isSoldier(id) || count < 1 || count > countIn(player, kAtHome, id)) return kNoSuchUnits;
+        if (!isSoldier(id) || count < 1 || count > countIn(player, kAtHome, id)) return kOddRequest;
     for (auto [id, most] : pairs(switches().getString("mercenary")))
-        if (const auto hired = troops.find(std::to_string(id)); hired != troops.end() && hired->second > most) return kNoSuchUnits;
+        if (const auto hired = troops.find(std::to_string(id)); hired != troops.end() && hired->second > most) return kOddRequest;
     if (const Dictionary* hero = heroOf(player, limit.hero); limit.hero && (!hero || hero->getInt("heroState") != kHeroFree))
         return "march_hero_away";
     return sizeOf(troops) > largestMarch(player, troops, limit) ? "march_too_large" : nullptr;

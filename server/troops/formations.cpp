@@ -32,15 +32,15 @@ static bool isListed(Player& player, const char* list, const char* key, const st
 static Dictionary* saveFormation(Call& call) {
     Player& player = call.player;
     const int index = call.params.getInt("index");
-    if (index < 1 || index > kFormationCount) return refusal(kNoSuchUnits);
+    if (index < 1 || index > kFormationCount) return refusal(kOddRequest);
     if (!isVip(player, call.now) || vipRecord(player)->getInt("team") < 1) return refusal("111600");
     QJFormationInfo formation;
-    if (!formation.updateFormatData(index, call.params.getString("formation"))) return refusal(kNoSuchUnits);
+    if (!formation.updateFormatData(index, call.params.getString("formation"))) return refusal(kOddRequest);
     if (!QJFormationInfo::isValidName(formation.name)) return refusal("111609");
-    if (!formation.heroId.empty() && !isListed(player, "userHero", "heroId", formation.heroId)) return refusal(kNoSuchUnits);
+    if (!formation.heroId.empty() && !isListed(player, "userHero", "heroId", formation.heroId)) return refusal(kOddRequest);
     for (auto& [id, count] : formation.soldiers)
         if (!isSoldier(id) || count < 1 || count > (long long)countIn(player, kAtHome, id) + countIn(player, kAway, id))
-            return refusal(kNoSuchUnits);
+            return refusal(kOddRequest);
     player.section("_formations").set(std::to_string(index), formation.text());
     Dictionary* reply = Dictionary::create();
     fillFormations(player, call.now, *reply);

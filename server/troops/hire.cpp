@@ -123,11 +123,11 @@ static Dictionary* hire(Call& call) {
 
 static Dictionary* complete(Call& call) {
     Dictionary* queue = queueOfUuid(call.player, call.params.getString("uuid"));
-    if (!queue || queue->getInt("type") != kHiring) return refusal("E100085");
+    if (!queue || queue->getInt("type") != kHiring) return refusal(kOddRequest);
     Dictionary* reply = Dictionary::create();
     const CCSafeObject<Dictionary> job = queue->getDictionary("job");
     if (!job) return reply;  // they have come already
-    if (!isOver(*queue, call.now)) return refusal("E100085");
+    if (!isOver(*queue, call.now)) return refusal(kOddRequest);
     clear(*queue);
     reply->set("result", 1);
     reply->set("armyId", job->getString("armyId"));

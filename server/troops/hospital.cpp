@@ -79,10 +79,10 @@ static Dictionary* heal(Call& call, bool atOnce) {
     Player& player = call.player;
     Troops chosen = troopsOf(&call.params);
     std::erase_if(chosen, [](auto& entry) { return !findUnit(entry.first); });  // the other parameters
-    if (chosen.empty()) return refusal(kNoSuchUnits);
+    if (chosen.empty()) return refusal(kOddRequest);
     UnitBill bill;
     for (auto& [id, count] : chosen) {
-        if (count < 0 || count > countIn(player, kWounded, id)) return refusal(kNoSuchUnits);
+        if (count < 0 || count > countIn(player, kWounded, id)) return refusal(kOddRequest);
         bill.add(healingCost(player, *findUnit(id)), count);
         addCount(player, kWounded, id, -count);
     }
@@ -111,7 +111,7 @@ static Dictionary* heal(Call& call, bool atOnce) {
 
 static Dictionary* endHealing(Call& call) {
     Dictionary* queue = queueOfUuid(call.player, call.params.getString("uuid"));
-    if (!queue || queue->getInt("type") != kHealing || (queue->has("job") && !isOver(*queue, call.now))) return refusal(kNoSuchUnits);
+    if (!queue || queue->getInt("type") != kHealing || (queue->has("job") && !isOver(*queue, call.now))) return refusal(kOddRequest);
     clear(*queue);
     return discharge(call.player, endTreatment(call.player));
 }
@@ -130,7 +130,7 @@ void cancelHealing(Player& player, const Dictionary&) {
 static Dictionary* dismissWounded(Call& call) {
     const std::string id = call.params.getString("id");
     const int count = call.params.getInt("num");
-    if (count < 1 || count > countIn(call.player, kWounded, id)) return refusal(kNoSuchUnits);
+    if (count < 1 || count > countIn(call.player, kWounded, id)) return refusal(kOddRequest);
     addCount(call.player, kWounded, id, -count);
     return hospitalNews(call.player, {{id, count}});
 }

@@ -9,7 +9,7 @@ namespace server {
 
 static Dictionary* demoBattle(Call& call) {
     Player& player = call.player;
-    if (player.gmFlag() != staff::kGameMaster) return refusal(kNoSuchUnits);
+    if (player.gmFlag() != staff::kGameMaster) return refusal(kOddRequest);
     const Troops troops = troopsOf(call.params.getDictionary("soldiers"));
     if (const char* why = checkMarch(player, troops)) return refusal(why);
     const Site* site = siteAt({player.kingdom(), call.params.getInt("point")});

@@ -98,7 +98,7 @@ static Dictionary* tryRefit(Call& call) {
     Player& player = call.player;
     const int soldierClass = call.params.getInt("type");
     const Trainer* trainer = trainerOfClass(soldierClass);
-    if (!trainer) return refusal(kNoSuchUnits);
+    if (!trainer) return refusal(kOddRequest);
     if (highestLevel(player, kHeadquarters) < kRefitOpensAt || highestLevel(player, trainer->building) == 0) return refusal("102196");
     Dictionary& refit = refitOf(player, soldierClass);
     const int level = refit.getInt("level");

@@ -170,7 +170,7 @@ static Dictionary* startRescue(Call& call) {
         room -= count;
         seconds += count * group->getInt("seconds");
     }
-    if (groups->count() == 0) return refusal("E100085");
+    if (groups->count() == 0) return refusal(kOddRequest);
     Dictionary* job = Dictionary::create();
     job->set("itemId", groups->getDictionary(0)->getInt("armyId"));
     job->setObject(groups, "groups");
@@ -196,10 +196,10 @@ static Dictionary* collect(Call& call, bool stop) {
 
 static Dictionary* operate(Call& call) {
     const std::string operation = call.params.getString("type");
-    if (highestLevel(call.player, kRescueStation) == 0) return refusal("E100085");
+    if (highestLevel(call.player, kRescueStation) == 0) return refusal(kOddRequest);
     if (operation == "rescueArmys") return startRescue(call);
     if (operation == "cancelRescueArmys" || operation == "collectRescueResult") return collect(call, operation == "cancelRescueArmys");
-    return refusal("E100085");
+    return refusal(kOddRequest);
 }
 
 void addRescueRules(Rules& rules) {

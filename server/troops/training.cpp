@@ -46,7 +46,7 @@ int largestBatch(Player& player, const Dictionary& unit) {
 static Dictionary* costTable(Call& call) {
     Player& player = call.player;
     const int type = call.params.getInt("type");
-    if (type < 1 || type > costTables::kHiring) return refusal(kNoSuchUnits);
+    if (type < 1 || type > costTables::kHiring) return refusal(kOddRequest);
     Dictionary* reply = Dictionary::create();
     reply->set("type", type);
     setSpecialTotals(player, *reply);
@@ -130,7 +130,7 @@ static Dictionary* train(Call& call, Making sort, bool atOnce) {
     Player& player = call.player;
     const Dictionary* unit = madeUnit(call, sort);
     const int count = call.params.getInt("num");
-    if (!unit || count < 1) return refusal(kNoSuchUnits);
+    if (!unit || count < 1) return refusal(kOddRequest);
     if (!isOpen(player, *unit)) return refusal("102196");
     if (count > largestBatch(player, *unit)) return refusal("batch_too_large");
     Dictionary* queue = freeQueue(player, trainerOfBuilding(unit->getInt("buildId"))->queue, call.now);
@@ -164,10 +164,10 @@ static Dictionary* collectBatch(Call& call, Making sort) {
     Player& player = call.player;
     const Dictionary* unit = madeUnit(call, sort);
     Dictionary* queue = queueOfUuid(player, call.params.getString("uuid"));
-    if (!unit || !queue || queue->getInt("type") != trainerOfBuilding(unit->getInt("buildId"))->queue) return refusal(kNoSuchUnits);
+    if (!unit || !queue || queue->getInt("type") != trainerOfBuilding(unit->getInt("buildId"))->queue) return refusal(kOddRequest);
     const int id = unit->getInt("id");
     if (const Dictionary* job = queue->getDictionary("job")) {
-        if (job->getInt("itemId") != id || !isOver(*queue, call.now)) return refusal(kNoSuchUnits);
+        if (job->getInt("itemId") != id || !isOver(*queue, call.now)) return refusal(kOddRequest);
         const int count = job->getInt("num");
         addUnits(player, std::to_string(id), count);
         clear(*queue);
@@ -180,7 +180,7 @@ static Dictionary* dismiss(Call& call, Making sort) {
     const std::string id = call.params.getString("id");
     const int count = call.params.getInt("num");
     if (!findUnit(id) || isSoldier(id) != (sort == Making::soldiers) || count < 1 || count > countIn(call.player, kAtHome, id))
-        return refusal(kNoSuchUnits);
+        return refusal(kOddRequest);
     addUnits(call.player, id, -count);
     return countReply(call.player, id);
 }

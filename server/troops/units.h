@@ -9,7 +9,6 @@ namespace server {
 // Sections of the state, each with counts by unit id. Soldiers at home and traps stand together.
 constexpr const char *kAtHome = "_units", *kAway = "_away", *kWounded = "_wounded", *kTreated = "_treated", *kLost = "_lost",
                      *kRescued = "_rescued";
-constexpr const char* kNoSuchUnits = "E100085";
 
 int countIn(Player& player, const char* where, const std::string& unit);
 void addCount(Player& player, const char* where, const std::string& unit, long long count);  // never below 0
