@@ -32,7 +32,7 @@ using Module = ChatServiceNative;
 std::string hostText(JNIEnv* env, jstring text, const char* function) {
     if (text) return fromJavaText(env, text);
     onGameThread(
-        [where = fmt::format("{}(jni_natives.h:{})", function, __LINE__)] { Module::trackExceptionOnFB("GetStringUTFChars", where); });
+        [where = fmt::format("{}(jni_chat.cpp:{})", function, __LINE__)] { Module::trackExceptionOnFB("GetStringUTFChars", where); });
     return "";
 }
 

@@ -40,6 +40,7 @@ bool isTotalVisible(Node* node);  // no ancestor is hidden
 
 // Effects. `pattern` names the frames, from 1: "glow_%d.png".
 void makeEffectSpr(Sprite* sprite, const std::string& pattern, int count, float frameDelay, int first = 0);
+void makeInternalEffectSpr(Sprite* sprite, const std::string& pattern, int count, float frameDelay, int first, float pause);
 void buildingBubbleAni(Node* node, int tag, int pause);
 ControlButton* addEffectPop(Node* parent, const std::string& picture);
 Color3B covertHSBToRGB(int hue, float saturation, float brightness);
@@ -89,7 +90,6 @@ void setButtonTitleColor(ControlButton* button, const Color3B& color);
 void getRGBAProtocols(Node* node, std::vector<Node*>& children);
 Size getTextDimension(const char* text, int width);
 void makeBg(Node* parent, const Size& size, const Vec2& position, int = 0);
-void makeInternalEffectSpr(Sprite* sprite, const std::string& pattern, int count, float frameDelay, int first, float pause);
 void makeOnceEffectSpr(Sprite* sprite, const std::string& pattern, int count, float startDelay, float frameDelay, bool removeAfter);
 void showLignt(Node* node, bool show, std::vector<int>& tags);  // a frame of fire
 FilterSprite* addFilterSprite(const std::string& frameName, const Color3B& color, float brightness, float contrast, float saturation);
