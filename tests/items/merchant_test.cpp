@@ -56,6 +56,19 @@ TEST_CASE("a bought row turns alone") {
     }
 }
 
+TEST_CASE("a double tap on an item's tip only ends it, also where a button lies below") {
+    Game game({.level = 12});
+    openMerchant();
+    game.wait(1);
+    tapIn(game, "goods2", "m_item");
+    game.wait(.5);
+    REQUIRE(game.find("ToastView"));
+    game.tapTwice("m_BuyBtn");
+    game.wait(.5);
+    CHECK(!game.find("ToastView"));
+    CHECK(topWindow() == "MerchantView");
+}
+
 TEST_CASE("an offer that is none has its place all the same") {
     Game game({.level = 12});
     game.answer("hot.item.v2.get", offer(R"({"itemId": -100000000, "itemNum": 1, "price": 10, "priceType": -7, "color": -1, "type": -3})"));

@@ -739,10 +739,10 @@ TEST_CASE("mercenaries: gold buys missing resources only after a yes, and offers
                            player.section("_hire").set("nextFreeReFresh", gameClock::wall() + 20);
                        }});
     const int gold = data().playerInfo->gold;
+    game.loseAnswer("hire.army.refresh");
     game.play("open HireArmyView; wait 20");
     CHECK(game.sent("hire.army.refresh").size() == 1);
-    hireArmyShop().freeRefreshTime = 0;  // as when a login has renewed them just before its clock runs out
-    game.wait(2);
+    game.play("tap m_refreshBtn; wait 1");  // it still says "Free"
     CHECK(game.sent("hire.army.refresh").size() == 2);
     CHECK(server::goldOf(game.player()) == gold);
     game.play("tap m_hireBtn; until ConfirmDialogView 1; wait 0.5");

@@ -17,7 +17,6 @@
 #include "survivorStrip.h"
 #include "view/hud/UIComponent.h"
 #include "view/kit/kit.h"
-#include "view/payment/paymentWindows.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/tutorial/tutorial.h"
 
@@ -245,7 +244,7 @@ void ExploreQuestNewView::collect(int id, Node* source) {
 void ExploreQuestNewView::onRefreshBtnClick() {
     if (isLocked()) return;
     const auto price = [] { return exploreQuests().refreshCount > 0 ? exploreQuests().refreshPrice : 0; };
-    if (player().gold < price()) return ask("104912", [] { openGoldStore(); });
+    if (player().gold < price()) return void(YesNoDialog::gotoPayTips());
     // With a survivor a free list may go.
     const auto question = [this](int gold, const std::function<void()>& yes) {
         if (gold < 1) ask("77330061", yes);

@@ -211,13 +211,7 @@ NewHeroSkillCell* NewHeroSkillCell::create(const std::string& skill, int quality
                                    skill,
                                    lang(CCCommonUtils::getPropById(skill, "name")),
                                    skillText(skill, star) + (stars.empty() ? "" : "\n" + lang("192053") + " " + stars));
-        if (!tip) return;
-        tip->setSwallowsTouches(false);  // the tap that ends it may ask about the next skill
-        // One on it isn't for what lies below, nor is the second half of a double tap.
-        TapArea::over(tip, [tip] {
-            popups().waitForPause();
-            tip->removeFromParent();
-        })->setSwallowsTouches(true);
+        if (tip) tip->setSwallowsTouches(false);  // a tap beside it may ask about the next skill
     });
     return cell;
 }

@@ -1,5 +1,6 @@
 #include "rewardViews.h"
 #include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/ToastView.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/game/FlyReward.h"
@@ -122,6 +123,11 @@ ToastView* showTipAt(Node* thing, float height, const std::string& id, const std
     const float x = std::clamp(top.x - box.width / 2, 8.f, screen.width - box.width - 8);
     tip->setPosition(level->convertToNodeSpace({x, top.y + box.height + 8 < screen.height ? top.y + 4 : bottom.y - box.height - 4}));
     level->addChild(tip);
+    // What lies below it hears no tap on it, nor the second half of a double one.
+    TapArea::over(tip, [tip] {
+        popups().waitForPause();
+        tip->removeFromParent();
+    })->setSwallowsTouches(true);
     if (Node* before = thing->getChildByName("tipEnd")) before->removeFromParent();
     auto* end = createNode<TipEnd>();
     end->setName("tipEnd");
