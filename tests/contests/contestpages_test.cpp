@@ -164,12 +164,13 @@ TEST_CASE("the staged contest: targets, places, past rounds, and the next stage 
     game.play(fmt::format("server score 57000 {}; wait 1", second / 2));
     CHECK(game.find("m_progressBar")->getScaleX() == doctest::Approx(.49));
     CHECK(game.text("m_trTxt1") == lang("115216"));
-    game.play("server lord Rival 12; server score 57000 9000000 Rival");
+    game.play("tap m_tab3; wait .5; server lord Rival 12; server score 57000 9000000 Rival");
     game.skip(60);
     CHECK(game.text("m_rankNum") == "2");
-    game.answer("score.info", nullptr);  // on a slow line
+    CHECK_FALSE(game.find("m_tab3_grey"));  // where he reads, the page stays
+    game.answer("score.info", nullptr);     // on a slow line
     game.skip(60);
-    CHECK_FALSE(game.find("WaitInterface"));  // he goes on reading
+    CHECK_FALSE(game.find("WaitInterface"));
     game.play("tap m_tab2; wait .5; tap " + lang("105823") +
               "; until ActivityRewardView 2; wait 1; tap m_rankBG; wait .5; key back; until ActivityBeginView 2; wait 1");
     const size_t asked = game.sent("score.info").size();
@@ -183,6 +184,12 @@ TEST_CASE("the staged contest: targets, places, past rounds, and the next stage 
     CHECK(game.find(lang("105826", 1)));
     game.play("tap m_btnHistory; wait 1");
     CHECK(game.sent("score.top.history").size() == 1);
+
+    game.play("close; wait .5");
+    game.answer("score.info", nullptr);
+    openStagedContest();
+    game.wait(0.5);
+    CHECK(game.find("WaitInterface"));  // there is nothing to read yet
 }
 
 TEST_CASE("what was reached in the staged contest stays in sight until the next one begins") {

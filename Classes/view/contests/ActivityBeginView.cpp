@@ -115,13 +115,15 @@ void ActivityBeginView::onShown() {
 
 void ActivityBeginView::askForAll() {
     if (phase().rankReward->count()) askForData();
-    else scores().login()->busy(m_funList)->then(this, [this] { askForData(); })->sendAndRelease();
+    else scores().login()->busy(this)->then(this, [this] { askForData(); })->sendAndRelease();
 }
 
 void ActivityBeginView::askForData() {
     // What was reached in a contest that is over stays in sight until the next one begins.
     if (m_funList->isVisible() && !isRunning()) return showTime();
-    Request::make("score.info")->silently()->then(this, [this](const Dictionary& params) { showData(params); })->sendAndRelease();
+    CommandBase* request = Request::make("score.info")->silently()->then(this, [this](const Dictionary& params) { showData(params); });
+    if (!m_funList->isVisible()) request->busy(this);
+    request->sendAndRelease();
 }
 
 // The rank as it is shown. Without one: behind those that are counted, or not in the race at all.

@@ -20,6 +20,7 @@ void PartsPage::add(Node* part) {
 void PartsPage::arrange() {
     constexpr float kGap = 8;
     const Size view = m_scroll->getViewSize();
+    const float before = m_scroll->getContentSize().height;
     const float fromTop = m_scroll->getContentOffset().y - m_scroll->minContainerOffset().y;
     float height = 0;
     for (Node* part : m_parts)
@@ -31,8 +32,8 @@ void PartsPage::arrange() {
             part->setPosition({(view.width - part->getContentSize().width) / 2, top - part->getContentSize().height});
             top -= part->getContentSize().height + kGap;
         }
-    const Vec2 atTop = m_scroll->minContainerOffset();
-    m_scroll->setContentOffset(m_scroll->clampedOffset(atTop + Vec2(0, std::exchange(m_arranged, true) ? fromTop : 0)));
+    // One that is as high as before stays as it is, and may go on moving.
+    if (height != before) m_scroll->setContentOffset(m_scroll->clampedOffset(m_scroll->minContainerOffset() + Vec2(0, fromTop)));
 }
 
 void PartsPage::showFrom(Node* part) {

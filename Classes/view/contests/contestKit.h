@@ -19,7 +19,6 @@ public:
 private:
     CCSafeObject<ScrollView> m_scroll;
     std::vector<CCSafeObject<Node>> m_parts;
-    bool m_arranged = false;
 };
 
 // What places win, the player's own marked: a heading for each, and its rewards.
