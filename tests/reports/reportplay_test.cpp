@@ -76,6 +76,11 @@ TEST_CASE("tabs and boxes open and close, and the tabs stay where they were") {
     game.play("tap DetailBuffSkillCell; wait 0.5");
     CHECK(game.text("m_cellTitle") == lang("101400"));  // whichever item began it
     game.play("tap m_cellIcon; wait 0.5");
+    const float end = rectangleOf(game.find("m_deleteBtn")).getMaxY();  // of what is in sight
+    const float sign = rectangleOf(game.find("DetailBuffSkillCell")).getMidY();
+    game.play(fmt::format("drag 10,900 10,{} 1.5; wait 0.5; tap DetailBuffSkillCell; wait 1", 1000 + end - sign));
+    CHECK(rectangleOf(game.find("m_buffDetailNode")).getMinY() >= end);
+    game.play("tap m_cellIcon; wait 0.5");
     game.scrollTo("m_numTxt");
     game.reconnect();
     CHECK(game.find("m_numTxt"));
