@@ -121,11 +121,11 @@ TEST_CASE("the ring of a building at the screen's edge is seen whole, and the HU
     constexpr int kBarracks = 423000010;
     Game game({.level = 12, .screen = "640x852"});
     DozizedoBaseScene& city = *DozizedoBaseScene::shown();
-    const std::vector<Rect> taken = UIComponent::getInstance()->coveredPlaces();
-    Node* banner = UIComponent::getInstance()->findByName("m_kuangnode");  // it is soon gone: the ring doesn't give way
+    Node* banner = UIComponent::getInstance()->findByName("m_kuangnode");
     banner->setVisible(true);
     banner->setScale(1);
     banner->getParent()->setPosition({-250, 5});
+    const std::vector<Rect> taken = UIComponent::getInstance()->coveredPlaces();
     for (const auto& [building, buttons] : {std::pair(kFarm, 3), {kBarracks, 4}}) {
         const Vec2 foot = city.getFunBuildByBuild(building)->foot();
         for (const Vec2 place : {Vec2(40, 500), Vec2(600, 500), Vec2(400, 560), Vec2(320, 140)}) {

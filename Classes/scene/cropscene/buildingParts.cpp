@@ -74,6 +74,7 @@ Vec2 keepRingOnScreen(const Node& ring, Node& buttons, float usualHeight) {
     const float lowest = kHudHeight - bottom, wanted = std::max(usual.y, lowest);
     float height = wanted;
     while (!hasRoomAt(height) && height - kStep >= lowest) height -= kStep;
+    while (!hasRoomAt(height) && height < window().height - kHudHeight) height += kStep;  // above the alliance's banner
     if (least > most) hasRoomAt(height = wanted);
     const Vec2 place(least > most ? (least + most) / 2 : std::clamp(usual.x, least, most), height);
     buttons.setPosition(ring.convertToNodeSpace(place));

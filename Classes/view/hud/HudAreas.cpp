@@ -146,24 +146,23 @@ void HudAreas::start() {
 
 // --- touches
 
-static void addPicturesBelow(const Node& node, std::vector<Rect>& places) {
+static void addPicturesBelow(const Node& node, const Node* flights, std::vector<Rect>& places) {
     for (const auto& child : node.getChildren()) {
-        // What flies over the layout is soon gone, and so is the alliance's banner.
-        const std::string& name = child->getName();
-        if (!child->isVisible() || name == "m_collectNode" || name == "m_kuangnode") continue;
+        if (!child->isVisible() || child == flights) continue;
         const Rect box = boxInWindow(*child);
         const auto holdsIt = [&](const Rect& other) { return other.united(box) == other; };
         // The alarm's frame runs round the whole window.
         const bool isFrame = box.size.height > Director::getInstance()->getWinSize().height / 2;
         if (dynamic_cast<Sprite*>(child.get()) && child->getDisplayedOpacity() && !isFrame && std::ranges::none_of(places, holdsIt))
             places.push_back(box);
-        addPicturesBelow(*child, places);
+        addPicturesBelow(*child, flights, places);
     }
 }
 
 std::vector<Rect> HudAreas::coveredPlaces() const {
     std::vector<Rect> places;
-    addPicturesBelow(*m_hud.getChildren().front(), places);  // the layout alone
+    // The layout alone: what flies over it is soon gone.
+    addPicturesBelow(*m_hud.getChildren().front(), m_hud.m_collectNode, places);
     return places;
 }
 
