@@ -9,6 +9,7 @@
 #include "engine/scene/director.h"
 #include "engine/ui/control_button.h"
 #include "engine/ui/edit_box.h"
+#include "engine/ui/scroll_view.h"
 #include "tests/game.h"
 #include "tests/test.h"
 
@@ -126,6 +127,21 @@ TEST_CASE("an alliance's board is written on above the keyboard") {
     game.play("tap m_sendBtn; wait 1; key back");
     CHECK(game.find("Hello"));
     CHECK(game.heights() == "0 0");
+}
+
+TEST_CASE("a list that another window covers while one types fills its own again") {
+    Typing game;
+    for (const char* name : {"AllianceCommentView", "MailDialogView"}) {
+        game.play(fmt::format("open {}; wait 1", name));
+        const auto* list = dynamic_cast<ScrollView*>(game.find("m_infoList")->getChildren().front().get());
+        const float height = list->getViewSize().height;
+        game.play("tap m_input");
+        CHECK(list->getViewSize().height < height);
+        game.open(false);
+        game.play("key back; wait 1");
+        CHECK(list->getViewSize().height == height);
+        game.play("close; wait 1");
+    }
 }
 
 TEST_CASE("a button beside a chat's field answers the first tap, and leaves the keyboard where it is") {

@@ -8,6 +8,7 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "engine/scene/scheduler.h"
+#include "engine/ui/text_input.h"
 #include "uiHooks.h"
 
 PopupViewController* PopupViewController::getInstance() {
@@ -139,6 +140,7 @@ void PopupViewController::stack(PopupBaseView* panel) {
 }
 
 void PopupViewController::addGoBackStack() {
+    TextInput::getInstance().close();  // while the covered panel still hears of it
     for (auto entry = m_openViews.rbegin(); entry != m_openViews.rend(); ++entry)
         if (entry->second->getInFlag()) return stack(View(entry->second));
 }

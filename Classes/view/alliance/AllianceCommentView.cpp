@@ -91,7 +91,6 @@ public:
     }
     void onShown() override {
         setTitleName(lang("115929"));
-        m_list.fitScreen();  // covered while typing, it heard nothing of the keyboard's end
         onTyped();
         (new GetAllianceCommentsCommand(m_allianceId, 1, language()))
             ->fills(m_list)

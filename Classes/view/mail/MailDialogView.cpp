@@ -147,10 +147,7 @@ public:
         return true;
     }
 
-    void onShown() override {
-        m_list.fitScreen();  // covered while typing, it heard nothing of the keyboard's end
-        refresh();
-    }
+    void onShown() override { refresh(); }
     void onExit() override {
         if (mails().find(m_info->uid) == m_info.get()) mails().exitMailDialog(*m_info);  // not after a logout
         PopupBaseView::onExit();
