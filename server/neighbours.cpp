@@ -38,7 +38,7 @@ void makeNeighbour(Player& player, int index, double now) {
     restock(player);
     for (int firstOfClass : soldierIds::kFirstOfClasses)
         player.section("_units").set(std::to_string(firstOfClass + (level - 1) / 4), level * int(40 + dice() % 120));
-    player.section("user").set("pic", neighbourFaces[dice() % std::size(neighbourFaces)]);
+    user.set("pic", neighbourFaces[dice() % std::size(neighbourFaces)]);
 }
 
 void restock(Player& neighbour) {
