@@ -109,13 +109,16 @@ TEST_CASE("a tap uses one item; holding it stops at the cap, with slow answers t
     CHECK(held(itemIds::kFieldNotes) == 19);
     CHECK(ownHero("240033")->heroCurrentExp == 100);
     const Vec2 notes = middleOf(game.find("item210031")), other = middleOf(game.find("item210032"));
-    for (const Vec2 place : {notes, notes, notes, other})  // quicker than the answers
+    game.play("server item 210031 2; server item 210032 9; wait 0.3");
+    for (const Vec2 place : {notes, notes, notes, other})  // quicker than the answers, and once more than he has
         for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended}) EventDispatcher::getInstance().dispatchTouches(phase, {{1, place}});
     game.wait(1);
-    CHECK(held(itemIds::kFieldNotes) == 16);
+    CHECK(held(itemIds::kFieldNotes) == 0);
+    CHECK(held(210032) == 8);
     // Finch's cap is 5. One finger holds the item until long after he is there.
     const Vec2 item = game.find("item210032")->convertToWorldSpace({48, 48});
-    game.play(fmt::format("server item 210032 200; wait 0.3; drag {0},{1} {0},{1} 6; until YesNoDialog 1", item.x, item.y));
+    game.play(fmt::format(
+        "server item 210031 16; server item 210032 200; wait 0.3; drag {0},{1} {0},{1} 6; until YesNoDialog 1", item.x, item.y));
     checkSameHeroes(game);
     const HeroInfo& finch = *ownHero("240033");
     CHECK(finch.heroLevel == 5);

@@ -200,26 +200,29 @@ TEST_CASE("at his first look at the map an ally speaks, and then opens what he h
 }
 
 TEST_CASE("a tap on a march opens its panel, and the camera goes with it") {
-    OnMap game({.level = 12}, "server spawn field 1 310 300");
+    OnMap game({.level = 12}, "server spawn field 1 310 300; server spawn field 1 305 302");
     const std::string tapOwn = "tap march:" + game.player().name() + "; wait 0.8";
     game.tap(310, 300);
     game.press("occupy");
     game.marchOut();
     game.skip(game.ownMarch().way[0] / 1000. / 3);
-    for (const Vec2 place : {Vec2(190, 30), Vec2(0, 250)}) {  // a double tap where a button comes up, and where none does
+    const auto tapTwiceAt = [&](Vec2 place) {
         game.map().taps().onCloseTilePopup();
         game.map().ground().centreOn(*game.map().marches().getMarchPoint(world().marches.begin()->second) - place);
         game.wait(0.1);
         game.tapTwice("march:" + game.player().name());
+    };
+    for (const char* beside : {"tap tile:305,302", "drag 120,250 420,330 0.3"}) {  // closes it at once, and opens nothing
+        INFO(beside);
+        tapTwiceAt({});
+        game.play(fmt::format("{}; wait 0.8", beside));
+        CHECK(game.buttons() == "no popup");
+    }
+    for (const Vec2 place : {Vec2(190, 30), Vec2(0, 250)}) {  // where a button comes up, and where none does
+        tapTwiceAt(place);
         game.wait(0.5);
         CHECK(game.buttons() == "recall speedup troops");
     }
-    game.map().taps().onCloseTilePopup();
-    game.tapTwice("march:" + game.player().name());
-    game.play("drag 120,250 420,330 0.3; wait 0.5");  // whoever drags at once means the map
-    CHECK(game.buttons() == "no popup");
-    game.map().ground().centreOn(*game.map().marches().getMarchPoint(world().marches.begin()->second));
-    game.play("wait 0.1; " + tapOwn);
     game.skip(5);
     CHECK(game.map().ground().viewCentre().distance(*game.map().marches().getMarchPoint(world().marches.begin()->second)) < 2);
 

@@ -10,17 +10,11 @@
 
 void MapTaps::onTouchDown() {
     m_slide = {};
-    m_closedByTouch = false;
-    if (m_popupPoint || !popup()) return stopFollowing();
-    if (popups().isResting(popups().getTouchPoint())) return;  // the second half of the double tap that has opened it
-    popup()->closeThis();
-    m_closedByTouch = true;
+    if (!hasMarchPanel()) stopFollowing();
 }
 
 void MapTaps::tap(Vec2 point) {
-    const bool hasClosedOne = m_closedByTouch;
-    m_closedByTouch = false;
-    if (hasClosedOne || isLocked) return;
+    if (closeMarchPanel() || isLocked) return;
     if (worldLesson().fieldMonster) return openTilePanel(m_view.guide().scriptedMonsterIndex());
     const int index = m_view.ground().indexAt(point);
     const bool tileWins = isOneOf(world().tileOrLand(index).type, {kCityTile, kThroneTile}) &&
@@ -154,6 +148,12 @@ void MapTaps::keepPopupAtTile() {
 }
 
 // --- marches
+
+bool MapTaps::closeMarchPanel() {
+    if (!hasMarchPanel()) return false;
+    popup()->closeThis();
+    return true;
+}
 
 void MapTaps::showTroopInfo(const std::string& uuid, bool open) {
     const MarchInfo* march = world().getMarchInfo(uuid);

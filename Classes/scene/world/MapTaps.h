@@ -32,15 +32,16 @@ public:
     void showTroopInfo(const std::string& uuid, bool open);
     void follow(const MarchInfo& march, Vec2 point);
     void stopFollowing() { m_followed.clear(); }
+    bool closeMarchPanel();  // by a tap beside it, which then does nothing else, or a drag; false: none was open
     const std::string& followedMarch() const { return m_followed; }
     void autoFollowZombieMarch();
 
 private:
+    bool hasMarchPanel() const { return popup() && !m_popupPoint; }
     WorldMapView& m_view;
     WeakObject<Node> m_popup, m_highlight, m_flash;
     std::optional<Vec2> m_popupPoint;  // a march's panel stays in the middle of the window
     Vec2 m_slide;                      // that the map has still to move, so that the popup is free
     Vec2 m_beside;                     // from its tile to the popup, where the map ends
     std::string m_followed;
-    bool m_closedByTouch = false;  // the finger that has closed a panel opens nothing
 };

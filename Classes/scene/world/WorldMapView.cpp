@@ -327,7 +327,7 @@ void WorldMapView::setScrolling(bool scrolling) {
 bool WorldMapView::onBeginScroll(const Vec2&) {
     m_ground->stopActionByTag(kGlideTag);
     m_buttonsBack.stop();
-    if (!m_taps->followedMarch().empty()) m_taps->onCloseTilePopup();  // a march's panel that had just come up as the finger came
+    m_taps->closeMarchPanel();
     setScrolling(true);
     return true;
 }

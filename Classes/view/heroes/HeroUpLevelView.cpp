@@ -113,7 +113,7 @@ private:
 
     void heroTurned() override {
         m_shownLevel = -1;
-        m_counted = 0;
+        m_counted.clear();
         endCelebration();
         letGo();
     }
@@ -140,20 +140,22 @@ private:
         CommandBase* request = tools().useTool(item, count, true, false, m_heroId);
         if (!request) return letGo();
         ++m_asking;
-        request->orElse(this, [this] { m_counted = 0; })->atEnd(this, [this] {
+        request->orElse(this, [this] { m_counted.clear(); })->atEnd(this, [this] {
             --m_asking;
-            if (m_asking || (m_counted == 0 && !m_count.isRunning())) return;
+            if (m_asking || (m_counted.empty() && !m_count.isRunning())) return;
             if (!hero() || !isAtCap()) return useCounted();
-            m_counted = 0;
+            m_counted.clear();
             letGo();
             cantUpLevel();
         });
     }
 
     void useCounted() {
-        if (m_asking || m_counted == 0 || !hero()) return;
-        const QJHeroController::ExpItem& item = m_items[m_slot]->item;
-        use(item.id, std::min(std::exchange(m_counted, 0), item.count));
+        if (m_asking || m_counted.empty() || !hero()) return;
+        const auto [slot, count] = *m_counted.begin();
+        m_counted.erase(slot);
+        const QJHeroController::ExpItem& item = m_items[slot]->item;
+        use(item.id, std::min(count, item.count));
     }
 
     void tapItem(int slot) {
@@ -161,13 +163,12 @@ private:
         if (item.count <= 0) return void(openItemSources(item.id, 1));
         if (std::exchange(m_wasHeld, false) || !canLearn()) return;
         if (isAtCap()) return cantUpLevel();
-        ++m_counted;
+        ++m_counted[slot];
         useCounted();
     }
 
     void press(int slot) {
         m_wasHeld = false;
-        if (slot != m_slot && m_counted > 0) use(m_items[m_slot]->item.id, std::exchange(m_counted, 0));  // taps that still wait
         m_slot = slot;
         if (m_items[slot]->item.count <= 0 || !hero() || !hero()->isAvailable()) return;
         m_hold.once(kHold, [this] {
@@ -185,10 +186,11 @@ private:
         if (m_asking) return;
         const QJHeroController::ExpItem item = m_items[m_slot]->item;
         if (!hero() || item.count <= 0) return letGo();
-        const long long more = (long long)++m_counted * item.exp;
-        m_items[m_slot]->showUsed(m_counted);
+        const int count = ++m_counted[m_slot];
+        const long long more = (long long)count * item.exp;
+        m_items[m_slot]->showUsed(count);
         showProgress(more);
-        if (hero()->heroCurrentExp + more >= hero()->heroLvMaxExp || m_counted >= item.count) useCounted();
+        if (hero()->heroCurrentExp + more >= hero()->heroLvMaxExp || count >= item.count) useCounted();
     }
 
     void letGo() {
@@ -244,8 +246,9 @@ private:
     CCSafeObject<CCLabelVQ> m_currentLevel, m_currentLevelValue, m_timeText, m_desLabel;
     std::vector<CCSafeObject<HeroExpItem>> m_items;
     ListOf<HeroAttributeRow> m_attributes;
-    int m_shownLevel = -1;          // -1: none yet, so nothing is celebrated
-    int m_slot = 0, m_counted = 0;  // the one that was touched last, and how many of it aren't sent yet
+    int m_shownLevel = -1;         // -1: none yet, so nothing is celebrated
+    int m_slot = 0;                // that was touched last
+    std::map<int, int> m_counted;  // by slot: how many aren't sent yet
     int m_asking = 0;
     bool m_wasHeld = false;
     Timer m_hold{this}, m_count{this};
