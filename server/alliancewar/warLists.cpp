@@ -225,8 +225,8 @@ static int countWars(const Alliance& alliance, const Player& viewer) {
 void tellWarCounts(const March& march) {
     constexpr int shared[] = {kAttackMarch, kRallyMarch, kJoinRallyMarch, kMissileMarch, kZombieMarch, kReinforceMarch, kBountyMarch};
     if (!std::ranges::count(shared, march.method)) return;
-    if (const March* rally = march.method == kJoinRallyMarch ? findMarch(march.team) : nullptr) return tellWarCounts(*rally);
-    const Site* site = siteAt(march.target);
+    const March* rally = march.method == kJoinRallyMarch ? findMarch(march.team) : nullptr;  // whose enemy sees who joins
+    const Site* site = siteAt((rally ? *rally : march).target);
     std::set<Id> alliances = site ? alliancesAt(*site) : std::set<Id>();
     alliances.insert(allianceOfLord(march.owner));
     for (const Id& uid : alliances) tellWarCountOf(uid);

@@ -171,13 +171,12 @@ static Dictionary* recallMarch(Call& call) {
     March* march = ownMarch(call);
     if (!march || march->state == kMarchReturning || isOneOf(march->method, {kGiftMarch, kMissileMarch})) return refusal(kNoSuchMarch);
     Dictionary* reply = wireOf("uuid", march->uuid);
-    int item = itemOfUuid(call.player, call.params.getString("itemUUid"));  // it stays when the march has just arrived
+    const int item = march->method == kRallyMarch ? itemIds::kRallyRecall : itemIds::kRecallOrder;
     if (march->state == kMarchGoing && !isGathering(*march)) {
-        item = march->method == kRallyMarch ? itemIds::kRallyRecall : itemIds::kRecallOrder;
         if (const char* why = chargeItem(call.player, item, 1)) return refusal(why);
         happened(call.player, {Deed::usedItem, 1, item});
     }
-    if (item) reply->setObject(addItem(call.player, item, 0), "remain");
+    reply->setObject(addItem(call.player, item, 0), "remain");  // also when the march has just arrived, which takes none
     tellCalledOff(*march, call.player);
     // It costs only whoever recalls it.
     if (march->owner == call.player.uid) turnHome(*march, Turn::recalled);

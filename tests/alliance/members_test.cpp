@@ -414,11 +414,18 @@ TEST_CASE("alliance: the picker returns a mail's receiver; a Governor appoints a
     game.play("tap lord:Ben; wait 1");
     CHECK((!game.find("AllianceInviteView") && game.find("Ben")));
 
-    game.play("close; server office 216000; server office 222001; open GeneralsPopupViewNew; wait 1; tap m_officalNode; wait 1");
+    game.play("close; server office 216000; server office 222000; open GeneralsPopupViewNew; wait 1; tap door alliance_offices; wait 1");
     game.play("tap office:216001; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 2");
     CHECK((ben.section("user").getString("officer") == "216001" && game.find("(IRW)Ben")));
     game.play("tap office:216102; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 1");
     CHECK((server::mailsOf(ben.uid).back()->holdsReward() && game.find(lang("110117", "Ben"))));
+
+    server::Player& wanda = game.addLord("Wanda");  // of another State, whom only the Launch centre's Governor reaches
+    game.play(fmt::format("close; server place 300 300 Wanda {}; open GeneralsPopupViewNew; wait 1", int(server::kSecondKingdom)));
+    game.play("tap door 171880; wait 1; tap office:222001; wait 1");
+    retype(game, "m_serverBox", std::to_string(server::kSecondKingdom));
+    game.play("tap m_searchBtn; wait 1; tap lord:Wanda; wait 1; tap m_btnOk; wait 2");
+    CHECK((wanda.section("user").getString("un_officer") == "222001" && game.find("Wanda")));
 }
 
 TEST_CASE("alliance: on the map a member's city has its tag; he is invited to a tile, and appointed") {

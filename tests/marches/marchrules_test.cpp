@@ -199,7 +199,8 @@ TEST_CASE("on the way: the centre is slow, a speed-up takes its time off, a reca
     kingdom.arrive(uuid = kingdom.send(anna, camp.x, camp.y, 100));
     kingdom.pass(20 * 3600);
     REQUIRE(siteOn(camp.x, camp.y)->type == kCampTile);
-    CHECK(kingdom.refusal(anna, "world.march.retreat", ofMarch(uuid)) == "");
+    addItem(anna, itemIds::kRecallOrder, 1);  // which a march that has just arrived doesn't take
+    CHECK(kingdom.ask(anna, "world.march.retreat", ofMarch(uuid, itemIds::kRecallOrder))->getDictionary("remain")->getInt("count") == 1);
     CHECK_FALSE(siteOn(camp.x, camp.y));
 }
 

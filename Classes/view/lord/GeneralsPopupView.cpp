@@ -156,11 +156,6 @@ public:
         });
         TapArea::over(m_monthCardBrandIcon,
                       [this] { openMonthCardBrand(m_isOwn && CCCommonUtils::isBuyMonthCard(kBrandCard), kBrandCard); });
-        TapArea::over(m_officalNode, [this] {
-            // Where he governs: a Governor may have an office in the Launch centre too.
-            const bool ofCentre = player().unOfficer == "222000" || (player().officer != "216000" && !player().unOfficer.empty());
-            if (m_isOwn) openKingdomOffices(ofCentre ? kLaunchCentreView : kOwnKingdomView);
-        });
         TapArea::over(m_showPowerNode, [this] { showNumbers(kPowerParts); });
         TapArea::over(m_showKillEnemyNode, [this] { showNumbers(kBattleRecord); });
         TapArea::over(m_showKillZombieNode, [this] {
@@ -368,6 +363,9 @@ private:
                                  openAchievements();
                              },
                              achievements().claimable()});
+        if (!player().officer.empty())
+            doors.push_back({"alliance_offices", "icon_216000.png", [] { openKingdomOffices(kOwnKingdomView); }});
+        if (!player().unOfficer.empty()) doors.push_back({"171880", "icon_216000.png", [] { openKingdomOffices(kLaunchCentreView); }});
         doors.push_back({"108100", "u_rank_icon03.png", [] { openRankings(); }});
         doors.push_back(statisticsDoor());
         doors.push_back({"lord_settings", "hud_settings.png", [] { openSettings(); }});
