@@ -55,7 +55,7 @@ bool MapCompass::isUnderPopup() const {
 bool MapCompass::takes(Touch* touch) const { return m_pointer->isVisible() && isTouchInside(m_arrow, touch); }
 
 void MapCompass::onTouchEnded(Touch* touch, Event*) {
-    if (!takes(touch)) return;
+    if (!touch->isTap() || !takes(touch)) return;
     m_view.goHome();
     tellGuide("WL_mybastion");
 }
