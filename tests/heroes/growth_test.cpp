@@ -162,11 +162,13 @@ TEST_CASE("who could have a star wears a red dot, but not as a prisoner") {
     CHECK_FALSE(hasDot());
 }
 
-TEST_CASE("a star takes twenty shards, and raises what a hero's skills give") {
+TEST_CASE("a star takes twenty shards, also by a double tap, and raises what a hero's skills give") {
     Game game({.level = 12});
+    game.play(fmt::format("server item {} 500; server hero 240031 50 15; wait .5", itemIds::kShardOfLind));
     const int shards = held(itemIds::kShardOfLind);
-    game.play("tap m_quest; wait 1; tap hero240031; until NewHeroPopupView 2; wait 0.6; tap m_evolutionBtn; wait 0.5; tap m_evolveBtn; "
-              "wait 1.5");
+    game.play("tap m_quest; wait 1; tap hero240031; until NewHeroPopupView 2; wait 0.6; tap m_evolutionBtn; wait 0.5");
+    game.tapTwice("m_evolveBtn");
+    game.wait(1.5);
     CHECK(held(itemIds::kShardOfLind) == shards - 20);
     REQUIRE(ownHero("240031")->star == 1);
     CHECK(skillText(heroConfig("240031").skills[0], 1).find("7%") != std::string::npos);

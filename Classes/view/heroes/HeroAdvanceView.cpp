@@ -170,7 +170,13 @@ private:
         if (!heroes().checkCanEvolution(m_heroId)) return toast("192028");
         if (std::exchange(m_isAsking, true)) return;
         auto* request = new HeroCommand(HeroCommand::kEvolve, m_heroId);
-        request->busy(m_evolveBtn)->atEnd(this, [this] { m_isAsking = false; })->sendAndRelease();
+        request->busy(m_evolveBtn)
+            ->atEnd(this,
+                    [this] {
+                        m_isAsking = false;
+                        popups().waitForPause();  // the next one costs more
+                    })
+            ->sendAndRelease();
     }
     void onAddBtnClicked() {
         if (const HeroConfig::Evolution* next = hero() ? config().evolution(hero()->star) : nullptr)
