@@ -124,7 +124,7 @@ def cargo_battles():
     people = [*rank(0.1, 'a030_1', guards, 170), person(0.1, 'a010_0', [street(2825, 40)], (0, STANDBY, 4), (0.6, TIP, 521000102), png=0)]
 
     def raid(born, bands):
-        return [step(born + i * 0.25, WAVE, origin=walked(street(3180)), rect='60,60', aimpoint=walked(street(2750)), num=4)
+        return [step(born + i * 0.25, WAVE, origin=walked(street(3080)), rect='60,60', aimpoint=walked(street(2800)), num=4)
                 for i in range(bands)]
 
     cargo = [*raid(0.2, 14), step(9, FINISHED), step(10, END)]
