@@ -103,6 +103,12 @@ std::vector<Node*> EventDispatcher::touchNodes() {
     return nodes;
 }
 
+static bool isInGlidingList(const Node* node) {
+    for (const Node* list = node ? node->getParent() : nullptr; list; list = list->getParent())
+        if (list->isGliding()) return true;
+    return false;
+}
+
 void EventDispatcher::dispatchOne(TouchPhase phase, Touch* touch, const Listeners& listeners, bool& swallowed) {
     CCSafeObject<Event> event = CCSafeObject<Event>::adopt(new Event);
     for (auto& entry : listeners) {
@@ -111,7 +117,7 @@ void EventDispatcher::dispatchOne(TouchPhase phase, Touch* touch, const Listener
         // kept: it may remove itself in its handler.
         CCSafeObject<Node> node = listener->m_registered ? listener->m_node : nullptr;
         if (phase == TouchPhase::began) {
-            if (!hears(listener) || !listener->onTouchBegan || !listener->onTouchBegan(touch, event)) continue;
+            if (!hears(listener) || !listener->onTouchBegan || isInGlidingList(node) || !listener->onTouchBegan(touch, event)) continue;
             claimed.emplace_back(touch);
             if (listener->m_swallow) {
                 swallowed = true;

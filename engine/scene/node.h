@@ -122,6 +122,7 @@ public:
     virtual void onExit();
     virtual void cleanup();  // ends timers and actions, here and below
     bool isRunning() const { return m_running; }
+    virtual bool isGliding() const { return false; }  // a thrown list: the finger that stops it means nothing within
     virtual void update(float) {}
     // Run once each, in order, when the node is destroyed: what was loaded for its lifetime is given back so.
     void addEndCallback(std::function<void()> callback) { rare().endCallbacks.push_back(std::move(callback)); }

@@ -12,6 +12,7 @@ static constexpr double kTrailSeconds = 0.1;                          // of the 
 static constexpr double kRestSeconds = 0.08;                          // a finger that rests so long throws nothing
 static constexpr float kFriction = 0.998f, kFrictionOutside = 0.98f;  // what is left of the speed after a millisecond
 static constexpr float kCappedStep = 10, kLeastSpeed = 20;
+static constexpr float kBlindSpeed = 150;  // a finger may hit what it hasn't aimed at
 
 float ScrollView::screenHeightRatio() { return Director::getInstance()->getWinSize().height / kDesignHeight; }
 
@@ -154,6 +155,8 @@ bool ScrollView::wantsDrag(Vec2 distance) const {
     return isTouchEnabled() && hasVisibleParents() && alongDirection(distance).length() > kYieldDistance;
 }
 
+bool ScrollView::isGliding() const { return m_speed.length() > kBlindSpeed; }
+
 bool ScrollView::onTouchBegan(Touch* touch, Event*) {
     if (m_touches.size() > 2 || m_touchMoved || !holdsTouch(touch) || !hasVisibleParents()) return false;
     m_touches.emplace_back(touch);
@@ -162,7 +165,7 @@ bool ScrollView::onTouchBegan(Touch* touch, Event*) {
     if (m_touches.size() == 2) {
         m_touchPoint = convertTouchToNodeSpace(m_touches[0]).lerp(m_touchPoint, 0.5f);
     }
-    m_caught = m_speed.length() > 5 * kLeastSpeed;
+    m_caught = isGliding();
     stopMoving();
     m_trail = {{gameClock::now(), m_touchPoint}};
     return true;

@@ -49,6 +49,7 @@ public:
     void setDelegate(ScrollViewDelegate* delegate) { m_scrollDelegate = delegate; }
 
     bool isDragging() const { return m_dragging; }
+    bool isGliding() const override;
     // Would a finger that moved so far scroll this?
     virtual bool wantsDrag(Vec2 distance) const;
 

@@ -372,6 +372,17 @@ TEST_CASE("who gets a gesture: button in a row in a list in a window over the da
     stage.finger(TouchPhase::ended, {400, 500}, 2);
     stage.finger(TouchPhase::ended, {300, 400});
     CHECK(rows.touched == -1);
+
+    // Whoever stops the thrown list presses no button in it.
+    stage.drag({300, 300}, {300, 450}, 0.1);
+    stage.run(0.3);
+    REQUIRE(table->isGliding());
+    log.clear();
+    const Node* button = table->cellAtIndex(8)->getChildren()[0];
+    const Vec2 at = button->convertToWorldSpace(Vec2(button->getContentSize()) / 2);
+    stage.drag(at, at, 0.05);
+    CHECK(log == "dark ");
+    CHECK_FALSE(table->isGliding());
 }
 
 TEST_CASE("typing into an edit box") {
