@@ -75,7 +75,7 @@ std::vector<CCSafeObject<YuanJunInfo>> countedMembers(const AllianceTeamInfo& te
 // As many as fit when they overlap a little, with a plus behind them where there is room for more or more are there than fit.
 static void showHeads(Node* row, bool fromRight, const std::vector<WarSide>& heads, int places = 0) {
     const auto [width, size] = row->getContentSize();
-    const float step = size * 0.84f;
+    const float step = std::max(size * 0.84f, 1.f);  // a missing layout has no size
     const int most = 1 + int((width - size) / step), known = int(heads.size());
     const bool hasMore = known < most ? known < places : places > most;
     const int shown = std::min(known, hasMore ? most - 1 : most);
