@@ -170,11 +170,11 @@ void Game::tapOn(const Node* node) {
     play(fmt::format("tap {:.0f},{:.0f}", middleOf(node).x, middleOf(node).y));
 }
 
-void Game::tapTwice(const std::string& name) {
+void Game::tapTwice(const std::string& name, int taps) {
     Node* node = find(name);
     REQUIRE(node);
     const Vec2 point = middleOf(node);
-    for (int taps = 0; taps < 2; ++taps) {
+    for (; taps > 0; --taps) {
         for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended}) EventDispatcher::getInstance().dispatchTouches(phase, {{1, point}});
         wait(0.2);
     }

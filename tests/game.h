@@ -35,12 +35,12 @@ public:
     std::string play(const std::string& commands);  // between ";"; the answers. One that fails ends the test.
     bool attempt(const std::string& commands);      // the same, up to the first that fails; false: one did
     void wait(double seconds);
-    void skip(double seconds, double frame = 0.5);  // the same in long frames: for timers, not for what moves
-    void jump(double seconds);                      // at once, as if the phone had slept: for hours and days
-    Node* find(const std::string& name);            // on screen, as the driver names it; null: none
-    void tapOn(const Node* node);                   // a finger on its middle
-    void tapTwice(const std::string& name);         // at one place, whatever the first tap leaves there
-    std::string text(const std::string& name);      // of the label that is on screen under this name
+    void skip(double seconds, double frame = 0.5);         // the same in long frames: for timers, not for what moves
+    void jump(double seconds);                             // at once, as if the phone had slept: for hours and days
+    Node* find(const std::string& name);                   // on screen, as the driver names it; null: none
+    void tapOn(const Node* node);                          // a finger on its middle
+    void tapTwice(const std::string& name, int taps = 2);  // at one place, whatever the first tap leaves there
+    std::string text(const std::string& name);             // of the label that is on screen under this name
     // As after quitting: the client forgets, the server doesn't. The day's rewards, which would open by themselves, are taken.
     void logInAgain();
     // The line drops and comes back, which is a login behind the open windows. The server changes meanwhile, and nobody hears of it.

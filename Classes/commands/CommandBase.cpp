@@ -58,10 +58,11 @@ CommandBase* CommandBase::orElse(std::function<void()> failure) {
 CommandBase* CommandBase::busy(Node* over) {
     m_busy = std::make_shared<Busy>();
     m_busy->show(over);
-    // Once the window has heard the answer, another button may stand in its place: the second half of a double tap doesn't mean that.
+    // Once the window has heard the answer, something else may stand in its place.
     return then([button = WeakObject<Node>(over)](const Dictionary&) {
         callLater([button] {
-            if (!button || !button->isRunning() || !button->hasVisibleParents()) popups().restUnderFinger();
+            if (!button || !button->isRunning()) popups().restUnderFinger();  // the next row
+            else if (!button->hasVisibleParents()) popups().waitForPause();   // another button
         });
     });
 }

@@ -65,7 +65,9 @@ TEST_CASE("alliance: applying, withdrawing, and being taken in") {
         game.play("key back; wait 1");
     }
     search(game, "irw");
-    game.play("tap alliance:IRW; wait 1; tap m_applyBtn; wait 1; key back; wait 1");
+    game.play("tap alliance:IRW; wait 1");
+    game.tapTwice("m_applyBtn", 4);  // whoever taps on withdraws nothing
+    game.play("wait 1; key back; wait 1");
     CHECK(game.find(lang("115056")));
     CHECK((game.find("alliance:BAS") && dynamic_cast<EditBox*>(game.find("m_searchBox"))->getText().empty()));  // all, and nothing sought
     game.loseAnswer("al.cancelapply");

@@ -43,7 +43,9 @@ TEST_CASE("from the Armory's ring to a piece that the lord wears") {
     }());
     game.play(
         "tap Go and wear it; until GeneralsPopupViewNew 3; wait .5; tap m_equipNode1; until EquipWareroomView 3; wait .5; tap m_itemNode1; wait .4");
-    game.play("tap m_infoClickNode; until QJEquipDescriptionView 2; wait .4; key back; wait .5; tap m_equipment; wait .6");
+    game.play("tap m_infoClickNode; until QJEquipDescriptionView 2; wait .4; key back; wait .5");
+    game.tapTwice("m_equipment", 4);  // whoever taps on takes nothing off
+    game.wait(.6);
     CHECK_FALSE(equipment().findOnEquipByIndex(1).empty());
     CHECK(data().playerInfo->equipPower > 0);
     CHECK(data().playerInfo->equipPower == server::equipmentPower(game.player()));
@@ -114,6 +116,11 @@ TEST_CASE("one drag orders as many materials as there are free places") {
     const int gold = server::goldOf(game.player());
     game.play("tap place2; until YesNoDialog 2; wait .5; tap m_btnOk; wait .6");
     CHECK(server::goldOf(game.player()) == gold - 200);
+    equipment().makeMaterials(220010, 2, "2999001");
+    game.wait(0.5);
+    game.tapTwice("cancel", 4);  // whoever taps on leaves the next order, which comes up there
+    game.wait(0.6);
+    CHECK(game.find("cancel"));
 }
 
 TEST_CASE("accessories put on one after another fill three places, then take that of the last") {

@@ -241,6 +241,16 @@ TEST_CASE("a midnight during play brings new missions and expeditions") {
     CHECK(data().playerInfo->discoveryRemainCount == 10);
 }
 
+TEST_CASE("whoever taps on after a mission's reward starts no other one") {
+    Game game({.level = 12});
+    ask(game, "startTask", 821001);
+    endFlight(game);
+    game.logInAgain();
+    game.play(kToMissions);
+    game.tapTwice("claim821001", 4);
+    CHECK_FALSE(exploreQuests().isUnderWay());
+}
+
 TEST_CASE("a rescued survivor flies into the camp") {
     Game game({.level = 12});
     game.play(kToMissions);

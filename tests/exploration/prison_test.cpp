@@ -245,6 +245,9 @@ TEST_CASE("in the Prison a lash pays and cools down, and the right one is let go
     game.play("tap 461000055; until FunBuildBtnsView 3; wait .6; tap Prisoners; until PrisonView 3; wait 1");
     const long long food = amountOf(game.player(), 3);
     game.play("tap m_convictInfo; until GeneralsPopupViewNew 3; wait 1; key back; wait 1");  // whose hero he is
+    game.play("tap m_btnShifang; until YesNoDialog 2; wait .5");
+    game.tapTwice("m_btnCancel", 4);  // whoever taps on lashes nobody
+    CHECK(game.find("m_btnBianda"));
     game.play("tap m_btnBianda; wait 1.5");
     CHECK(amountOf(game.player(), 3) >= food + 1500);
     CHECK(game.text("m_lashesNum") == "1");

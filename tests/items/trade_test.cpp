@@ -27,7 +27,7 @@ TEST_CASE("a bundle costs what it shows; who is short of gold can try again") {
     setGold(game, 5000);
     game.play("key back; wait 1; tap m_buyBtn#2; wait 1");
     CHECK(gold() == 1400);
-    game.tapTwice("m_buyBtn");
+    game.tapTwice("m_buyBtn", 4);
     game.wait(1);
     CHECK(gold() == 1000);
     CHECK(game.find(lang("104911", lang("500200048"), 11, 12)));

@@ -6,6 +6,7 @@
 #include "controller/lua/LuaController.h"
 #include "controller/lua/LuaPackage.h"
 #include "controller/lua/luaHooks.h"
+#include "controller/queue/QueueController.h"
 #include "controller/troops/RescueController.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
@@ -764,6 +765,17 @@ TEST_CASE("mercenaries: new offers that come by themselves under the question ar
     CHECK(server::goldOf(game.player()) == gold);
 }
 
+TEST_CASE("mercenaries: a double tap that ends their way by a speed-up hires nobody else") {
+    ScriptedGame game;
+    game.play("open HireArmyView; wait 1; tap m_hireBtn; until m_speedBtn 2; tap m_speedBtn; until AcceleratePropsView 1; wait 1");
+    const QueueInfo& way = *queues().getQueueInfoById(queues().getHireArmyStateData()->getInt("qid"));
+    game.skip(way.finishTime - data().getWorldTime() - 250);
+    game.forgetSent();
+    game.tapTwice("m_buyBtn");  // another squad's "Hire" lies below
+    CHECK(game.find("m_hireBtn"));
+    CHECK(game.sent("hire.army").empty());
+}
+
 TEST_CASE("rescue: the chosen come back over time, each once") {
     ScriptedGame game({.level = 25, .prepare = [](server::Player& player) {
                            player.section("_lost").removeAllObjects();
@@ -790,9 +802,9 @@ TEST_CASE("rescue: the chosen come back over time, each once") {
     CHECK_FALSE(RescueController::getInstance()->hasEnded());  // so a tap on the station opens its ring again
 
     game.play("tap m_chooseBtn; wait .5");
-    game.tapTwice("m_startBtn");  // the second tap stops nothing
+    game.tapTwice("m_startBtn", 4);  // whoever taps on stops nothing,
     game.play("until m_stopBtn 1; wait 20");
-    game.tapTwice("m_stopBtn");  // nor does one start it anew
+    game.tapTwice("m_stopBtn", 4);  // nor starts it anew
     game.play("until m_startBtn 1; wait 1");
     CHECK(atHome("107202") > 0);
     CHECK(game.text("m_lostLabel") == fmt::format("Missing: {}", 7 - atHome("107202")));

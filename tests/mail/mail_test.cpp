@@ -134,7 +134,8 @@ TEST_CASE("deleting all spares what is saved or holds a reward") {
     game.play("server lord Anna; server write Anna one; server mail 2 3; server mail 15 2; wait 1");
     const std::string saved = heldOf(mailType::system)[1]->uid, welcome = heldOf(mailType::welcome)[0]->uid;
     openMail(game, saved);
-    game.play("tap m_unSaveBtn; wait 0.5; close; tap m_mailBG; wait 1; tap m_delMailOpBtn; wait 0.5");
+    game.tapTwice("m_unSaveBtn", 4);
+    game.play("wait 0.5; close; tap m_mailBG; wait 1; tap m_delMailOpBtn; wait 0.5");
     CHECK(allOnScreen("m_nameText").size() == 5);
     game.play("tap m_btnAll; tap m_btnDel; wait 0.5; tap m_btnOk; wait 1");
     CHECK(game.find(lang("105507")));

@@ -222,7 +222,8 @@ TEST_CASE("the Radar shows who comes; he can be ignored; his army sets the city 
     CHECK(game.text("m_kindLabel") == lang("radar_attack"));
     CHECK(game.text("m_troopLabel").find(" x") != std::string::npos);
     CHECK(enemyInfo().warningLevel == kAttackMarch);
-    game.press("m_ignoreBtn");
+    game.tapTwice("m_ignoreBtn");  // the second tap heeds nobody
+    game.wait(0.5);
     CHECK(enemyInfo().warningLevel != kAttackMarch);
     game.press("m_ignoreBtn");
     enemyInfo().enemies.insert(enemyInfo().enemies.begin(), 100, EnemyInfo(*Dictionary::create()));  // called off, so over at once
@@ -252,6 +253,13 @@ TEST_CASE("a missile is made, collected and launched; the cloud shows, and air d
     CHECK(QJMissileController::getNum("53302") == held + 1);
     CHECK(!QJMissileController::working());
 
+    game.play("tap m_actBtn#2; wait 1");
+    game.jump(3 * 3600);
+    game.wait(2);
+    game.tapTwice(lang("missile_collect"));
+    CHECK(QJMissileController::getNum("53302") == held + 2);
+    CHECK(!QJMissileController::working());  // the second tap orders no other
+
     game.play("close; wait 0.5; server state 500900 3600; server state 500000 3600; wait 0.5");
     game.refresh();
     game.tap(303, 300);
@@ -261,7 +269,7 @@ TEST_CASE("a missile is made, collected and launched; the cloud shows, and air d
         game.press("m_btnOk");
     }
     game.play("until QJMissileAttackLayer 2; wait 0.5; tap m_actBtn#2; wait 1");
-    CHECK(QJMissileController::getNum("53302") == held);
+    CHECK(QJMissileController::getNum("53302") == held + 1);
     CHECK(!game.find("m_cdBtn"));
     const auto missile = std::ranges::find_if(world().marches, [](auto& entry) { return entry.second.method == kMissileMarch; });
     REQUIRE(missile != world().marches.end());

@@ -90,7 +90,7 @@ TEST_CASE("the march fills to its size, highest tier first; an item widens it, a
     CHECK(marchTroops().chosen("107003") == 252);
     CHECK(game.find("m_troops")->getChildren().at(0) == troop);
     game.play("tap m_quickBtn; tap m_quickBtn; tap m_addNode; until UseItemStatusView 1; wait 0.6");
-    game.tapTwice("m_useBtn");
+    game.tapTwice("m_useBtn", 4);
     game.play("tap m_popupReturnBtn; wait 1");
     CHECK(game.text("m_msg1Label") + game.text("m_msg3Label") == "4,116/4,116");
 

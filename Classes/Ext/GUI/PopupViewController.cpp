@@ -30,6 +30,9 @@ bool PopupViewController::isOpen(const PopupBaseView* view) const {
     return std::any_of(m_openViews.begin(), m_openViews.end(), [view](auto& entry) { return entry.second.get() == view; });
 }
 
+// It stands in one corner of all panels.
+static bool isOnBackButton(Vec2 point) { return point.distance({0, Director::getInstance()->getWinSize().height}) < 120; }
+
 int PopupViewController::open(PopupBaseView* view, bool panel, int id) {
     if (!id) id = ++m_lastId;
     m_openViews[id] = view;
@@ -37,7 +40,7 @@ int PopupViewController::open(PopupBaseView* view, bool panel, int id) {
     view->setViewID(id);
     view->setInFlag(panel);
     findCurrent();
-    if (!returns) waitForPause();  // quick taps on the back button are meant
+    if (!returns || !isOnBackButton(getTouchPoint())) waitForPause();  // quick taps on that one are meant
     return id;
 }
 
@@ -209,7 +212,7 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
     }
     View kept = view;
     if (isOpen(view)) {
-        if (!view->getInFlag()) restUnderFinger();
+        if (!view->getInFlag()) waitForPause();
         take(view);
         if (systemMail) uiHooks().goBackToMailList();
         view->removeFromLayer(false, systemMail);

@@ -1,6 +1,7 @@
 // What the Armory and the wardrobe ask of the server.
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "QJEquipmentController.h"
 #include "commands/equipment/QJEquipmentCommand.h"
 #include "controller/city/FunBuildController.h"
@@ -184,6 +185,7 @@ void QJEquipmentController::wornChanged(const char* notice, const std::string& u
     makeEffectValue();
     postNotification(notice, uuid.empty() ? nullptr : String::create(uuid));
     postNotification(notice::powerGained);
+    popups().waitForPause();  // the button for the opposite comes up there
 }
 
 constexpr const char* kWearer = "1";  // the lord

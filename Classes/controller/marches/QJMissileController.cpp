@@ -1,5 +1,6 @@
 #include "QJMissileController.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
 #include "Ext/tell.h"
 #include "Ext/utils/textUtils.h"
@@ -77,6 +78,7 @@ void QJMissileController::collectMissile(int qid) {
         queues().startFinishQueue(qid, false);
         updateNum(params.getString("id"), params.getInt("count"));
         toastText(lang("109575") + getName(params.getString("id")));
+        popups().waitForPause();  // "Make" comes up there
     });
     request->silently()->sendAndRelease();
 }

@@ -133,7 +133,7 @@ void RescueController::toSendCommand(int operation) {
         if (operation == kCollect || !params.has("rescueCenterInfo")) return;  // the soldiers come with a push
         readNews(params);
         if (operation == kStart) m_showFinishState = false;
-        popups().restUnderFinger();  // the button for the opposite comes up there
+        popups().waitForPause();  // the button for the opposite comes up there
         scripting().tellScripts(operations[operation], "");
     });
     request->undo([=, this] {

@@ -77,13 +77,8 @@ private:
         for (ControlButton* button : {m_joinAlliance, m_applyBtn}) fireBorder(button, button->isVisible());
     }
 
-    // The button is off until the request has ended, however.
     CommandBase* sentBy(ControlButton* button, CommandBase* request) {
-        button->setEnabled(false);
-        return request->atEnd(this, [this, button] {
-            button->setEnabled(true);
-            showAction();
-        });
+        return request->busy(button)->atEnd(this, [this] { showAction(); });
     }
 
     void applyAlliacne() {

@@ -413,7 +413,11 @@ void MaterialSynthesisView::fillPlace(Node* place, int index, int item) {
     cancel->setName("cancel");
     cancel->setPosition(34, 34);
     middle->addChild(cancel, 6);
-    TapArea::over(cancel, [index, middle] { equipment().cancelMaterial(index)->busy(middle); })->setSwallowsTouches(true);
+    TapArea* area = TapArea::over(cancel, [index, middle] {
+        popups().waitForPause();  // the next order comes up there
+        equipment().cancelMaterial(index)->busy(middle);
+    });
+    area->setSwallowsTouches(true);
 }
 
 // Once by itself; who refuses leaves the job to the next tap on the Armory.
@@ -455,9 +459,9 @@ bool MaterialSynthesisView::onTouchBegan(Touch* touch, Event*) {
         m_flyNode->setVisible(true);
         ItemCell::in(m_flyNode, Reward::item(m_materials[i], 0), 110, {.tip = false});
         m_flyNode->setPosition(m_flyNode->getParent()->convertToNodeSpace(touch->getLocation()));
-        break;
+        return true;
     }
-    return true;
+    return false;  // else that finger would drop what another one holds
 }
 
 void MaterialSynthesisView::onTouchMoved(Touch* touch, Event*) {

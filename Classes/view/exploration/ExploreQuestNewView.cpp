@@ -229,6 +229,7 @@ void ExploreQuestNewView::collect(int id, Node* source) {
     const bool isOfTutorial = mission->name == "77004021";
     auto* request = new ExploreRescueCommand("giveBonus", id);
     request->withSpinner()->then([isOfTutorial](const Dictionary&) {
+        popups().waitForPause();  // the next mission's "Start" comes up there
         if (UIComponent* hud = UIComponent::getInstance()) hud->flyHelicopterReward();
         if (!isOfTutorial) return;
         UserDefault& settings = UserDefault::getInstance();

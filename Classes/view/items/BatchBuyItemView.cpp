@@ -28,7 +28,7 @@ void BatchItemCell::onClickBuyBtn() {
 }
 
 void BatchItemCell::buy(const Bundle& bundle) {
-    popups().restUnderFinger();  // the answer may come between the halves of a double tap
+    popups().waitForPause();  // the answer may come between taps that go on
     if (CommandBase* request = tools().buyTool(bundle.itemId, bundle.count, nullptr, bundle.price, false, false, "BatchBuyItemView"))
         request->busy(m_buyBtn);
 }

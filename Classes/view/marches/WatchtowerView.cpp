@@ -1,4 +1,5 @@
 // What the Radar knows of the marches that come, and the first victory over a level of hordes.
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/utils/written.h"
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/marches/QJMissileController.h"
@@ -69,6 +70,7 @@ private:
         const std::string uuid = m_uuid;
         enemyInfo().isIgnored(uuid) ? enemyInfo().onUnIgnoreEnemy(uuid) : enemyInfo().onIgnoreEnemy(uuid);
         showIgnored();
+        popups().waitForPause();  // the button for the opposite comes up there
         enemyInfo().onEnterFrame();
     }
     void onGoClick() { showOnWorldMap(placeAt(m_target), {.march = m_uuid}); }

@@ -137,7 +137,8 @@ void SciencePopupView::showNeeds() {
 void SciencePopupView::arrange() {
     constexpr float kSmallerBy = 125;  // at the top
     const bool researches = m_mode == Mode::researching, isBig = !researches && m_mode != Mode::complete;
-    if (m_bigBG->isVisible() && !isBig) popups().restUnderFinger();  // a double tap on "Research" ends beside the smaller one
+    // Whoever taps on after "Research" ends beside the smaller one, and after "Free" on the next level's "Research".
+    if (m_bigBG->isVisible() != isBig) popups().waitForPause();
     const bool hasItems = std::ranges::any_of(
         tools().getTools(), [](auto& entry) { return entry.second.getCNT() > 0 && entry.second.speedsUp(AcceleratePropsView::kResearch); });
     const bool offersGold = researches && !hasItems && !isFree();

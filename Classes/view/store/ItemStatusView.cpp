@@ -229,7 +229,7 @@ bool UseItemStatusView::init(const StatusKind* kind, bool fromList) {
     makeList();
     m_observers.on("msg.select.army.max.item", [this] {
         refreshItems();
-        popups().restUnderFinger();  // the same button now takes it back
+        popups().waitForPause();  // the same button now takes it back
     });
     m_observers.on(notice::statesChanged, [this](Integer* changed) {
         if (concernsStatus(changed, m_kind->key)) refreshItems();

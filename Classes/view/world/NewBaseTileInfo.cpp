@@ -112,7 +112,9 @@ void NewBaseTileInfo::onClickButton(Ref* sender) {
     m_tapped = orb->button;
     playSound("ui_confirm");
     act();
-    if (!m_staysOpen) closeThis();
+    if (m_staysOpen) return;
+    closeThis();
+    popups().restUnderFinger();  // the land comes up there
 }
 
 void NewBaseTileInfo::refuse(const std::string& text) {
