@@ -77,8 +77,14 @@ private:
         for (ControlButton* button : {m_joinAlliance, m_applyBtn}) fireBorder(button, button->isVisible());
     }
 
+    // The button is off until the request has ended, however.
     CommandBase* sentBy(ControlButton* button, CommandBase* request) {
-        return request->busy(button)->atEnd(this, [this] { showAction(); });
+        button->setEnabled(false);
+        return request->atEnd(this, [this, button] {
+            button->setEnabled(true);
+            showAction();
+            popups().waitForPause();  // the button for the opposite comes up there
+        });
     }
 
     void applyAlliacne() {

@@ -413,11 +413,10 @@ void MaterialSynthesisView::fillPlace(Node* place, int index, int item) {
     cancel->setName("cancel");
     cancel->setPosition(34, 34);
     middle->addChild(cancel, 6);
-    TapArea* area = TapArea::over(cancel, [index, middle] {
+    TapArea::over(cancel, [index, place] {
         popups().waitForPause();  // the next order comes up there
-        equipment().cancelMaterial(index)->busy(middle);
-    });
-    area->setSwallowsTouches(true);
+        equipment().cancelMaterial(index)->busy(place);
+    })->setSwallowsTouches(true);
 }
 
 // Once by itself; who refuses leaves the job to the next tap on the Armory.
