@@ -136,6 +136,18 @@ TEST_CASE("hud: taps that go on where one has closed a window open nothing benea
     CHECK(game.opened() == Texts{"GeneralsPopupViewNew"});
 }
 
+TEST_CASE("hud: quick taps on the back button lead through a dialog and its panels to the city") {
+    Hud game;
+    game.play("open StoreView; wait 1; open MailPopUpView; wait 1");
+    confirm("?", [] {});
+    game.wait(1);
+    CHECK(popups().getCurrViewCount() + popups().getGoBackViewCount() == 3);
+    game.tapTwice("m_popupReturnBtn");
+    CHECK(popups().getCurrViewCount() + popups().getGoBackViewCount() == 2);  // a double tap beside the dialog closes it alone
+    game.tapTwice("m_popupReturnBtn", 4);
+    CHECK(popups().getCurrViewCount() == 0);
+}
+
 TEST_CASE("hud: a finger that moves or is cancelled opens nothing, and leaves nothing") {
     Hud game;
     game.fill();

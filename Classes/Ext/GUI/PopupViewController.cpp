@@ -30,9 +30,6 @@ bool PopupViewController::isOpen(const PopupBaseView* view) const {
     return std::any_of(m_openViews.begin(), m_openViews.end(), [view](auto& entry) { return entry.second.get() == view; });
 }
 
-// It stands in one corner of all panels.
-static bool isOnBackButton(Vec2 point) { return point.distance({0, Director::getInstance()->getWinSize().height}) < 120; }
-
 int PopupViewController::open(PopupBaseView* view, bool panel, int id) {
     if (!id) id = ++m_lastId;
     m_openViews[id] = view;
@@ -40,7 +37,7 @@ int PopupViewController::open(PopupBaseView* view, bool panel, int id) {
     view->setViewID(id);
     view->setInFlag(panel);
     findCurrent();
-    if (!returns || !isOnBackButton(getTouchPoint())) waitForPause();  // quick taps on that one are meant
+    waitForPause(!returns);
     return id;
 }
 
@@ -212,7 +209,10 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
     }
     View kept = view;
     if (isOpen(view)) {
-        if (!view->getInFlag()) waitForPause();
+        if (!view->getInFlag()) {
+            restUnderFinger();  // also on the back button
+            waitForPause();
+        }
         take(view);
         if (systemMail) uiHooks().goBackToMailList();
         view->removeFromLayer(false, systemMail);
@@ -241,7 +241,9 @@ void PopupViewController::restUnderFinger() {
     m_waitsForPause = false;
 }
 
-void PopupViewController::waitForPause() {
+void PopupViewController::waitForPause(bool onBackButtonToo) {
+    constexpr float kCorner = 120;  // of all panels, where that button stands
+    if (!onBackButtonToo && getTouchPoint().distance({0, Director::getInstance()->getWinSize().height}) < kCorner) return;
     m_restingPlace = getTouchPoint();
     m_restsUntil = gameClock::now() + kPause;  // a slow answer may have brought it up
     m_waitsForPause = true;
@@ -254,12 +256,12 @@ bool PopupViewController::isResting(Vec2 place) const {
 
 bool PopupViewController::hearsTap() {
     if (!isResting(getTouchPoint())) return true;
-    if (m_waitsForPause) waitForPause();
+    if (m_waitsForPause) waitForPause(true);
     return false;
 }
 
 void PopupViewController::backToScene() {
-    waitForPause();
+    waitForPause(true);
     showBars();
     showPushPop();
 }
