@@ -135,6 +135,7 @@ TEST_CASE("two players meet, found an alliance, help each other, part, and fight
     anna.press("m_managerSpr", "entry:115039");
     anna.press("entry:115039", "m_btnOk");
     anna.press("m_btnOk", "m_xCoordText");
+    anna.seeNoMore("BuildQueueView");  // she has one march, and it is bringing her carts home
     anna.press(his, "scout");
     anna.press("scout", "m_btnOk");
     anna.press("m_btnOk", "m_btnScout");
