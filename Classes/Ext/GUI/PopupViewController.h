@@ -39,7 +39,7 @@ public:
     // Something else has come up where a finger has just tapped, and doesn't hear what goes on there:
     void restUnderFinger();  // the second half of a double tap, as in a list that has moved up
     // All taps until they pause, as in a window that has come up, or where they cost or undo something. Quick taps on the back button are
-    // meant, unless it has just come or gone itself.
+    // meant, unless a new window or the scene has come up.
     void waitForPause(bool onBackButtonToo = false);
     bool isResting(Vec2 place) const;
     bool hearsTap();  // the one that has just ended

@@ -125,7 +125,7 @@ ToastView* showTipAt(Node* thing, float height, const std::string& id, const std
     level->addChild(tip);
     // What lies below it hears no tap on it, nor the second half of a double one.
     TapArea::over(tip, [tip] {
-        popups().waitForPause();
+        popups().waitForPause(true);
         tip->removeFromParent();
     })->setSwallowsTouches(true);
     if (Node* before = thing->getChildByName("tipEnd")) before->removeFromParent();
