@@ -129,6 +129,9 @@ static Dictionary* callHelp(Call& call) {
 // --- helping
 
 static void help(Player& helper, const Alliance& alliance, const Id& id) {
+    // While nothing can be saved, jobs that are over keep their requests: `lord` ends them, all of the owner's at once.
+    if (const Help* request = read(kHelps, id)) lord(request->owner);
+    if (!read(kHelps, id)) return;
     Help& help = edit(kHelps, id);
     Player& owner = lord(help.owner);
     std::vector<Id> others = whoMayHelp(alliance, help);

@@ -3,8 +3,12 @@
 #include "Ext/QJCommonUtils.h"
 #include "Ext/javaMethods.h"
 #include "Ext/utils/written.h"
+#include "desktop/server_hook.h"
+#include "server/net/GameServer.h"
 #include "server/queue/queues.h"
 #include "servicesgame.h"
+#include "tests/fullDisk.h"
+#include "tests/logged.h"
 #include "view/queue/AcceleratePropsView.h"
 
 static constexpr int kDepot = 404000007;
@@ -194,4 +198,18 @@ TEST_CASE("help: an open speed-up window follows, and what was given to an absen
     CHECK(errorOf(game, ben, "al.renderhelp", help).empty());  // nobody hears of it before the login
     game.logInAgain();
     CHECK(queue().finishTime == end - 180);
+}
+
+TEST_CASE("help: jobs whose end can't be saved just now can't be helped either") {
+    Game game(loneLeader());
+    server::Player& ann = addFellow(game, "Ann", 6);
+    for (auto [type, item] : {std::pair<int, int>{server::kBuilding, 0}, {server::kResearch, 700100}})
+        REQUIRE(errorOf(game, ann, "al.callhelp", callOf(giveJob(game, ann, type, item))).empty());
+    const Dictionary& help = *game.as(ann, "al.showhelp").getArray("helps")->getDictionary(0);
+    const Logged expected;
+    const FullDisk full;
+    for (const char* request : {"al.renderhelp", "al.helpall"}) {
+        const server::Answer answer = runningServer()->realm().request(game.player(), request, help, game.now() + 10000);
+        CHECK(answer.reply->getString("errorCode") == "game_not_saved");
+    }
 }

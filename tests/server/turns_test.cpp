@@ -14,19 +14,18 @@
 #include "server/stock.h"
 #include "server/store.h"
 #include "server/wire.h"
+#include "tests/fullDisk.h"
 #include "tests/game.h"
 #include "tests/logged.h"
 #include "tests/packagedData.h"
 #include "tests/test.h"
 #include "tests/wireData.h"
 #include <arpa/inet.h>
-#include <csignal>
 #include <filesystem>
 #include <fmt/ranges.h>
 #include <random>
 #include <regex>
 #include <sqlite3.h>
-#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -582,19 +581,13 @@ TEST_CASE("turns: what can't be saved is refused, and says so") {
     Logged log;
     const Id uid = (home.open(), home.newLord().uid);
     home.realm->advance(kStart);
-    std::signal(SIGXFSZ, SIG_IGN);
-    rlimit usual{};
-    getrlimit(RLIMIT_FSIZE, &usual);
-    const rlimit full{4096, usual.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &full);
-    Player& player = *home.realm->playerOf(uid);
-    const bool isRefused = home.realm->logIn(player, kStart).empty();
-    const std::string why = home.realm->whyNotSaved();
-    const Answer answer = handle(player, "test.hand", *gift(uid, 1), kStart);
-    setrlimit(RLIMIT_FSIZE, &usual);
-    CHECK(isRefused);
-    CHECK(why == "game_not_saved");
-    CHECK(answer.reply->getString("errorCode") == "game_not_saved");
+    {
+        const FullDisk full;
+        Player& player = *home.realm->playerOf(uid);
+        CHECK(home.realm->logIn(player, kStart).empty());
+        CHECK(home.realm->whyNotSaved() == std::string("game_not_saved"));
+        CHECK(handle(player, "test.hand", *gift(uid, 1), kStart).reply->getString("errorCode") == "game_not_saved");
+    }
     CHECK_FALSE(home.realm->logIn(*home.realm->playerOf(uid), kStart).empty());
 }
 
