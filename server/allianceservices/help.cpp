@@ -130,10 +130,11 @@ static Dictionary* callHelp(Call& call) {
 
 static void help(Player& helper, const Alliance& alliance, const Id& id) {
     // While nothing can be saved, jobs that are over keep their requests: `lord` ends them, all of the owner's at once.
-    if (const Help* request = read(kHelps, id)) lord(request->owner);
+    const Help* request = read(kHelps, id);
+    if (!request) return;
+    Player& owner = lord(request->owner);
     if (!read(kHelps, id)) return;
     Help& help = edit(kHelps, id);
-    Player& owner = lord(help.owner);
     std::vector<Id> others = whoMayHelp(alliance, help);
     std::erase(others, helper.uid);
     help.helpers.push_back(helper.uid);
