@@ -135,6 +135,7 @@ TEST_CASE("an army walks, spreads and shoots; the first kill opens its window, a
     CHECK(soldiersWho(Soldier::kWalking) >= 15);
 
     game.wait(game.ownMarch().end / 1000 - game.now() - 1);
+    CHECK(world().getMarchInfo(game.ownMarch().uuid)->state == kMarchGoing);  // a speed-up still shortens the way there
     CHECK(soldiersWho(Soldier::kWalking) == 0);
     CHECK(soldiersWho(Soldier::kAttacking) >= 12);
     postNotification("msg.dynamic.download.finish");  // a skin has come

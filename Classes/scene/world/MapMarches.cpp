@@ -211,9 +211,14 @@ void MapMarches::turnRound(MarchInfo& march, double now) {
         if (!tile || world().getKingActivityStateByType(kThroneActivity) != kAtWar) return;
         if (march.targetType == kThroneTile ? world().isSelfThrone(*tile) : world().isSelfTrebuchet(*tile)) return;
     }
+    const bool isGone = world().tileOrLand(march.farIndex()).type == kEmptyTile;
+    // It fights a horde before it arrives: until the server turns it, what one reads and speeds up is still the way there.
+    if (march.targetType == kMonsterTile && !worldLesson().fieldMonster) {
+        if (!isGone) march.drawState = kDrawBattle;
+        return;
+    }
     std::swap(march.startIndex, march.targetIndex);
     march.state = kMarchReturning;
-    const bool isGone = world().tileOrLand(march.farIndex()).type == kEmptyTile;
     march.drawState = isGone && !isZombieMarch(march) ? kDrawRemove : kDrawBattle;
     march.pieces.clear();
     march.startTime = now + (march.targetType == kMonsterTile ? 2000 : 0);
