@@ -194,6 +194,17 @@ TEST_CASE("a damaged city's window leads to the heroes, a tower, and a building 
         game.play("wait 6");
     }
     CHECK(game.find("m_btnhero"));
+
+    // On the map it is repaired, and wins points back, as at home.
+    game.play("server health 0; login; wait 4; close");
+    goToWorld();
+    game.play("wait 5");
+    game.jump(600);
+    game.play("wait 2");
+    CHECK(game.text("m_healthTxt") == "2");
+    openCityHealth();
+    game.play("wait 1; tap m_defBtn; wait 1.5; close; wait 1");
+    CHECK(game.text("m_healthTxt") == "52");
 }
 
 TEST_CASE("a city that falls is repaired, for nothing or for gold") {

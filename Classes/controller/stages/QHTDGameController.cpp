@@ -53,6 +53,17 @@ void QHTDGameController::readHealth(const Dictionary& reply) {
     postNotification(notice::cityHealthChanged);
 }
 
+void QHTDGameController::regainHealth() {
+    QHTowerDefenseInfo& health = defence();
+    if (health.healthValueState != 1 || health.lastHealthTime <= 0) return;
+    const int points = int((data().getTimeStamp() - health.lastHealthTime) / kRepairSeconds);  // several after a battle
+    if (points < 1) return;
+    health.lastHealthTime += points * kRepairSeconds;
+    health.healthValue = std::min(health.healthValue + points, kCityHealth);
+    if (health.healthValue == kCityHealth) health.healthValueState = 0;
+    postNotification(notice::cityHealthChanged);
+}
+
 CommandBase* QHTDGameController::begin() {
     if (isFirst()) return (new Request("towerdefense.request.refreshMonster"))->with("plantZombiesId", kFirstDefence);
     auto* request = new Request("towerdefense.oldPlayer.refreshMonster");

@@ -23,7 +23,8 @@ public:
     CommandBase* repair(bool free);
     void tellKill(int zombie, const std::string& hero, Vec2 at);
     void tellArrival(int zombie);
-    CommandBase* enterCity();  // a prize may wait
+    static void regainHealth();  // a city that the zombies have destroyed wins a point back every five minutes
+    CommandBase* enterCity();    // a prize may wait
     static void takeRewards(const Dictionary& section);
     static void onRefreshMonster(Dictionary* params);
 

@@ -121,6 +121,7 @@ void HudStatus::start() {
     m_observers.on(notice::powerGained, [this] { playAddPowerAni(); });
     m_observers.on(notice::staminaChanged, [this] { onUpdateStamine(); });
     m_observers.on(notice::lineEnergyChanged, [this] { updateStageStrength(); });
+    m_observers.on(notice::cityHealthChanged, [this] { updateHealth(); });
     m_observers.on(notice::vipChanged, [this] { refreshVIPStatus(); });
     m_observers.on({notice::portraitChanged, notice::lordStateChanged}, [this] { onChangePic(); });
     m_observers.on(notice::nudgePortrait,

@@ -4,6 +4,7 @@
 #include "controller/core/GameController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/platform/loadingRecords.h"
+#include "controller/stages/QHTDGameController.h"
 #include "hudCalls.h"
 #include "hudKit.h"
 #include "records/account/AccountStore.h"
@@ -144,6 +145,7 @@ void UIComponent::onEnterFrame() {
     onUpdateSingleScore();
     checkBanner();
     checkZombieAttack();
+    QHTDGameController::regainHealth();
 }
 
 // --- how it plugs in
