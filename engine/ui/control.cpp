@@ -42,13 +42,4 @@ bool Control::holdsTouch(Touch* touch) const {
         .containsPoint(convertTouchToNodeSpace(touch));
 }
 
-bool Control::yieldToList(Touch* touch) {
-    Vec2 distance = touch->getLocation() - touch->getStartLocation();
-    for (Node* node = getParent(); node; node = node->getParent()) {
-        auto* list = dynamic_cast<ScrollView*>(node);
-        if (!list || !list->wantsDrag(distance)) continue;
-        if (isSwallowsTouches()) EventDispatcher::getInstance().passOn(touch, this);  // otherwise they have it already
-        return true;
-    }
-    return false;
-}
+bool Control::yieldToList(Touch* touch) { return ::yieldToList(this, touch, isSwallowsTouches()); }

@@ -41,7 +41,6 @@ protected:
     bool canBeTouched(Touch* touch) const {
         return m_enabled && hasVisibleParents() && holdsTouch(touch) && !isClippedAway(this, touch->getLocation());
     }
-    // A drag that began here and wants to scroll the list around it: true once, and from then on the touch belongs to what lies below.
     bool yieldToList(Touch* touch);
 
 private:

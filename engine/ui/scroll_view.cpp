@@ -226,3 +226,14 @@ void ScrollView::onExit() {
     m_dragging = m_touchMoved = false;
     Layer::onExit();
 }
+
+bool yieldToList(Node* node, Touch* touch, bool isSwallowed) {
+    const Vec2 distance = touch->getLocation() - touch->getStartLocation();
+    for (Node* around = node->getParent(); around; around = around->getParent()) {
+        auto* list = dynamic_cast<ScrollView*>(around);
+        if (!list || !list->wantsDrag(distance)) continue;
+        if (isSwallowed) EventDispatcher::getInstance().passOn(touch, node);
+        return true;
+    }
+    return false;
+}

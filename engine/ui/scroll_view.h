@@ -97,3 +97,6 @@ private:
         float length = 0, time = 0;
     } m_glide;
 };
+
+// A drag that began on the node and wants to scroll the list around it: true once, and from then on the touch belongs to what lies below.
+bool yieldToList(Node* node, Touch* touch, bool isSwallowed);  // if not, they have it already

@@ -32,6 +32,8 @@ public:
         if (m_touchListener) m_touchListener->setSwallowTouches(swallow);
     }
 
+    bool isSwallowsTouches() const { return m_swallow; }
+
     // --- for features to come; nobody uses these yet
     EventListener* getTouchListener() const { return m_touchListener; }
 

@@ -3,6 +3,7 @@
 #include "Ext/GUI/touchTests.h"
 #include "engine/base/log.h"
 #include "engine/scene/clip.h"
+#include "engine/ui/scroll_view.h"
 
 TapArea* TapArea::over(Node* node, Rect box, std::function<void()> tapped) {
     if (tapped && (box.size.width <= 0 || box.size.height <= 0)) logWarn("{} has no size: nobody can tap it", node->getName());
@@ -23,14 +24,16 @@ bool TapArea::onTouchBegan(Touch* touch, Event*) {
     return true;
 }
 
+static constexpr float kSlack = 15;
+
 void TapArea::onTouchMoved(Touch* touch, Event*) {
-    if (!touch->isTap(15)) setDown(false);
+    if (!touch->isTap(kSlack)) setDown(false);
+    if (!m_down && m_tapped) yieldToList(this, touch, isSwallowsTouches());  // what only covers keeps it
 }
 
-void TapArea::onTouchEnded(Touch* touch, Event* event) {
+void TapArea::onTouchEnded(Touch* touch, Event*) {
     CCSafeObject<Node> kept = this;
-    onTouchMoved(touch, event);
-    const bool isTap = m_down && !isClosing(this);
+    const bool isTap = m_down && touch->isTap(kSlack) && !isClosing(this);
     setDown(false);
     if (isTap && m_tapped) m_tapped();
 }

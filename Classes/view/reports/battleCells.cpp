@@ -267,7 +267,7 @@ bool MailBattleDebuffCell::init(const BattleReport& report) {
     TapArea* beside = TapArea::over(m_buffDetailNode, {-kFar, -kFar, 2 * kFar, 2 * kFar}, [this] { m_buffDetailNode->setVisible(false); });
     beside->setLocalZOrder(-1);
     beside->setSwallowsTouches(true);
-    TapArea::over(m_buffBg, [] {})->setSwallowsTouches(true);
+    TapArea::over(m_buffBg, nullptr)->setSwallowsTouches(true);
     return true;
 }
 
