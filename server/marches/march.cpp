@@ -405,6 +405,10 @@ static void stepMarch(const Dictionary& args, double) {
         planStep(march, march.end);
         return kind->leave(march);
     }
+    if (site && site->type == kCityTile) {  // Settled too, which may let his city fall.
+        findLord(site->subject);
+        site = editSite(march.target);
+    }
     const bool isTarget = site && site->place == march.target && site->type == march.targetType && site->subject == march.subject;
     kind->arrive(march, isTarget ? site : nullptr);
 }

@@ -145,9 +145,9 @@ void plunder(March& march, Player& victim) {
 }
 
 void raidCity(March& march, Site& city) {
+    if (whyNoEnemy(march.owner, city)) return missTarget(march);
     const Place place = city.place;
     Player& victim = lord(city.subject);
-    if (cityOf(victim) != place || whyNoEnemy(march.owner, city)) return missTarget(march);  // settling may have let it fall
     const BattleOutcome outcome = fightFor(march, city, {.city = victim.uid});
     const bool hasWon = outcome.winner == Winner::attacker;
     noteRaid(march, victim, hasWon);

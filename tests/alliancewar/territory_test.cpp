@@ -2,6 +2,7 @@
 #include "server/alliancewar/territory.h"
 #include "server/alliance/alliance.h"
 #include "server/allianceservices/allianceservices.h"
+#include "server/city/defence.h"
 #include "server/mail/mail.h"
 #include "server/stock.h"
 #include "tests/game.h"
@@ -153,6 +154,23 @@ TEST_CASE("the main building rises once all is there; its land is the alliance's
     server::foundAlliance(game.rex, "Night Owls", "OWL");
     CHECK(server::fasterFire(game.rex) == 20);
     CHECK(server::fasterFire(game.ben) == 0);
+}
+
+TEST_CASE("a city that burns down sooner on an enemy's new land is gone for the scouts on their way") {
+    Wolves game;
+    const auto [x, y] = game.put("6001 1 0");
+    server::foundAlliance(game.rex, "Night Owls", "OWL");
+    game.order(game.rex, fmt::format("place {} {}", x + 5, y + 5));
+    game.rex.section("world").set("cityDefValue", 60);  // six minutes, or five there
+    std::vector<server::Message> pushes;
+    server::injure(game.rex, 0, 1800, game.now, pushes);
+    game.pass(310);
+    server::addAmount(game.anna, int(Reward::kFood), 50000);
+    const server::Id scouts = game.send(game.anna, x + 5, y + 5, 0, R"("type": 1)");
+    game.put("6001 3 1");
+    game.arrive(scouts);
+    CHECK(server::cityOf(game.rex).index == 0);
+    CHECK(server::mailsOf(game.anna.uid).back()->title == "114006");
 }
 
 TEST_CASE("fields in the station's range are for members only, and a mine is shared") {
