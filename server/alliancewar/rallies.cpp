@@ -59,7 +59,10 @@ void marchTogether(March& leader) {
     tellOfMarch(leader, "push.world.march");
     for (March* march : members)
         if (march->state == kMarchStaying) goAlong(*march, leader);
-        else turnRound(*march);
+        else {
+            sendMoreOf(march->owner, {.title = "114019", .contents = mailText("rally_missed", {lookAt(leader.owner)->name()})}, turnTime());
+            turnRound(*march);
+        }
     tellWarCounts(leader);
 }
 

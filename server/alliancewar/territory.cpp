@@ -54,8 +54,10 @@ long long soldiersAt(const Site& site) {
 
 bool isPlundered(const Site& site) { return isHeldByEnemies(site) && soldiersAt(site) >= kPlunderers; }
 
-long long garrisonOf(const Building& building, const std::string& id) {
-    return (long long)recordOf(id).getInt("garrison") * std::max(1, building.level);
+long long garrisonOf(const Site& site) {
+    const Key key(site.subject);
+    const Building* building = buildingOf(key.alliance, key.id);
+    return building ? (long long)recordOf(key.id).getInt("garrison") * std::max(1, building->level) : 0;
 }
 
 static int placesAt(const Site& site) {
@@ -239,11 +241,7 @@ void review(const Id& uid) {
 
 // --- marches to a building
 
-static bool hasRoom(const Site& site, long long soldiers) {
-    const Key key(site.subject);
-    return int(site.marches.size()) < placesAt(site) &&
-           soldiersAt(site) + soldiers <= garrisonOf(*buildingOf(key.alliance, key.id), key.id);
-}
+long long roomAt(const Site& site) { return int(site.marches.size()) < placesAt(site) ? garrisonOf(site) - soldiersAt(site) : 0; }
 
 static const char* checkBuilding(Departure& departure) {
     const Site& site = *departure.site;
@@ -252,9 +250,11 @@ static const char* checkBuilding(Departure& departure) {
     const bool isOurs = areOwners(site, departure.lord.uid), areFriendsThere = holder && areFriends(holder->owner, departure.lord.uid);
     departure.endsShield = !isOurs || (holder && !areFriendsThere);
     if (departure.march.method == kRallyMarch && (isOurs ? !isHeldByEnemies(site) : areFriendsThere)) return "march_target_friend";
-    if ((isOurs && !isHeldByEnemies(site)) || areFriendsThere)
-        return hasRoom(site, sizeOf(departure.march.troops)) || !departure.params.has("soldiers") ? nullptr : "115403";
-    return nullptr;
+    if ((!isOurs || isHeldByEnemies(site)) && !areFriendsThere) return nullptr;
+    const long long room = roomAt(site);
+    if (sizeOf(departure.march.troops) <= room || !departure.params.has("soldiers")) return nullptr;
+    setAll(*departure.refusalFields, "max", room);
+    return room > 0 ? "115166" : "115403";
 }
 
 static void arriveAtBuilding(March& march, Site& site) {
@@ -268,7 +268,7 @@ static void arriveAtBuilding(March& march, Site& site) {
             if (const Site* still = siteAt(place); still && still->subject == subject) followChange(*still);
             return;
         }
-    } else if ((holder || areOwners(site, march.owner)) && !hasRoom(site, sizeOf(march.troops))) return missTarget(march);
+    } else if ((holder || areOwners(site, march.owner)) && sizeOf(march.troops) > roomAt(site)) return missTarget(march);
     Site* taken = editSite(place);
     if (!taken || taken->subject != subject) return turnRound(march);
     stayAt(march, *taken, news);

@@ -115,7 +115,8 @@ void detailForPopup(const Site& site, Player&, Dictionary& reply) {
     Dictionary* territory = wireOf({{"allianceAbbr", alliance->tag}, {"allianceId", alliance->uid}, {"level", building->level}});
     if (!building->name.empty()) territory->set("name", building->name);
     if (Dictionary* occupier = describeOccupier(site)) territory->setObject(occupier, "owner");
-    setAll(reply, {{"maxSoldier", garrisonOf(*building, key.id)}, {"alreadySoldier", soldiersAt(site)}, {"territory", territory}});
+    const long long soldiers = soldiersAt(site);
+    setAll(reply, {{"maxSoldier", soldiers + roomAt(site)}, {"alreadySoldier", soldiers}, {"territory", territory}});
 }
 
 // --- in the alliance

@@ -67,7 +67,7 @@ static Dictionary* tellBuildingDetail(Call& call) {
     setAll(*reply,
            {{"point", site->place.index},
             {"allianceId", key.alliance},
-            {"maxSoldier", garrisonOf(building, key.id)},
+            {"maxSoldier", garrisonOf(*site)},
             {"alreadySoldier", soldiersAt(*site)},
             {"plunderIntervalTime", kPlunderSeconds},
             {"plunderArmyNumLimit", kPlunderers}});

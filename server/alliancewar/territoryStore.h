@@ -82,7 +82,8 @@ bool areOwners(const Site& site, const Id& uid);
 bool isHeldByEnemies(const Site& site);
 long long soldiersAt(const Site& site);
 bool isPlundered(const Site& site);
-long long garrisonOf(const Building& building, const std::string& id);  // the most soldiers that it takes
+long long garrisonOf(const Site& site);  // the most soldiers that it takes
+long long roomAt(const Site& site);      // for one more march
 void clearAway(const Site& fallen);
 void forgetStage(March& march);   // of the building or mine that it has left
 void review(const Id& alliance);  // unlocks and raises what has all that it needs

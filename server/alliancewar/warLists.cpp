@@ -3,6 +3,7 @@
 #include "server/city/city.h"
 #include "server/lord/commander.h"
 #include "territory.h"
+#include "territoryStore.h"
 #include "warStore.h"
 
 namespace server {
@@ -148,6 +149,16 @@ bool isWarlike(const March& march) {
     return !lords.empty() || !alliancesAt(*site).contains(allianceOfLord(march.owner));
 }
 
+static void describeHelp(Dictionary& war, const std::vector<const March*>& helpers, long long most, const Player& viewer) {
+    Array* list = Array::create();
+    long long soldiers = 0;
+    for (const March* helper : helpers) {
+        list->addObject(describeMember(*helper, viewer));
+        soldiers += sizeOf(helper->troops);
+    }
+    setAll(war, {{"reinforce", list}, {"reinfoceCount", soldiers}, {"reinforceMax", most}});
+}
+
 Dictionary* describeWar(const March& march, const Player& viewer) {
     const Player* attacker = lookAt(march.owner);  // null: a horde
     const Site* site = siteAt(march.target);
@@ -174,17 +185,12 @@ Dictionary* describeWar(const March& march, const Player& viewer) {
     if (const Player* target = lords.empty() ? nullptr : lookAt(lords[0])) {
         describeSide(*war, "target", *target);
         war->set("targetCityLevel", highestLevel(*target, kHeadquarters));
-        if (march.targetType == kCityTile && !isOurs) {
-            Array* guests = Array::create();
-            long long soldiers = 0;
-            for (const March* guest : guardsOf(*site)) {
-                guests->addObject(describeMember(*guest, viewer));
-                soldiers += sizeOf(guest->troops);
-            }
-            setAll(*war, {{"reinforce", guests}, {"reinfoceCount", soldiers}, {"reinforceMax", embassyRoom(*target)}});
-        }
+        if (march.targetType == kCityTile && !isOurs) describeHelp(*war, guardsOf(*site), embassyRoom(*target), viewer);
     }
-    if (site && isOneOf(site->type, {kTerritoryTile, kAllianceResourceTile})) describeContest(*site, *war);
+    if (site && isOneOf(site->type, {kTerritoryTile, kAllianceResourceTile})) {
+        describeContest(*site, *war);
+        if (!isOurs && !isHeldByEnemies(*site)) describeHelp(*war, marchesAt(*site), soldiersAt(*site) + roomAt(*site), viewer);
+    }
 
     Array* members = Array::create({describeMember(march, viewer)});
     long long soldiers = sizeOf(march.troops);

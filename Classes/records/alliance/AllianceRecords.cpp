@@ -13,6 +13,11 @@
 #include "records/fillRecord.h"
 #include "records/world/worldGrid.h"
 
+std::string allianceMineName(int resource) {
+    constexpr const char* names[] = {"115377", "115379", "115378", "115376"};
+    return resource >= 0 && resource < int(std::size(names)) ? lang(names[resource]) : "";
+}
+
 std::string territoryName(const std::string& id) {
     const Dictionary* group = LocalController::shared()->getGroupByKey("territory");
     const Dictionary* record = group ? group->getDictionary(id) : nullptr;
@@ -59,9 +64,8 @@ using EventParameters = const std::vector<std::string>&;
 using EventWords = std::vector<std::string>;
 
 static EventWords territoryWords(EventParameters p) {
-    static const std::map<std::string, const char*> mines = {{"3", "115376"}, {"0", "115377"}, {"2", "115378"}, {"1", "115379"}};
     if (p[1] == "14" || p[1] == "26") return {p[0], territoryName(p[2].empty() ? "6001" : p[2])};
-    return {p[0], p[1] == "18" && mines.contains(p[2]) ? lang(mines.at(p[2])) : ""};
+    return {p[0], p[1] == "18" && !p[2].empty() ? allianceMineName(toInt(p[2])) : ""};
 }
 
 // Where the parameters tell x at `first`, then y, and perhaps the State at `state`.

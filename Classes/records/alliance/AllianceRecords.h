@@ -110,4 +110,5 @@ struct AllianceState {
 };
 inline AllianceState& allianceState() { return GlobalData::state<AllianceState>(); }
 
+std::string allianceMineName(int resource);        // "" where it has none
 std::string territoryName(const std::string& id);  // of a building; the usual one where the configuration has none

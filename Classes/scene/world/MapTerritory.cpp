@@ -82,11 +82,6 @@ private:
 };
 }
 
-static std::string buildingNameOf(const WorldCityInfo& tile) {
-    constexpr const char* mines[] = {"115377", "115379", "115378", "115376"};
-    return tile.type == kTerritoryMineTile ? lang(mines[std::clamp(tile.territoryMine.resource, 0, 3)]) : territoryNameOf(tile);
-}
-
 void MapTerritory::drawBuilding(const TileBrush& brush) {
     const WorldCityInfo& tile = brush.tile;
     const auto& area = tile.territory;
@@ -96,7 +91,7 @@ void MapTerritory::drawBuilding(const TileBrush& brush) {
     if (const std::string work = QJTerritoryController::getAniName(area.itemId, area.state);
         !work.empty() && tile.type != kTerritoryMineTile)
         brush.put(m_view.layers().bars, AAreaBuildCCB::create(work), {0, 40});
-    std::string name = nameWithTag(buildingNameOf(tile), area.tag);
+    std::string name = nameWithTag(territoryNameOf(tile), area.tag);
     if (const std::string state = QJTerritoryController::getTerritoryStateName(area.level, area.state); !state.empty())
         name += fmt::format(" ({})", state);
     brush.namePlate(name, own ? Color3B{0, 255, 252} : palette::red, std::max(area.level, 0));
@@ -234,7 +229,7 @@ void MapTerritory::addAllianceArea(int centre, bool own) {
                     ->runAction(createMarchAni(kTerritoryGlows, 0, 1.5f));
         if ((place.x - middle.x) % 2 && (place.y - middle.y) % 2)
             placeOn(names,
-                    mapLabel(nameWithTag(buildingNameOf(brush->tile), brush->tile.territory.tag),
+                    mapLabel(nameWithTag(territoryNameOf(brush->tile), brush->tile.territory.tag),
                              20,
                              own ? Color3B{138, 181, 177} : Color3B{227, 158, 158}),
                     offset);

@@ -64,6 +64,7 @@ private:
     bool isLeader() const { return m_team->attackUid == me(); }
     bool isTarget() const { return m_team->targetUid == me(); }
     bool isGathering() const { return m_team->waitTime > now(); }
+    int room() const { return m_team->maxSoldiers - m_team->currSoldiers; }
     bool takesPart() const {
         const auto& rows = weAttack() ? m_team->member : m_team->reinforce;
         return std::ranges::any_of(rows, [](const auto& each) { return each->uid == me(); });
@@ -107,7 +108,8 @@ private:
         m_jieSanBtn->setEnabled(isGathering());
         m_attackBtn->setVisible(m_team->battleType == Team::kOwnAttack && !isLeader());
         m_goHomeBtn->setVisible(sendsHome);
-        m_supportBtn->setVisible(!weAttack() && !isTarget() && !sendsHome && m_team->targetType == kCityTile);
+        m_supportBtn->setVisible(!weAttack() && !isTarget() && !sendsHome &&
+                                 (m_team->targetType == kCityTile || m_team->reinfoceCount < m_team->reinforceMax));
         m_bottomNode->setVisible(std::ranges::any_of(std::array{m_jieSanBtn, m_attackBtn, m_goHomeBtn, m_supportBtn}, &Node::isVisible));
     }
 
@@ -134,13 +136,13 @@ private:
             for (int i = int(troops.size()); i < shownCount(places()); ++i)
                 rows.push_back({.kind = TroopRowData::kFree,
                                 .text = lang(isOpen ? "115145" : "115219"),
-                                .isGray = !isOpen || isLeader() || takesPart()});
+                                .isGray = !isOpen || room() <= 0 || isLeader() || takesPart()});
             rows.push_back({.kind = TroopRowData::kScience, .text = lang("115146")});
         }
         m_list.show(std::move(rows));
         const long long most = weAttack() ? m_team->maxSoldiers : m_team->reinforceMax,
                         present = weAttack() ? (soldiers ? soldiers : m_team->currSoldiers) : m_team->reinfoceCount;
-        m_armyNum->setString(written::titled(lang("108557"), written::count(present) + "/" + written::count(most)));
+        m_armyNum->setString(most > 0 ? written::titled(lang("108557"), written::count(present) + "/" + written::count(most)) : "");
         m_TroopsBar->setScaleX(shareOf(double(present), double(most)));
         if (isOneOf(m_team->battleType, {Team::kOwnRally, Team::kEnemyRally})) {
             showAttackerHeads(*m_team, m_attClipper, false);
@@ -189,7 +191,8 @@ private:
         if (isLeader()) return hintOfWar("115212");
         if (takesPart()) return hintOfWar("115213");
         if (m_team->targetType == kBossTile && int(m_team->member.size()) >= places()) return hintOfWar("137464", std::to_string(places()));
-        const Joining joining{m_team->teamId, attackerOf(*m_team).place, m_team->maxSoldiers - m_team->currSoldiers, m_team->targetType};
+        if (room() <= 0) return hintOfWar("115194", "0");
+        const Joining joining{m_team->teamId, attackerOf(*m_team).place, room(), m_team->targetType};
         const bool endsShield = m_team->targetType != kBossTile && player().protectEndTime > worldNow();
         if (endsShield) confirm(lang("101438"), holding(joining, joinRally));
         else joinRally(joining);
@@ -217,7 +220,11 @@ private:
         else callOff();
     }
     void onAttackClick() { alliances().onAttackView(targetOf(*m_team).place, m_team->targetType); }
-    void onSupportClick() { openReinforceTip(targetOf(*m_team).place); }
+    void onSupportClick() {
+        const WarSide target = targetOf(*m_team);
+        if (target.building.empty()) openReinforceTip(target.place);
+        else target.show();
+    }
     void onGoHomeClick() {
         for (const auto& each : m_team->reinforce) {
             if (each->uid != me()) continue;

@@ -277,7 +277,7 @@ private:
         (new AllianceFightBulletinCommand(start, start + kPage))
             ->fills(m_list)
             ->then(this,
-                   [this](const Dictionary& reply) {
+                   [this, start](const Dictionary& reply) {
                        const Array* page = reply.getArray("result");
                        const size_t told = page ? page->count() : 0;
                        for (size_t i = 0; i < told; ++i)
@@ -285,6 +285,7 @@ private:
                        m_list.setHasMore(told == kPage);
                        m_list.show(int(m_fights.size()),
                                    [this](AllianceWarResultCell* cell, int row) { cell->setData(m_fights[row], row); });
+                       if (start > 0) m_list.scrollTo(start, false);
                    })
             ->sendAndRelease();
     }

@@ -14,6 +14,7 @@
 using namespace territoryRules;
 
 std::string territoryNameOf(const WorldCityInfo& building) {
+    if (building.type == kTerritoryMineTile) return allianceMineName(building.territoryMine.resource);
     return building.territory.nickname.empty() ? territoryName(building.territory.itemId) : building.territory.nickname;
 }
 
@@ -127,9 +128,11 @@ private:
         constexpr const char* invitations[] = {"115328", "115328", "115330", "115330", "115329", "115329", "115329"};
         std::vector<TroopRowData> rows;
         const auto& area = tile()->territory;
+        const std::string work =
+            area.state == kTornDown ? lang("115347") : QJTerritoryController::getTerritoryStateName(area.level, area.state);
         for (const auto& each : isHeldByUs() ? m_troops : std::vector<CCSafeObject<YuanJunInfo>>())
             rows.push_back({.troops = each,
-                            .text = QJTerritoryController::getTerritoryStateName(area.level, area.state),
+                            .text = work,
                             .action = lang("115463"),
                             .mayAct = mayKick() && each->uid != player().uid,
                             .act = [uuid = each->uuid] { (new OccupiedMarchKickCommand(uuid))->withSpinner()->sendAndRelease(); }});

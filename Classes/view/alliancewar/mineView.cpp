@@ -18,7 +18,7 @@ public:
         closeOutside(m_buildBG);
         closeWithout([index] { return world().ownMarchStayingAt(index); });
         const auto [x, y] = worldGrid::tileOf(index);
-        m_nameAndLevelText->setString(nameWithTag(nameOf(*tile), tile->territory.tag) + "  " + written::place(x, y));
+        m_nameAndLevelText->setString(nameWithTag(territoryNameOf(*tile), tile->territory.tag) + "  " + written::place(x, y));
         icon(m_icon, CCCommonUtils::getResourceIconByType(tile->territoryMine.resource), 44);
         m_isOurs = isOwnAlliance(tile->territory.allianceId);
         TapArea::over(m_withdrawBtn, [this] {
@@ -40,11 +40,6 @@ public:
 
 private:
     bool mayGiveUp() const { return m_isOurs && ownAlliance().rank >= kOfficerRank; }
-    static std::string nameOf(const WorldCityInfo& tile) {
-        constexpr const char* names[] = {"115377", "115379", "115378", "115376"};
-        const int resource = tile.territoryMine.resource;
-        return resource >= 0 && resource < int(std::size(names)) ? lang(names[resource]) : "";
-    }
     void troopDataBack(const Dictionary& reply) {
         auto* troops = autoreleased(new YuanJunInfo());
         troops->parseInfo(reply);
@@ -83,7 +78,7 @@ private:
     void onWithdrawBtnClick() {
         const WorldCityInfo* tile = world().getWorldCityInfo(m_index);
         if (!tile) return closeSelf();
-        const GivingUp mine{nameOf(*tile), tile->territoryMine.uid, m_index, tile->territoryMine.resource};
+        const GivingUp mine{territoryNameOf(*tile), tile->territoryMine.uid, m_index, tile->territoryMine.resource};
         closeSelf();
         askToGiveUp(mine);
     }

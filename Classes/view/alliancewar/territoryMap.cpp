@@ -69,7 +69,7 @@ private:
         if (isOurs && world().ownMarchStayingAt(place.index)) buttons.push_back(recallButton(0));
         else if (isOurs)
             buttons.push_back({0, kOccupyButton, [place] { world().openMarchDeploy({.target = place, .haveOwner = kOwned}); }});
-        setTitle(lang("115474"));
+        setTitle(favoriteName());
         setButtons(linedUp(buttons));
     }
 

@@ -234,13 +234,15 @@ bool hasNeeds(const AllianceTerritoryInfo& info) {
     return info.pointId <= 0 || (info.isMain && isWhole(info.stat) && info.level < QJTerritoryController::getMaxLevel(info.tItemId));
 }
 
+constexpr const char* resources[][2] = {
+    {"102209", "ui_wood_max.png"},
+    {"102211", "ui_food_max.png"},
+    {"102210", "ui_iron_max.png"},
+    {"102208", "ui_stone_max.png"},
+};
+std::string textOf(const Need& price) { return lang("115446", lang(resources[price.what][0]), written::brief(price.amount)); }
+
 std::vector<Condition> conditionsOf(const AllianceTerritoryInfo& info) {
-    constexpr const char* resources[][2] = {
-        {"102209", "ui_wood_max.png"},
-        {"102211", "ui_food_max.png"},
-        {"102210", "ui_iron_max.png"},
-        {"102208", "ui_stone_max.png"},
-    };
     constexpr int kinds[] = {Reward::kWood, Reward::kFood, Reward::kIron, Reward::kStone};
     const std::string id = info.tItemId;
     const Dictionary* record = QJTerritoryController::getTerritoryConfigData(id);
@@ -283,7 +285,7 @@ std::vector<Condition> conditionsOf(const AllianceTerritoryInfo& info) {
                 popups().removeLastPopupView();  // this list, which would cover the items
                 openResourceItems(kind, {{kind, amount}});
             };
-            found.push_back({lang("115446", lang(resources[need.what][0]), written::brief(need.amount)),
+            found.push_back({textOf(need),
                              resources[need.what][1],
                              QJTerritoryController::getResoureConditionVaule()[need.what],
                              need.amount,
@@ -409,6 +411,9 @@ private:
         const bool isAffordable = QJTerritoryController::isResoureCondition(m_id);
         const auto ready = [this, isAffordable] {
             m_statPlaceLabel->setString(lang(isAffordable ? "115384" : "115444"));
+            std::vector<std::string> price;
+            for (const Need& need : placingPrice(*QJTerritoryController::getTerritoryConfigData(m_id))) price.push_back(textOf(need));
+            m_defLabel->setString(fmt::format("{}", fmt::join(price, "  ")));
             m_placeBtn->setEnabled(isAffordable);
             m_lockBtn->setVisible(!isAffordable);
             arrange();

@@ -224,7 +224,8 @@ void TroopRow::showState() {
     const bool isOnItsWay = left > 0;
     m_barNode->setVisible(isOnItsWay);
     m_speedBtn->setVisible(isOnItsWay && m_data.speedUp);
-    m_statusTxt->setString(isOnItsWay ? lang("115136") + " " + written::countdown((long long)left) : m_data.text);
+    m_statusTxt->setString(isOnItsWay ? lang(troops.isLeader ? "115351" : "115136") + " " + written::countdown((long long)left)
+                                      : m_data.text);
     if (!isOnItsWay) return m_tick.stop();
     const double whole = std::max(1., troops.arrivalTime - troops.startTime);
     m_progress->setScaleX(float(std::clamp(1 - left / whole, 0., 1.)));

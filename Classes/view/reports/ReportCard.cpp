@@ -4,6 +4,7 @@
 #include "battleCells.h"
 #include "controller/mail/MailController.h"
 #include "engine/base/convert.h"
+#include "records/alliance/AllianceRecords.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/mail/mailContents.h"
@@ -98,9 +99,8 @@ static ReportLine rewardLine(const Reward& reward) {
 }
 
 std::string fieldName(int level, int resource) {
-    constexpr const char* mines[] = {"115377", "115379", "115378", "115376"};
     if (level != -1) return lang("102272", level) + " " + CCCommonUtils::getResourceProductByType(resource);
-    return resource >= 0 && resource < int(std::size(mines)) ? lang(mines[resource]) : "";
+    return allianceMineName(resource);
 }
 
 ReportCardData cardOf(const MailResourceInfo& harvest, MailGroupInfo& group) {
@@ -209,13 +209,14 @@ ReportCardData cardOf(const MailHeiqishiInfo& wave, MailGroupInfo&) {
     ReportCardData card{lang(hasHeld ? "105117" : "105118"), wave.createTime};
     card.barColour = hasHeld ? Color3B(0, 126, 82) : Color3B(157, 0, 4);
     if (wave.defUser) {
+        const ReportSide defence = BattleReport(wave).own;  // with his allies
         card.lines.push_back(headLine({.name = faceOf(wave.defUser).nameWithTag(),
                                        .place = placeAt(wave.defUser->getInt("pointId"), wave.warServerId),
                                        .showPicture = portrait(wave.defUser)},
                                       104));
-        card.lines.push_back(figureLine({{lang("133101"), written::count(-(long long)wave.defPowerLost)},
-                                         {lang("105545"), written::count(sumOf(wave.defReport, "hurt"))},
-                                         {lang("105544"), written::count(sumOf(wave.defReport, "dead"))},
+        card.lines.push_back(figureLine({{lang("133101"), written::count(-defence.powerLost)},
+                                         {lang("105545"), written::count(defence.wounded)},
+                                         {lang("105544"), written::count(defence.dead)},
                                          {lang("133114"), written::count(wave.userScore)}},
                                         84));
     }
