@@ -167,6 +167,7 @@ TEST_CASE("hired soldiers make room, up to their limit in one march") {
     setUp(game, {.target = placeAt(5)});
     CHECK(marchTroops().chosen("107900") == 500);
     CHECK(game.text("m_msg3Label") == "4,430");
+    CHECK(marchTroops().chosenTotal() == 4430);
     enter(game, 100);  // the others lose their room
     CHECK(marchTroops().selection() == SoldierCounts{{"107900", 100}});
     game.play("close");

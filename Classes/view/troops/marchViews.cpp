@@ -187,10 +187,10 @@ private:
 
     // --- choosing
 
-    // No more than carry all of it, unless another march is after it too.
+    // No more than carry all of it, unless it must be fought for, or another march is after it too.
     std::optional<double> wantedLoad() const {
         constexpr int kSpare = 3;
-        if (!gathers() || world().ownMarchesTo(m_setUp.target.index)) return {};
+        if (!gathers() || !m_tile.ownerName.empty() || world().ownMarchesTo(m_setUp.target.index)) return {};
         const QuestInfo* quest = quests().recommended();
         const bool followsQuest = quest && quest->id == "2104201" && quest->state == QuestInfo::kOpen;
         return double(followsQuest ? quest->para2 : m_tile.resource.amount + kSpare) * weightOfResource();
@@ -202,7 +202,10 @@ private:
         troops.setLoadRules(m_heroId, gathers());
         std::vector<FillRow> rows;
         for (const std::string& id : m_ids) rows.push_back({id, mostOfType(id), troops.loadOfOne(id)});
-        troops.setSelection(fillMarch(rows, maximum(), wantedLoad()));
+        for (int most = 0; most < maximum();) {  // hired soldiers make room for others
+            most = maximum();
+            troops.setSelection(fillMarch(rows, most, wantedLoad()));
+        }
         m_isFilled = true;
         tellGuide("ED_quick");
     }
