@@ -422,7 +422,7 @@ static Dictionary* raise(Call& call, Dictionary& building) {
     const std::string sciences = next.getString("science");
     for (std::string_view science : splitText(sciences, ";"))
         if (!science.empty() && scienceLevel(player, toInt(science)) < 1) return refusal(kLocked);
-    const int seconds = shortened(next.getInt("time"), effect(player, effectIds::kBuildingSpeed, call.now));
+    const int seconds = std::max(1, shortened(next.getInt("time"), effect(player, effectIds::kBuildingSpeed, call.now)));
     Dictionary* queue = way == 1 ? nullptr : freeQueue(player, kBuilding, call.now);
     if (way != 1 && !queue) return refusal("E100009");
     const Price price(next);

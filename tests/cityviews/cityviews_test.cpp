@@ -86,6 +86,17 @@ TEST_CASE("after thirty wishes the well rests until the next day") {
     CHECK((sacrificeInfo().canFreePray() && sacrificeInfo().prayCount == 0));
 }
 
+TEST_CASE("a double tap pays for one wish") {
+    Game game({.level = 12});
+    openWell(game);
+    while (sacrificeInfo().canFreePray()) game.play("tap m_okBtn; wait 1");
+    game.play("tap m_okBtn; wait 1; tap m_btnOk; wait 1");  // only this one is asked for
+    const int made = sacrificeInfo().prayCount;
+    game.tapTwice("m_okBtn");
+    game.wait(1);
+    CHECK(sacrificeInfo().prayCount == made + 1);
+}
+
 TEST_CASE("at level 7 the well has no Steel and no Alloy") {
     Game game({.level = 7});
     game.play("open SacrificePopUpView; wait 1.5");
@@ -204,13 +215,13 @@ TEST_CASE("the overview tells what runs, and its buttons lead there") {
     Game game({.level = 12});
     game.as(game.player(), "army.add", R"({"id": "107002", "num": 120})");
     game.logInAgain();
-    game.play("tap m_openBtn; wait 1; until In training 1");
+    game.play("tap m_openBtn; wait 1; until In progress 1");
     const QueueInfo* queue = QueueController::getInstance()->getQueueInfoById(
         QueueController::getInstance()->getMinTimeQidByType(queueTypes::ofBuilding(buildingTypes::kInfantryBarracks)));
     REQUIRE(queue);
     CHECK(game.find(CC_SECTOA(int(queue->finishTime - data().getWorldTime()))));
     game.play("tap Go; wait 1.5");  // the idle builder's
-    CHECK_FALSE(game.find("In training"));
+    CHECK_FALSE(game.find("In progress"));
     game.play("tap m_openBtn; wait 1; drag 300,380 300,640 1.5; wait 1; tap 528,559; wait 1");  // the idle institute's
     CHECK(game.find("FunBuildBtnsView"));
 }

@@ -13,7 +13,8 @@ int maxBuildLevel(int type) {
 }
 
 int buildSeconds(const FunBuildInfo& building) {
-    return int(building.time / (1 + CCCommonUtils::getEffectValueByNum(effectIds::kBuildingSpeed) / 100));
+    const int seconds = int(building.time / (1 + CCCommonUtils::getEffectValueByNum(effectIds::kBuildingSpeed) / 100));
+    return building.time > 0 ? std::max(1, seconds) : 0;  // 0 seconds couldn't be bought
 }
 
 std::string buildingPicture(int type) {

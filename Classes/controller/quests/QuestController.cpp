@@ -92,7 +92,7 @@ void QuestController::updateTask(const Array* quests, bool chapter) {
 static int secondsLeft(const QueueInfo& queue) { return int(queue.finishTime - data().getWorldTime()); }
 
 // Of the builders: what else works has no place among the goals, and a march would fit each that leads to no building.
-static std::vector<const QueueInfo*> queuesFor(const QuestInfo& quest) {
+std::vector<const QueueInfo*> QuestController::queuesFor(const QuestInfo& quest) {
     std::vector<const QueueInfo*> found;
     for (auto& [qid, queue] : queueState().queueMap)
         if (queue.type == queueTypes::kBuilding && queue.isBusy(data().getWorldTime()) && queue.itemId == quest.go) found.push_back(&queue);

@@ -5,6 +5,8 @@
 #include "records/GlobalData.h"
 #include "records/quests/QuestInfo.h"
 
+class QueueInfo;
+
 class QuestController : public Ref {
 public:
     static QuestController* getInstance() { return &GlobalData::state<QuestController>(); }
@@ -20,6 +22,7 @@ public:
     // `preferRunning`: first those that are about to end, last those that a queue still works for.
     QuestInfo* getRecommendQuest(bool includeComplete, bool plainOnly, bool second, bool preferRunning);  // null: none
     QuestInfo* recommended() { return getRecommendQuest(true, false, false, true); }
+    static std::vector<const QueueInfo*> queuesFor(const QuestInfo& quest);  // those that work for it
     bool isRecommended(std::string_view id) { return recommended() && recommended()->id == id; }
     int getCompleteQuestNum();                                 // of the first three listed ones, and the recommended one
     int getNewCompleteQuestNum() const;                        // of all listed ones

@@ -85,7 +85,10 @@ std::string QueueController::addQueueInfo(const Dictionary& dict, int keyOverrid
             } else postNotification(notice::queueAdded);
             notifyOfEnd(queue, secondsForFree(queue));
         }
-        if (keyOverride) queue.key = key = std::to_string(keyOverride);
+        if (keyOverride) {
+            queue.key = key = std::to_string(keyOverride);
+            if (type == queueTypes::kBuilding) queue.itemId = buildingIds::typeOf(keyOverride);
+        }
     }
     postNotification(notice::questsChanged);
     return key;

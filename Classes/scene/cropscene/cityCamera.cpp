@@ -105,9 +105,15 @@ void DozizedoBaseScene::onMoveToBuildAndOpen(int idOrSite, int kind, float durat
     const Vec2 target = actor->centre() - Vec2(0, idOrSite > 1000 ? m_settings.lift : 0);
     onMoveToPos(target.x, target.y, kind, duration, scaleForBuilding(idOrSite, kind), bound);
     if (kind != kMoveAndOpen) return;
-    if (actor->isSite()) return closeRings();  // another's would cover it
-    m_ringDelay.once(duration, [this, id = actor->getBuildId()] {
-        if (popups().getCurrViewCount() == 0) onShowBuildBtnsView(id);
+    if (actor->isSite()) {
+        closeRings();                  // another's would cover it
+        if (getZhuDaoBuild()) return;  // a hand points there
+    }
+    m_ringDelay.once(duration, [this, idOrSite] {
+        FunBuild* reached = actorOf(idOrSite);
+        if (!reached || popups().getCurrViewCount() > 0) return;
+        if (reached->isSite()) reached->onClickThis(true);
+        else onShowBuildBtnsView(reached->getBuildId());
     });
 }
 

@@ -78,14 +78,14 @@ Row builderRow(int qid) {
     const QueueInfo* queue = queues().getQueueInfoById(qid);
     if (!queue) return {};
     const double now = data().getWorldTime();
+    if (queue->isBusy(now))
+        return running(*queue, {.button = Row::speedUp, .act = [key = toInt(queue->key), qid] {
+                                    openPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, key, qid));
+                                }});
     if (queue->endTime > 0 && queue->endTime <= now) return {.button = Row::open, .caption = "115052", .act = [qid] { offerHire(qid); }};
-    if (!queue->isBusy(now))
-        return {.button = Row::go, .act = [] {
-                    if (!goToNextBuilding()) toast("102295");
-                }};
-    return running(*queue, {.button = Row::speedUp, .act = [key = toInt(queue->key), qid] {
-                                openPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, key, qid));
-                            }});
+    return {.button = Row::go, .act = [] {
+                if (!goToNextBuilding()) toast("102295");
+            }};
 }
 
 Row troopRow(int type) {

@@ -181,6 +181,7 @@ void SacrificePopUpView::pay(SacrificeOneCell* cell) {
     auto* request = new SacrificeBuyCommand(cell->wish().resource, price, well.*cell->wish().amount);
     request->busy(cell->button());
     request->atEnd(this, [this] { m_isWaiting = false; })->orElse(this, [] { fetch(); });  // it may have been granted
+    if (price > 0) request->then(this, [] { popups().waitForPause(); });                   // the next one costs more
     request->sendAndRelease();
 }
 

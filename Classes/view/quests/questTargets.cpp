@@ -308,8 +308,11 @@ void goToBuildingOf(int type) {
 }
 
 bool goToNextBuilding() {
-    const QuestInfo* quest = quests().getRecommendQuest(false, true, false, true);
-    return quest && goToQuestTarget(quest);
+    for (const bool second : {false, true})  // the other builder may work for the first
+        if (const QuestInfo* quest = quests().getRecommendQuest(false, true, second, false);
+            quest && QuestController::queuesFor(*quest).empty())
+            return goToQuestTarget(quest);
+    return false;
 }
 
 std::string wayToRoom(int type) {

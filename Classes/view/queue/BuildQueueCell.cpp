@@ -107,7 +107,7 @@ void BuildQueueCell::onEnterFrame(float seconds) {
     const int rentLeft = isRented ? int(found->endTime - now) : 0, freeTime = QJCommonUtils::getBuildingFreeTime();
     m_leftTime = int(found->finishTime - now);
 
-    const State state = isRented && found->endTime <= now ? kLocked : m_leftTime < 1 ? kIdle : kWorking;
+    const State state = m_leftTime >= 1 ? kWorking : isRented && found->endTime <= now ? kLocked : kIdle;
     const bool free = state == kWorking && m_leftTime <= freeTime, wasLocked = m_currState == kLocked;
     if (state != m_currState || free != m_isFree) become(state, free, rentLeft);
     if (state == kLocked) return unfoldForLocked();

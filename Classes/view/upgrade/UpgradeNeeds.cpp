@@ -61,7 +61,7 @@ UpgradeNeeds needsOf(const FunBuildInfo& building, ScienceRows sciences) {
     UpgradeNeeds needs;
     if (building.level >= maxBuildLevel(building.type)) return needs;
     if (building.time < 0) logWarn("building {} takes {} seconds", building.type, building.time);
-    needs.seconds = std::max(0, buildSeconds(building));
+    needs.seconds = buildSeconds(building);
     needs.isAllowed = building.type > 0 && buildingSteps::atRest(building.state);
     auto add = [&](int kind, int id, int amount, bool detail = false) {
         return needs.rows.emplace_back(Need{kind, id, amount, isMet(kind, id, amount), detail}).met;
