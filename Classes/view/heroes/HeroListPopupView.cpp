@@ -167,7 +167,7 @@ private:
     void onSaleClicked() { openRecruitCommander(); }
     void onRechargeClicked() {
         closeSelf();
-        openGoldStore();
+        if (!openOffers()) openGoldStore();
     }
 
     CCSafeObject<Node> m_infoList;

@@ -57,6 +57,7 @@ public:
         m_goods->removeAllChildren();
         if (item.id) ItemCell::in(m_goods, Reward::item(item.id, 0), 88, {.tip = false, .gray = item.count == 0});
         m_add->setVisible(item.count == 0);
+        m_numBack->setVisible(item.count > 0);
         showUsed(0);
     }
     void showUsed(int count) {
@@ -66,8 +67,8 @@ public:
     QJHeroController::ExpItem item;
 
 private:
-    BIND_ALL(m_bg, m_goods, m_numLabel, m_itemNumLabel, m_add);
-    CCSafeObject<Node> m_bg, m_goods, m_add;
+    BIND_ALL(m_bg, m_goods, m_numBack, m_numLabel, m_itemNumLabel, m_add);
+    CCSafeObject<Node> m_bg, m_goods, m_numBack, m_add;
     CCSafeObject<CCLabelVQ> m_numLabel, m_itemNumLabel;
     TapArea* m_area = nullptr;
 };
@@ -159,26 +160,21 @@ private:
     }
 
     void tapItem(int slot) {
+        if (m_hasCounted) return;
         const QJHeroController::ExpItem& item = m_items[slot]->item;
         if (item.count <= 0) return void(openItemSources(item.id, 1));
-        if (std::exchange(m_wasHeld, false) || !canLearn()) return;
+        if (!canLearn()) return;
         if (isAtCap()) return cantUpLevel();
         ++m_counted[slot];
         useCounted();
     }
 
     void press(int slot) {
-        m_wasHeld = false;
+        m_hasCounted = false;
         m_slot = slot;
         if (m_items[slot]->item.count <= 0 || !hero() || !hero()->isAvailable()) return;
         m_hold.once(kHold, [this] {
-            m_wasHeld = true;
-            if (!hero()) return letGo();
-            if (isAtCap()) {
-                letGo();
-                return cantUpLevel();
-            }
-            m_count.every(kStep, [this] { countOne(); });
+            if (hero() && !isAtCap()) m_count.every(kStep, [this] { countOne(); });
         });
     }
 
@@ -186,6 +182,7 @@ private:
         if (m_asking) return;
         const QJHeroController::ExpItem item = m_items[m_slot]->item;
         if (!hero() || item.count <= 0) return letGo();
+        m_hasCounted = true;
         const int count = ++m_counted[m_slot];
         const long long more = (long long)count * item.exp;
         m_items[m_slot]->showUsed(count);
@@ -250,7 +247,7 @@ private:
     int m_slot = 0;                // that was touched last
     std::map<int, int> m_counted;  // by slot: how many aren't sent yet
     int m_asking = 0;
-    bool m_wasHeld = false;
+    bool m_hasCounted = false;
     Timer m_hold{this}, m_count{this};
     Observers m_observers{this};
 };

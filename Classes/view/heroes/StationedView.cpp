@@ -53,7 +53,7 @@ public:
         m_prenum->setString(written::level(info()->level));
         m_capacityLab->setString(lang(isWall() ? "200604" : "200603"));
         m_strip.make(m_tabNode, [this](const std::string& id) { choose(id); });
-        m_list.make(m_scrollNode, {m_scrollNode->getContentSize().width, 40});
+        m_list.make(m_scrollNode, {m_scrollNode->getContentSize().width, 32});
         hudRecord().help = true;
         m_observers.on(notice::helpWanted, [] { CCCommonUtils::showSingleFAQ("45210"); });
         m_observers.on(notice::stationedHeroesChanged, [this] { choose(posted().empty() ? m_heroId : posted()); });

@@ -303,5 +303,6 @@ void HeroStrip::show(const std::string& selected, const std::function<int(const 
 }
 
 void HeroStrip::scrollTo(const std::string& heroId) {
-    if (const auto found = std::ranges::find(m_ids, heroId); found != m_ids.end()) m_list.scrollTo(int(found - m_ids.begin()), false);
+    if (const auto found = std::ranges::find(m_ids, heroId); found != m_ids.end())
+        m_list.scrollTo(std::max(0, int(found - m_ids.begin()) - 2), false);
 }

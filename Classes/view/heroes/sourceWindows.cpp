@@ -92,7 +92,7 @@ public:
         m_needed = needed;
         m_mode = mode;
         closeOutside(m_plate);
-        m_list.make(m_infoList, {m_infoList->getContentSize().width, 104}, nullptr, {.empty = "190985", .plate = m_plate});
+        m_list.make(m_infoList, {m_infoList->getContentSize().width, 100}, nullptr, {.empty = "190985", .plate = m_plate});
         m_infoList->setVisible(mode == Sources::list);
         if (mode != Sources::list) resizeOnPlate(m_plate, m_infoList, 104);  // one row
         m_gotoNode->setVisible(mode != Sources::list);

@@ -85,19 +85,18 @@ void openStudy(const Tree& tree, GeneralSkillInfo* skill);
 
 class SkillNode : public CCAniNode, public LayoutView {
 public:
-    static SkillNode* create(const Tree& tree, GeneralSkillInfo* skill, bool isSmall) { return make<SkillNode>(tree, skill, isSmall); }
+    static SkillNode* create(const Tree& tree, GeneralSkillInfo* skill, int needed = 0) { return make<SkillNode>(tree, skill, needed); }
     using CCAniNode::init;
-    bool init(const Tree& tree, GeneralSkillInfo* skill, bool isSmall) {
+    bool init(const Tree& tree, GeneralSkillInfo* skill, int needed) {  // 0: shows the level that it has
         if (!load("Generaltianfu_01")) return false;
         m_skill = skill;
         setName("skill " + skill->skillId());
-        const bool isGray = isSmall || tree.isLocked(*skill);
+        const bool isGray = needed > 0 || tree.isLocked(*skill);
         Sprite* frame = icon(m_skillItemBg, GeneralManager::getBgByAbility(skill->abilityId()), 124);
         Sprite* picture = icon(m_picNode, CCCommonUtils::getIcon(skill->skillId()), 88);
         for (Sprite* sprite : {frame, picture}) CCCommonUtils::setSpriteGray(sprite, isGray);
         m_nameLabel->setString(CCCommonUtils::getNameById(skill->skillId()));
-        m_lvLabel->setString(isSmall ? lang("102272", skill->config->maxLevel)
-                                     : fmt::format("{}/{}", skill->level, skill->config->maxLevel));
+        m_lvLabel->setString(needed > 0 ? lang("102272", needed) : fmt::format("{}/{}", skill->level, skill->config->maxLevel));
         for (CCLabelVQ* label : {m_nameLabel.get(), m_lvLabel.get()}) label->setColor(isGray ? Color3B(166, 166, 166) : palette::bone);
         if (skill->config->isUsedByHand())
             ParticleController::burst(m_particleNode2, isGray ? "SkillIconGlowW_" : glowOf(skill->abilityId()), 3, {}, 0, false);
@@ -194,7 +193,10 @@ public:
 
     void onSkillReset() {
         const bool hasItem = tools().isHaveToolByID(itemIds::kFreshStart);
-        YesNoDialog::show(lang("105453"), live([this] { reset(); }), hasItem ? 0 : resetPrice(), lang("105447").c_str());
+        YesNoDialog::show(lang(m_tree.use == TreeUse::defence ? "skill_reset_tree" : "105453"),
+                          live([this] { reset(); }),
+                          hasItem ? 0 : resetPrice(),
+                          lang("105447").c_str());
     }
 
     // Hordes bring turret points, the stages of the last line hero points.
@@ -242,7 +244,7 @@ private:
         for (auto& config : abilityConfig(m_ability)) {
             GeneralSkillInfo* skill = m_tree.general->getSkill(m_ability, config->skillId);
             if (!skill) skill = GeneralSkillInfo::create(config->skillId, 0, "", m_ability);  // nobody's: it is locked
-            SkillNode* node = SkillNode::create(m_tree, skill, false);
+            SkillNode* node = SkillNode::create(m_tree, skill);
             node->setPosition({kColumn * float(config->column) - 82, height - kRow * float(config->row) - 40});
             m_scroll->addChild(node, 2);
             m_nodes[config->skillId] = node;
@@ -494,7 +496,7 @@ private:
         showValue();
         m_proNode->setVisible(!isLocked && !config.isUsedByHand());
         m_updateBtn->setVisible(!skill.isComplete() && !isLocked);
-        m_updateBtn->setEnabled(m_tree.canLearn(skill));
+        m_updateBtn->setEnabled(m_tree.use == TreeUse::defence || m_tree.canLearn(skill));  // there it tells where points come from
         m_costTxt->setVisible(m_updateBtn->isVisible());
         const int free = m_tree.freePoints(skill.abilityId()), cost = skill.getUpgradeSkillPointNeed();
         m_costTxt->setString(lang("skill_cost", cost, free));
@@ -522,7 +524,7 @@ private:
         for (size_t i = 0; i < needs.size(); ++i) {
             GeneralSkillInfo* need = m_tree.general->getSkill(m_skill->abilityId(), needs[i].skillId);
             if (!need) continue;
-            SkillNode* node = SkillNode::create(m_tree, need, true);
+            SkillNode* node = SkillNode::create(m_tree, need, needs[i].level);
             node->setPosition({160 * (float(i) - float(needs.size()) / 2), 0});
             m_lockNode->addChild(node);
             TapArea::over(node->touchArea(), [this, id = needs[i].skillId] {
