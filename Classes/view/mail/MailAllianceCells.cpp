@@ -94,8 +94,9 @@ private:
              onRefuseAllianceBtnClick);
     bool isInvitation() const { return m_info->type == mailType::invitation; }
     void showButtons() {
-        m_btnNode->setVisible(m_info->deal == 0 &&
-                              (isInvitation() || (player().isInAlliance() && player().allianceInfo->rank >= kOfficerRank)));
+        const bool mayAnswer = isInvitation() ? player().getAllianceId() != m_info->allianceId
+                                              : player().isInAlliance() && player().allianceInfo->rank >= kOfficerRank;
+        m_btnNode->setVisible(m_info->deal == 0 && mayAnswer);
     }
 
     void showApplicant() {

@@ -59,7 +59,7 @@ static std::string expeditionSummaryOf(const MailInfo& mail) {
     const Dictionary& traps = *CCCommonUtils::castDict(mail.trap);
     long long lost = 0;
     for (const std::string& key : traps.allKeys()) lost += traps.getInt(key);
-    return lost > 0 ? summary + lang("105019") + written::count(lost) : summary;
+    return lost > 0 ? summary + lang("105545") + " " + written::count(lost) : summary;
 }
 
 // "" leaves the sender and the title.
@@ -197,6 +197,8 @@ void MailCell::onTouchMoved(Touch* touch, Event*) {
         const bool maySwipe = m_row.mail && !m_row.isFolder && (isOpen || !s_openRow.get());
         m_gesture = maySwipe && std::abs(moved.x) > std::abs(moved.y) ? kSwiping : kScrolling;
         m_touchShade->setVisible(false);
+        for (Node* around = getParent(); m_gesture == kSwiping && around; around = around->getParent())
+            if (auto* list = dynamic_cast<ScrollView*>(around)) list->onTouchCancelled(touch, nullptr);  // it rests meanwhile
     }
     if (m_gesture != kSwiping) return;
     m_deleteBG->setVisible(true);
@@ -210,6 +212,7 @@ void MailCell::onTouchEnded(Touch* touch, Event* event) {
     m_touchShade->setVisible(false);
     if (m_gesture == kSwiping) slide(m_moveNode->getPositionX() < (s_openRow.get() == this ? -114 : -40));
     else if (m_gesture == kResting && m_row.mail) onTap(touch);
+    else if (s_openRow.get() && s_openRow.get() != this) postNotification(notice::mailCellsClosed);
 }
 
 void MailCell::onTouchCancelled(Touch*, Event*) {

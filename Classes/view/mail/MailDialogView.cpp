@@ -197,8 +197,8 @@ private:
         m_list.show(m_rows);
         if (place == Place::atEnd || fromEnd > -20) table->setContentOffset(table->clampedOffset({0, 0}));
         else if (place == Place::fromEnd) table->setContentOffset(table->clampedOffset({0, fromEnd}));
-        // A login brings only a room's newest line.
-        if (m_info->isRoom() && hasMore() && m_info->dialogs.size() < kPage) sendReloadMoreMail();
+        // A login brings only a room's newest line, and any may have been deleted.
+        if (hasMore() && m_info->dialogs.size() < kPage) sendReloadMoreMail();
     }
 
     static constexpr int kPage = 10;

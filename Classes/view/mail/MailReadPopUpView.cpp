@@ -64,7 +64,8 @@ private:
 
     // What it holds is collected first.
     void onDeleteClick() override {
-        if (m_info->save || !m_info->holdsReward()) return LetterWindow::onDeleteClick();
+        if (m_info->save) return toast("105575");
+        if (!m_info->holdsReward()) return LetterWindow::onDeleteClick();
         ask("105570", [this] {
             mails().collect(*m_info)->busy(m_deleteBtn)->then(this, [this] {
                 onShown();
@@ -96,7 +97,7 @@ private:
                                        lang(ofThrone ? "110147" : "110146"),
                                        ofThrone ? lang("110158") : lang("110157", player().name, player().serverId),
                                        service::text("feedLink"),
-                                       service::text("feedPictureBase") + "King_Feed_1.png",
+                                       service::text("feedPictureBase") + "/King_Feed_1.png",
                                        1,
                                        "");
     }
