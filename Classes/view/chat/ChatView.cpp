@@ -362,6 +362,7 @@ private:
             return;
         }
         if (text.empty()) return;
+        if (int(countUtf8(text)) > m_letters) return toast("2210007");
         const bool hasHorn = tools().getToolInfoById(itemIds::kLoudspeaker).getCNT() > 0;
         const auto blow = live([this, text, hasHorn] { follow(chats().sendNotice(text, itemIds::kLoudspeaker, !hasHorn)); });
         if (hasHorn) askText(lang("104955", hornName()), blow);

@@ -55,12 +55,14 @@ end
 -- Twice: below the HUD's bars, and higher up for when a window is open. Answers how long it stays.
 function events.notice(notice, root, seconds)
     local host, top = L:getInstance(), cc.Director:getWinSize().height
+    local text = (notice.msg or ""):gsub("\n", " ")
     for tag, y in pairs({[99999] = top - 290, [99998] = top - 160}) do
         local view = ui.load("ChatNoticeLua", host:getChatNoticeContainer())
         view.root:setTag(tag)
         view.root:setPosition(0, y)
         view.m_senderLabel:setString(notice.senderName or "")
-        view.m_noticeLabel:setString(notice.msg or "")
+        view.m_noticeLabel:setString(text)
+        view.m_plate:setContentSize(624, math.max(80, view.m_noticeLabel:getContentSize().height + 50))
         view.m_closeBtn:onClick(function() host:closeChatNotice() end)
     end
     return seconds
