@@ -21,8 +21,8 @@ std::string banOf(Player& player, const std::string& device) {
     if (!isBanned(player)) return "";
     leaveDevice(player, device);
     const double end = player.state->getDouble("_ban");
-    return fmt::format(
-        "4;{};{};{}", end < 0 ? kForGood : fmt::format("{:.0f}", end * 1000), player.section("user").getInt("level"), player.name());
+    const std::string until = end < 0 ? kForGood : fmt::format("{:.0f}", end * 1000);
+    return fmt::format("4;{};{};{}", until, player.section("user").getInt("level"), replaceAll(player.name(), ";", ""));
 }
 
 static const char* ban(Order& order) {

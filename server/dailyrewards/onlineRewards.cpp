@@ -28,6 +28,7 @@ static void stopCounting(Player& lord, double) {
     if (lord.isVisitor || lord.isNeighbour()) return;
     rewardsOfToday(lord).set("online", onlineToday(lord));
     rewardsOfAllDays(lord).removeObjectForKey("onlineSince");
+    rewardsOfAllDays(lord).set("lastSeen", rewardDay(lord));
 }
 
 static std::vector<const Dictionary*> crates() {

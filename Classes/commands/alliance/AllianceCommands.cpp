@@ -8,6 +8,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
+#include "engine/base/find.h"
 #include "records/alliance/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -56,7 +57,10 @@ void ApplyAllianceCommand::onReply(const Dictionary& params) {
     (new GetLeaderPointCommand)->sendAndRelease();
 }
 
-void CancelAllianceApplyCommand::onReply(const Dictionary&) { alliances().allianceListDirty = true; }
+void CancelAllianceApplyCommand::onReply(const Dictionary&) {
+    alliances().allianceListDirty = true;
+    if (AllianceInfo* listed = objectIn(alliances().searchedAlliances, getData()->getString("allianceId"))) listed->applied = false;
+}
 
 AnswerApplicationCommand::AnswerApplicationCommand(Text name, Text playerId, Text mailUid) : AllianceCommand(name) {
     putParam("playerId", playerId);

@@ -84,7 +84,6 @@ public:
     // --- screens
     static void showChatActivityFrom2dx();
     static void showChannelListFrom2dx(bool goBack);
-    static void showForumFrom2dx(Text page);
     static void showTranslationOptimizationFrom2dx(Text url);
     static void exitChatActivityFrom2dx(bool atOnce);
     static void notifyReturn2dxGame();
@@ -111,7 +110,6 @@ public:
     static std::string getChatLatestMessage();
     static std::string getMailLastUpdateTime();
     static std::string getLatestSystemMailInfo();
-    static std::string getFriendLatestMails(Text uids);
 
     // --- red packets
     static void postRedPackageDuringTime(int hours);
@@ -147,6 +145,8 @@ public:
     static void postMailDeleteStatus(Text uid);
     static void postMailParseStart();
     static void postMutiRewardItem(Text items);
+    static void showForumFrom2dx(Text page);
+    static std::string getFriendLatestMails(Text uids);
     static std::string getNeighborMail(Text uid, int direction);
 
     // --- rooms

@@ -85,8 +85,12 @@ std::vector<const AvatarInfo*> AvatarController::store() const {
     return shown;
 }
 
-bool AvatarController::awaitsArt() const {
-    return std::ranges::any_of(m_looks, [](const AvatarInfo& look) { return look.isShow && !look.isResOk(); });
+bool AvatarController::awaitsArt(bool ofWardrobe) const {
+    return std::ranges::any_of(m_looks, [&](const AvatarInfo& look) {
+        const bool isOwned =
+            firstWith(m_wardrobe, look.statusId, &WardrobeInfo::statusId) || tools().getToolInfoById(look.itemId).getCNT() > 0;
+        return (ofWardrobe ? isOwned : look.isShow) && !look.isResOk();
+    });
 }
 
 std::vector<AvatarController::Piece> AvatarController::wardrobe() const {

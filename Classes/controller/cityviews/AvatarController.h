@@ -33,7 +33,7 @@ public:
     int getActiveStatus() const;  // of the look that is worn; `stateIds::kPlainCity` for none
 
     std::vector<const AvatarInfo*> store() const;  // of each look the one that the store shows
-    bool awaitsArt() const;                        // the store will have more
+    bool awaitsArt(bool ofWardrobe) const;         // it, or the store, will have more
     struct Piece {                                 // of the wardrobe
         const AvatarInfo* look = nullptr;          // null: the plain city
         double endTime = -1;

@@ -3,6 +3,7 @@
 #include "Ext/LocalController.h"
 #include "Ext/utils/dailyReset.h"
 #include "Ext/utils/days.h"
+#include "controller/dailyrewards/PortActController.h"
 #include "controller/exploration/ExploreQuestController.h"
 #include "controller/init/InitParse.h"
 #include "controller/stages/TDGameController.h"
@@ -126,6 +127,7 @@ void GameController::beginServerDay() {
     for (std::string& rewards : player().clickZombieRw) rewards = "0";
     world().activityMarchesToday = 0;
     stages().startDay();
+    portActs().beginDay();
     if (exploreQuests().taskLimit > 0) ExploreQuestController::requestInitRescueInfor();
     postNotification(notice::dayTurned);
 }

@@ -23,10 +23,6 @@
 static int serverNow() { return GlobalData::shared()->getTimeStamp(); }
 static std::string receive(const Dictionary& reply) { return rewarder().retReward(reply.getArray("reward"), true, false); }
 
-PortActController::PortActController() {
-    CCSafeNotificationCenter::getInstance()->add(this, [this](Ref*) { beginDay(); }, notice::dayTurned);
-}
-
 void PortActController::beginDay() {
     enum SecondDay { kNotYet, kWaits };
     signTaken = vipSignTaken = false;

@@ -13,7 +13,7 @@ struct DailyRwdInfo {  // a day of the round of signing in
 class PortActController : public Ref {
 public:
     static PortActController* getInstance() { return &GlobalData::state<PortActController>(); }
-    PortActController();
+    void beginDay();
 
     // --- signing in
     int signDay = 0;  // days signed of this round
@@ -58,7 +58,6 @@ public:
     static void flyToolReward(const Array* entries, bool withParticles);
 
 private:
-    void beginDay();
     void endGetDailyRwdData(const Dictionary& params);
     void endGetCheckInRwd(const Dictionary& params, bool vip);
     void endGetExchangeData(const Dictionary& params);

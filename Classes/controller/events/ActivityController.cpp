@@ -83,8 +83,9 @@ ActivityController::Events ActivityController::listed() const {
 }
 
 std::string ActivityController::getActivityInfo() const {
-    if (list.empty()) return "";
-    const ActivityEventObj& event = *list[data().getRand(0, int(list.size()))];
+    const Events shown = listed();
+    if (shown.empty()) return "";
+    const ActivityEventObj& event = *shown[data().getRand(0, int(shown.size()))];
     const int now = data().getWorldTime();
     if (event.type == ActivityEventObj::kTimeless) return lang("133232");
     if (event.startTime > now) return lang("133001", event.name, written::countdown(event.startTime - now));

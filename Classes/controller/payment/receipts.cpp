@@ -73,7 +73,7 @@ void PayController::verify(const StoreReceipt& whole) {
     if (*store.platform) request->putParam("pf", store.platform);
     if (!receiver.empty()) request->putParam("toUID", receiver);
     if (receipt.store == "google" && data().isPaypal())
-        request->with("pf", data().publishRegion)->with("cid", receipt.orderId.starts_with("Alipay") ? "Alipay" : "PayPal");
+        request->with("pf", data().platform)->with("cid", receipt.orderId.starts_with("Alipay") ? "Alipay" : "PayPal");
     request->askAgain();  // each order is credited once
     request->then([receipt](const Dictionary& reply) {
         if (receipt.store == "google" || receipt.store == "AppStore") (new GoldExchangeInfoCommand)->sendAndRelease();

@@ -230,7 +230,7 @@ void ScienceController::updateCrazyScientistData(const Dictionary* visit, bool n
         });
     }
     if (visit->has("needShow")) needShow = visit->getInt("needShow") == 1;
-    m_hasScientistNews = needShow;
+    m_hasScientistNews |= needShow;
     postNotification(notice::scientistNews);
 }
 

@@ -37,8 +37,9 @@ public:
     void updateCrazyScientistData(const Dictionary* visit, bool needShow);
     bool isStartAct(int) const { return false; }
     float getCrazyScientistValue(int effectId) const;
-    bool showsScientist() const;                                                   // in the HUD: before and during a visit
-    bool takeScientistNews() { return std::exchange(m_hasScientistNews, false); }  // he wants to introduce himself, once
+    bool showsScientist() const;  // in the HUD: before and during a visit
+    // He wants to introduce himself, once.
+    bool takeScientistNews() { return std::exchange(m_hasScientistNews, false) && showsScientist(); }
     double getStartTime() const { return m_startTime; }
     double getEndTime() const { return m_endTime; }
     void setEndTime(double time) { m_endTime = time; }

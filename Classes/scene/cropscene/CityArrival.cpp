@@ -1,5 +1,4 @@
 #include "CityArrival.h"
-#include "Ext/CCDevice.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
 #include "commands/account/LinkCommands.h"
@@ -8,15 +7,9 @@
 #include "controller/items/ToolController.h"
 #include "controller/platform/conversionTracking.h"
 #include "controller/research/ScienceController.h"
-#include "controller/social/FBUtilies.h"
 #include "controller/social/FriendsController.h"
 #include "controller/social/sharing.h"
-#include "records/social/notices.h"
 #include "view/cityviews/cityviews.h"
-
-CityArrival::CityArrival(DozizedoScene& city) : CityPart(city) {
-    m_observers.on(notice::networkLiked, [] { FBUtilies::likeEnded(g_nFBLikeResult); });
-}
 
 // The name of his account in the phone's store, until he has chosen one.
 static void takeStoreName() {

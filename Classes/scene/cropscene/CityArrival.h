@@ -4,7 +4,7 @@
 
 class CityArrival : public CityPart {
 public:
-    explicit CityArrival(DozizedoScene& city);
+    using CityPart::CityPart;
     void onBuildingsUp() override;
 
 private:

@@ -149,8 +149,8 @@ void DozizedoScene::onEnter() {
     reportEntry();
     if (!data().updateCheckStarted) scheduleOnce(downloadXML, 3, "downloadXML");
     scheduleOnce(
-        [](float) {
-            remindToLink();
+        [isLed = cityVisit().lead != nullptr](float) {
+            if (!isLed) remindToLink();  // who comes for something is reminded another time
             UpdateAnnouncePopUpView::showUpdateAnnounce();
         },
         1,

@@ -97,6 +97,10 @@ void MapTiles::releaseAll() {
     keepOnly([this](int index) { return m_view.streaming().isHeld(index); });
 }
 
+void MapTiles::redrawAtAnswer() {
+    for (auto& [index, drawn] : m_drawn) drawn.look = 0;
+}
+
 void MapTiles::keepOnly(const std::function<bool(int)>& keeps) {
     std::vector<int> gone;
     for (auto& [index, drawn] : m_drawn) {

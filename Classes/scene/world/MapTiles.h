@@ -54,7 +54,8 @@ public:
 
     void createCity(WorldCityInfo& tile, size_t look = 0);  // `look`: a sum of the object that it shows; 0: any answer draws it anew
     void releaseCity(int index);
-    void releaseAll();  // to be drawn anew; what plays on a tile goes on
+    void releaseAll();      // to be drawn anew; what plays on a tile goes on
+    void redrawAtAnswer();  // likewise, but all stay until the next answer comes
     void keepOnly(const std::function<bool(int index)>& keeps);
     bool isDrawn(int index, size_t look) const;
     void endWhatIsOver();  // each frame

@@ -79,7 +79,7 @@ bool WorldMapView::init(Vec2 centre, MapType type, int serverId) {
     m_observers.on(notice::serversCame, [this] { m_ground->showCoordinates(); });  // with the State's name
     m_observers.on(notice::artPacksCame, [this] {  // it may be the skin of a city or of soldiers; fights go on
         for (auto& [uuid, march] : world().marches) march.redraw = true;
-        m_tiles->releaseAll();
+        m_tiles->redrawAtAnswer();
         updateDynamicMap();
     });
     m_observers.on({notice::allianceJoined, notice::allianceLeft}, [this] {

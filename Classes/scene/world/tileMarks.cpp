@@ -35,7 +35,7 @@ static void addAwayShield(const TileBrush& brush) {
     brush.particles("Protect_CS_", 3, {0, 90});
 }
 
-static void addAirDefence(const TileBrush& brush) { brush.show("ani_antimissile.png", {0, 196})->runAction(pulse(150, 255, 1)); }
+static void addAirDefence(const TileBrush& brush) { brush.show("ani_antimissile.png", {62, 196})->runAction(pulse(150, 255, 1)); }
 
 // --- flags and titles
 

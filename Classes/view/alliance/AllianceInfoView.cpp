@@ -273,6 +273,7 @@ private:
     }
 
     void showLog(bool isShown) {
+        if (isShown && !m_eventNode->isVisible()) m_log.scrollTo(0, false);
         for (Node* part : {m_eventNode, m_bottomNode}) part->setVisible(isShown);
         for (Node* part : {m_funList, m_btnNode, m_EditNode}) part->setVisible(!isShown);
     }

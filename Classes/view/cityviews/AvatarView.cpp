@@ -265,7 +265,7 @@ void AvatarView::refresh() {
         for (const auto& piece : looks().wardrobe()) m_looks.push_back({piece});
     m_line->setVisible(!m_looks.empty());
     m_nonLabel->setVisible(m_looks.empty());
-    m_nonLabel->setString(lang(m_tabs.selected() == 0 && looks().awaitsArt() ? "city_skins_coming" : "79010463"));
+    m_nonLabel->setString(lang(looks().awaitsArt(m_tabs.selected() != 0) ? "city_skins_coming" : "79010463"));
     if (m_looks.empty()) return showChosen();
     auto chosen = before ? std::ranges::find(m_looks, *before) : m_looks.end();
     const bool isNew = chosen == m_looks.end();

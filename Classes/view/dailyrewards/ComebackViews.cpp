@@ -28,8 +28,8 @@ private:
     void updateInfo(int index) {
         if (rewards().empty()) return closeSelf();
         m_index = std::clamp(index, 0, int(rewards().size()) - 1);
-        m_leftBtn->setEnabled(m_index > 0);
-        m_rightBtn->setEnabled(m_index + 1 < int(rewards().size()));
+        m_leftBtn->setVisible(m_index > 0);
+        m_rightBtn->setVisible(m_index + 1 < int(rewards().size()));
         const GCMRewardInfo& reward = rewards()[m_index];
         m_rewardTitle->setString(written(reward.title));
         m_rewardContent->setString(written(reward.contents));

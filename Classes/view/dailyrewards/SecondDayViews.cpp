@@ -18,12 +18,12 @@ public:
         if (!load("TheActivityClockIcon", {common(15)})) return false;
         updatePointer();
         m_timer.every(1, [this] { updatePointer(); });
-        TapArea::over(this, [] {})->setSwallowsTouches(true);  // it only covers what lies below
+        TapArea::over(m_spr, [] {})->setSwallowsTouches(true);  // it only covers what lies below
         return true;
     }
 
 private:
-    BIND_ALL(m_nameLabel, m_clockPointer);
+    BIND_ALL(m_spr, m_nameLabel, m_clockPointer);
     void updatePointer() {
         constexpr int kDay = 86400;
         const int cycle = data().dayBlock + data().nightBlock, sinceMidnight = int(std::fmod(data().getWorldTime(), kDay));
@@ -32,7 +32,7 @@ private:
         m_clockPointer->setRotation(cycle > 0 ? 360.f * float(done) / float(cycle) : 0);
     }
     CCSafeObject<CCLabelVQ> m_nameLabel;
-    CCSafeObject<Node> m_clockPointer;
+    CCSafeObject<Node> m_spr, m_clockPointer;
     Timer m_timer{this};
 };
 

@@ -178,6 +178,7 @@ public:
     bool init() override { return load("QJEquipmentListCell2"); }
     void setData(int itemId, bool ofSuit, EquipListView* window);
     ControlButton* forgeButton() const { return m_upBtn->isVisible() ? m_upBtn.get() : nullptr; }
+    ControlButton* viewButton() const { return m_viewBtn; }
 
 private:
     BIND_ALL(m_picNode, m_nameLabel, m_lvLabel, m_attribute1, m_attribute2, m_attribute3, m_notEnough, m_upBtn, m_viewBtn, onUpClick,
@@ -201,7 +202,6 @@ public:
         m_opened = m_opened == itemId ? 0 : itemId;
         refresh();
     }
-    bool isHaveCreate() const { return getGuideNode(0); }
     Node* getGuideNode(int) const;
 
 private:
@@ -282,9 +282,14 @@ void EquipListView::refresh() {
 Node* EquipListView::getGuideNode(int) const {
     for (int row = 0; row < m_list.count(); ++row)
         if (auto* cell = m_list.cellAt<EquipListCell>(row); cell && cell->forgeButton()) return cell->forgeButton();
-    // The simplest pieces stand at the end.
-    m_list.table()->setContentOffset({});
-    return nullptr;
+    // The simplest pieces stand at the end. If none can be forged, the last one tells what it lacks.
+    const Vec2 end = m_list.table()->clampedOffset({});
+    if (m_list.table()->getContentOffset() != end) {
+        m_list.table()->setContentOffset(end);
+        return nullptr;  // it stands still in the next frame
+    }
+    auto* last = m_list.cellAt<EquipListCell>(m_list.count() - 1);
+    return last ? last->viewButton() : nullptr;
 }
 
 void EquipListCell::setData(int itemId, bool ofSuit, EquipListView* window) {
@@ -460,5 +465,5 @@ Node* equipmentListGuideNode(PopupBaseView* window, const std::string& name) {
         return sets ? sets->getGuideNode() : nullptr;
     }
     auto* list = dynamic_cast<EquipListView*>(window);
-    return list && list->isHaveCreate() ? list->getGuideNode(0) : nullptr;
+    return list ? list->getGuideNode(0) : nullptr;
 }

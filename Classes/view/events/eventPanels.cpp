@@ -43,7 +43,7 @@ private:
         Node* picture = Node::create();
         more->addChild(picture);
         icon(picture, "MonsterAttack_4.png", kIcon);
-        auto* name = addText(more, "more", {0, -kIcon / 2 - 18}, {.font = 18, .anchor = 0.5f, .max = kIcon + kGap - 6});
+        auto* name = addText(more, "more", {0, -kIcon / 2 - 13}, {.font = 18, .anchor = 0.5f, .max = kIcon + kGap - 6});
         name->setString(lang("105849"));
     }
 

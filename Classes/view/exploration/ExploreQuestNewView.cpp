@@ -207,6 +207,9 @@ void ExploreQuestNewView::toggle(int row) {
     const bool isAnyOpen = openRow() >= 0 && openRow() < m_list.count();
     openRow() = isAnyOpen ? -1 : row;
     showRows();
+    if (openRow() < 0 || m_list.isInSight(row)) return;
+    m_list.scrollTo(row, false);
+    popups().restUnderFinger();  // another mission comes up there
 }
 
 void ExploreQuestNewView::start(int mission) {

@@ -149,7 +149,7 @@ void PrisonView::updatePrison() {
     const std::string chosen = m_current < int(m_convicts.size()) ? m_convicts[size_t(m_current)] : "";
     m_convicts = PrisonController::convicts();
     m_isEnding = false;
-    for (Node* hidden : {m_xie.get(), m_talkNode.get()}) hidden->setVisible(false);
+    m_xie->setVisible(false);
     const auto place = std::ranges::find(m_convicts, chosen);
     const int count = int(m_convicts.size());
     if (place != m_convicts.end()) m_current = int(place - m_convicts.begin());
@@ -171,6 +171,7 @@ void PrisonView::updatePrison() {
 }
 
 void PrisonView::choose(int index, bool moves) {
+    m_talkNode->setVisible(false);  // somebody else said it
     for (PrisonCatchCell* cell : m_cells) cell->setSelected(false);
     m_current = std::clamp(index, 0, std::max(0, int(m_convicts.size()) - 1));
     if (m_current < int(m_cells.size())) {

@@ -61,6 +61,9 @@ void HudAlerts::start() {
     follow({notice::newTools}, [this] { refreshGoodsStatus(); });
     follow({notice::heroTips, notice::heroesChanged, notice::toolsChanged}, [this] { m_qtipNode->setVisible(heroes().canImproveAny()); });
     m_observers.on(notice::monsterReportsChanged, [this] { updateReportNode(); });
+    m_observers.on(notice::mailsDeleted, [this] {
+        if (!mails().findGroup(mailType::hunt)) showNode(false, m_reportNode);
+    });
 }
 
 // --- alarms

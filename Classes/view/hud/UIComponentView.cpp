@@ -174,7 +174,11 @@ void UIComponentView::resetTypeList() {
             list->addChild(cell);
             m_cells.emplace_back(cell);
         }
-    const float topHeight = top ? top->getContentSize().height : 0, height = std::min(m_maxHeight, length + topHeight);
+    const float topHeight = top ? top->getContentSize().height : 0, whole = length + topHeight;
+    m_needsArrow = whole > m_maxHeight;
+    constexpr float kShortScreen = 900, kTwoIcons = 240;  // alarms stand up to the arrow there
+    const float most = Director::getInstance()->getWinSize().height < kShortScreen ? kTwoIcons : m_maxHeight;
+    const float height = m_needsArrow ? most : whole;
     m_holder->setContentSize({kWidth, height});
     list->setDirection(ScrollView::vertical);
     list->setViewSize({kWidth, height - topHeight});
@@ -186,7 +190,6 @@ void UIComponentView::resetTypeList() {
         addChild(top);
         m_cells.emplace_back(top);
     }
-    m_needsArrow = m_cells.size() > 3;
     showArrow();
 }
 
@@ -195,7 +198,7 @@ void UIComponentView::showArrow() {
     if (!m_needsArrow) folded = false;
     m_holder->setVisible(!folded && !m_cells.empty());
     m_arrow->setVisible(m_needsArrow);
-    m_arrow->setPositionY(m_holder->getPositionY() - (folded ? 30 : m_holder->getContentSize().height + 20));
+    m_arrow->setPositionY(m_holder->getPositionY() - (folded ? 30 : m_holder->getContentSize().height + 36));
     m_arrow->setRotation(folded ? 0 : 180);
 }
 

@@ -30,7 +30,7 @@ std::string knownTroops(const EnemyInfo& enemy) {
     for (auto [id, count] : enemy.soldiers)
         parts.push_back(fmt::format("{} {}", CCCommonUtils::getNameById(std::to_string(id)), written::times(count)));
     if (!enemy.heroId.empty()) parts.push_back(CCCommonUtils::getNameById(enemy.heroId) + " " + written::level(enemy.heroLevel));
-    return fmt::format("{}\n{}", lang("radar_total", written::count(enemy.totalTroops)), fmt::join(parts, ",  "));
+    return fmt::format("{}\n{}", lang("radar_total", written::count(enemy.totalTroops)), fmt::join(parts, lang("2210045")));
 }
 
 class WatchtowerCell : public LayoutCell<WatchtowerCell> {
@@ -119,7 +119,7 @@ public:
         if (!load("FirstKillView", {itemIcons()})) return false;
         const int level = toInt(CCCommonUtils::getPropById(monsterId, "level"));
         icon(m_picNode, CCCommonUtils::getPropById(monsterId, "icon_body") + ".png", 190);
-        m_nameLabel->setString(written::level(level) + " " + CCCommonUtils::getNameById(monsterId));
+        m_nameLabel->setString(CCCommonUtils::getNameById(monsterId) + " " + written::level(level));
         m_nextLabel->setString(opensNextHorde(monsterId) ? lang("first_kill_next", level + 1) : "");
         RewardGrid::in(m_rewardNode, rewards, {.centred = true});
         return true;

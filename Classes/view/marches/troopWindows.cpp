@@ -305,7 +305,7 @@ private:
         m_shownState = m.state;
         setTitle(m.method == kZombieMarch || m.method == kKnightMarch ? lang("77001000") : nameWithTag(m.ownerName, m.allianceTag));
         m_gotoLb->setVisible(showsTarget());
-        m_gotoLb->setString(lang("world_march_to", int(m.getEndPoint().x), int(m.getEndPoint().y)));
+        m_gotoLb->setString(lang("108740", int(m.getEndPoint().x), int(m.getEndPoint().y)));
         m_pointLineSp9->setVisible(showsTarget() && m.state == kMarchGoing);
 
         const bool isSiege = m.method == kKnightMarch && isOwnAlliance(m.targetAlliance);

@@ -250,6 +250,7 @@ public:
         m_input = InputFieldMultiLine::create(m_nameNode->getContentSize(), "01_24.png", 24);
         m_input->setLineNumber(1);
         m_input->setMaxChars(textLimits::kFriendNote);
+        m_input->setcalCharLen(true);
         m_input->setFontColor(palette::bone);
         m_input->setOnlySingleLine(true);
         m_input->setPlaceHolder(lang("105214"));

@@ -1,10 +1,12 @@
 // How this feature plugs in: its pushes, sections of the init reply and windows.
+#include "Ext/CCDevice.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/JsonConverters.h"
 #include "controller/Features.h"
 #include "controller/lua/luaHooks.h"
 #include "controller/quests/QuestController.h"
+#include "controller/social/FBUtilies.h"
 #include "controller/social/FriendsController.h"
 #include "controller/social/SocialController.h"
 #include "controller/social/sharing.h"
@@ -12,6 +14,7 @@
 #include "records/core/gameHooks.h"
 #include "records/data.h"
 #include "records/payment/StoreInfo.h"
+#include "records/social/notices.h"
 #include "social.h"
 #include "socialWindows.h"
 #include "view/kit/kit.h"
@@ -28,6 +31,8 @@ constexpr InitRow socialInit[] = {
     {45, "mine", [](Ref* section, Dictionary*) { friendsMine().parse(*CCCommonUtils::castDict(section)); }},
     {45, "", [](Ref*, Dictionary*) { friends().m_friendEnabled = CCCommonUtils::checkIsOpenByKey("contact_switch"); }},
 };
+
+constexpr NoticeRow socialNotices[] = {{notice::networkLiked, [](Ref*) { FBUtilies::likeEnded(g_nFBLikeResult); }}};
 
 template <auto open> static PopupBaseView* openOfFriend() {
     for (auto& [uid, info] : friends().m_contactDict)
@@ -108,6 +113,7 @@ constexpr LogoutRow socialLogout[] = {{50, sharing::forgetLink}};
 void registerSocial() {
     features::add(socialPushes);
     features::add(socialInit);
+    features::add(socialNotices);
     features::add(socialWindows);
     features::add(socialLogout);
     gameHooks().makeRatingView = makeRatingTask;

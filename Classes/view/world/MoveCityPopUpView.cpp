@@ -22,12 +22,11 @@ bool holdsItem(int id) { return tools().isHaveToolByID(id); }
 bool isYoungCity() { return buildings().getMainCityLv() <= data().beginnerMoveLevel; }
 
 bool isCanRelocationTile(worldGrid::Tile place) {
-    constexpr int kClaimsBarUpTo = 5;  // level of the headquarters
     if (!worldGrid::isInside(place)) return false;
     if (world().isInGreatLaunchCenter() && worldGrid::fromMiddle(place) > world().getGreatLaunchCenterRange() / 2) return false;
     const WorldCityInfo tile = world().tileOrLand(worldGrid::indexOf(place));
     if (tile.type == kCityTile && tile.ownerName == player().name) return true;
-    return tile.isFreeLand() && (buildings().getMainCityLv() > kClaimsBarUpTo || tile.territory.allianceId.empty());
+    return tile.isFreeLand();
 }
 
 int secondsUntilLeaderMove() {
