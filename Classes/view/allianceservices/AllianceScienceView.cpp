@@ -327,7 +327,8 @@ private:
 
     void countUp(int from, int to, int needed) {
         constexpr int kSteps = 10;
-        showProgress(m_shown = from, needed);
+        m_shown = from;
+        showProgress(from, needed);
         for (OptionNodes& option : m_options) option.button->setEnabled(false);
         m_counting.every(0.05f, [=, this] {
             m_shown = std::min(to, m_shown + std::max(1, (to - from + kSteps - 1) / kSteps));
