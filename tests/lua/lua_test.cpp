@@ -1,5 +1,6 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/core/SceneController.h"
@@ -26,6 +27,7 @@
 #include "tests/logged.h"
 #include "tests/test.h"
 #include "view/events/events.h"
+#include "view/kit/TapArea.h"
 #include <ctime>
 #include <lua.hpp>
 
@@ -813,10 +815,23 @@ TEST_CASE("rescue: the chosen come back over time, each once") {
 
 // --- notices
 
+TEST_CASE("a long notice covers what lies below all of it") {
+    ScriptedGame game;
+    int taps = 0;
+    game.play("open RescueView; wait 0.5");
+    TapArea::over(game.find("RescueView"), [&] { ++taps; });
+    game.play("server lord Ann; server horn Ann " + std::string(60, 'W') + " " + std::string(60, 'W') + "; wait 1");
+    const Rect plate = boxInWindow(*game.find("m_plate"));
+    for (auto [y, reaching] : {std::pair{plate.getMaxY() - 5, 0}, {plate.getMinY() + 5, 0}, {plate.getMinY() - 5, 1}}) {
+        game.play(fmt::format("tap 300,{:.0f}; wait 0.2", y));
+        CHECK(taps == reaching);
+    }
+}
+
 TEST_CASE("notices wait for their turn, follow the windows, and give way to a countdown") {
     ScriptedGame game;
     const auto say = [](const std::string& text) { scripting().addChatNotice(fromJson(R"({"senderName":"Ann","msg":")" + text + "\"}")); };
-    const auto variant = [&] { return game.find("m_noticeLabel")->getParent()->getTag(); };
+    const auto variant = [&] { return game.find("m_plate")->getParent()->getTag(); };
     say("first");
     scripting().addSystemUpdate(game.now() * 1000 + 60000, true, "news", 2, "");
     say("second");

@@ -16,6 +16,7 @@
 constexpr int kOverScene = 99999, kOverPopup = 99998, kTouchStop = 99997;  // tags in the container
 constexpr int kCountdown = 0;
 constexpr double kDropped = -1;
+constexpr float kNoticeHeight = 80;             // of a script's, if it doesn't make it taller
 constexpr const char* kNextMark = "next mark";  // of the countdown
 
 static bool isAnyPopupOpen() { return popups().getCurrViewCount() + popups().getGoBackViewCount() > 0; }
@@ -91,7 +92,7 @@ double LuaController::showBanner(Dictionary& notice) {
 double LuaController::showScriptNotice(Dictionary& notice) {
     if (!initLua() || !m_package->checkNoticeFiles()) return kDropped;
     CCModelLayer* stop = CCModelLayer::create();
-    stop->setContentSize({Director::getInstance()->getWinSize().width, 80});
+    stop->setContentSize({Director::getInstance()->getWinSize().width, kNoticeHeight});
     stop->setRestraintTouchInside(true);
     m_noticeContainer->addChild(stop, 0, kTouchStop);
     const double seconds = drawChatNotice(notice);
@@ -134,7 +135,9 @@ void LuaController::showSceneNotice(bool inScene) {
     if (!overScene || !overPopup || !stop) return;
     overScene->setVisible(inScene);
     overPopup->setVisible(!inScene);
-    stop->setPosition((inScene ? overScene : overPopup)->getPosition());
+    const Node* shown = inScene ? overScene : overPopup;
+    stop->setPosition(shown->getPosition());
+    stop->setContentSize({stop->getContentSize().width, std::max(kNoticeHeight, shown->getContentSize().height)});
 }
 
 void LuaController::ChatNoticeInSceen(Ref*) {

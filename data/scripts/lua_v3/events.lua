@@ -59,10 +59,13 @@ function events.notice(notice, root, seconds)
     for tag, y in pairs({[99999] = top - 290, [99998] = top - 160}) do
         local view = ui.load("ChatNoticeLua", host:getChatNoticeContainer())
         view.root:setTag(tag)
-        view.root:setPosition(0, y)
         view.m_senderLabel:setString(notice.senderName or "")
         view.m_noticeLabel:setString(text)
-        view.m_plate:setContentSize(624, math.max(80, view.m_noticeLabel:getContentSize().height + 50))
+        local height = math.max(80, view.m_noticeLabel:getContentSize().height + 50)
+        view.root:setContentSize(640, height)
+        view.root:setPosition(0, y + 80 - height)
+        view.m_plate:setContentSize(624, height)
+        view.m_head:setPosition(0, height - 80)
         view.m_closeBtn:onClick(function() host:closeChatNotice() end)
     end
     return seconds
