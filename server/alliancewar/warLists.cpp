@@ -7,6 +7,8 @@
 #include "warStore.h"
 
 namespace server {
+using namespace territories;
+
 namespace {
 
 struct PastFight {

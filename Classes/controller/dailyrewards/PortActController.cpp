@@ -15,7 +15,6 @@
 #include "engine/base/weak.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
-#include "records/core/notices.h"
 #include "records/dailyrewards/notices.h"
 #include "records/data.h"
 #include "records/fillRecord.h"

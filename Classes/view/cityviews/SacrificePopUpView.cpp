@@ -1,5 +1,6 @@
 // The wishing well: four things to wish for, a few times a day for nothing, then for gold.
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/WebImages.h"
 #include "Ext/GUI/YesNoDialog.h"

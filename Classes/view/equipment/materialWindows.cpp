@@ -1,5 +1,6 @@
 // Materials and gems: merging them, making them in the Armory, and where to get what is missing.
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
